@@ -11,6 +11,8 @@ export interface Answer {
   said?: string;
   /** The figure or the number that was asked for, by which several clients are compared. */
   amount?: number;
+  /** Whether it is so, where it may be asked of which clients it is. */
+  holds?: boolean;
   parts?: OperationalAnswerParts;
   text?: string;
   /** Where it leads first. */

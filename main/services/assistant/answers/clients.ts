@@ -16,6 +16,7 @@ interface OwnAnswer {
   /** What rests on its own data, not on a rule. */
   isOwn: boolean;
   amount?: number;
+  holds?: boolean;
 }
 
 /** Whose data a question wants side by side; none where it is about one company or about all of them together. */
@@ -52,13 +53,15 @@ export function clientByClient(
   const isCompared = isCounted && !isBound && compares.test(reading.plain) && !inOrder.test(reading.plain);
   // Of several times it is the difference that matters: each line tells it.
   const isOfTimes = (reading.time?.period.parts?.length ?? 0) > 1;
-  const isAsked = reading.clients === "which" && isCounted && !isCompared && !isOfTimes;
+  // "Chi ha speso piu di quanto ha fatturato?" holds each against himself.
+  const isOfEach = answers.some(({ holds }) => holds !== undefined);
+  const isAsked = reading.clients === "which" && isCounted && (isOfEach || !isCompared) && !isOfTimes;
   const sorted = answers.toSorted(descending(({ amount = 0 }) => amount));
   const isLeast = asksLess(reading, burdens.has(reading.topic ?? ""));
   const ranked = isLeast ? sorted.toReversed() : sorted;
   const isNone = hasNone.test(plainText(reading.text));
-  const isTrue = ({ amount = 0 }: OwnAnswer) =>
-    isNone ? amount === 0 : ofLoss.test(reading.plain) ? amount < 0 : amount !== 0;
+  const isTrue = ({ amount = 0, holds }: OwnAnswer) =>
+    holds ?? (isNone ? amount === 0 : ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
   const those = isAsked || (isCompared && !isLeast) ? ranked.filter(isTrue) : ranked;
 
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
@@ -66,7 +69,7 @@ export function clientByClient(
   const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
   const withFigure = ({ name, text }: OwnAnswer) => [name, figure.exec(own(text))?.[1]].filter(Boolean).join(" ");
   const names = isAsked
-    ? those.map(withFigure).join(", ") || "nessun cliente"
+    ? those.map((one) => (isOfEach ? one.name : withFigure(one))).join(", ") || "nessun cliente"
     : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
   // Beside the firm's clients, all customers of each only confuse.
   const label = shared
@@ -79,7 +82,7 @@ export function clientByClient(
     isNone && label
       ? `Senza ${label.startsWith("Da ") ? "fatture " : ""}${label[0]!.toLowerCase()}${label.slice(1)}`
       : label;
-  const verdict = /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
+  const verdict = !isOfEach && /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
   return {
     text: [
       verdict +
@@ -102,13 +105,14 @@ function ownAnswer(company: Company, answering: Answering, reading: Reading, con
   const parties = reading.parties.filter(({ companyId }) => companyId === company.id);
   const plain = reading.plain.replace(ofComparison, " ").replace(/ +/g, " ").trim();
   const own: Reading = { ...reading, plain, companies: [company], parties, clients: undefined };
-  const { said, text = "", parts, amount } = answering(own, context.ofClient(company.id));
+  const { said, text = "", parts, amount, holds } = answering(own, context.ofClient(company.id));
   const told = said ?? parts?.situation ?? text.split("\n")[0]!.replace(/^Risposta: /, "");
   return {
     name: company.ragioneSociale,
     text: inOneLine(told.replace(`${company.ragioneSociale}: `, "")),
     isOwn: Boolean(said ?? parts),
     amount,
+    holds,
   };
 }
 

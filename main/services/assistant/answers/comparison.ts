@@ -3,6 +3,7 @@ import { roundMoney } from "../../../../shared/money";
 import type { AskedAmount } from "../reading/conditions";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
+import type { Answer } from "./answer";
 import { amountText } from "./invoices";
 import { askedFor } from "./lead";
 import { asksLess, eitherWay } from "./verdict";
@@ -108,4 +109,30 @@ export function sideBySide(
   const held = heldAgainst(first, second, reading);
   if (others.length === 0 && (held.verdict || asksToCompare.test(plainText(reading.text)))) return held;
   return { said: [first, second, ...others].map((one) => `${one.label} ${figureText(one, reading)}`).join("; ") };
+}
+
+const [spent, earned] = [
+  /\b(?:spes|spend|cost|uscit|esc(?:e|ono)\b|usc\w+|pag(?:at|o\b|hiamo)|versat|sborsat)\w*/,
+  /\b(?:incass|entr(?!o\b)|ricav|fattur|guadagn|vend|riscoss)\w*/,
+];
+
+/** "Ho speso piu di quanto ho incassato?": whether it is so, also of a client among which it is asked who has. */
+export function whetherMore(
+  out: { label: string; amount: number },
+  income: { label: string; amount: number },
+  { text: asked, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">,
+): Pick<Answer, "verdict" | "holds"> {
+  // "E a ottobre?"
+  const text = spent.test(plainText(asked)) ? asked : `${goesOnFrom} ${asked}`;
+  const said = plainText(text);
+  const [outAt, incomeAt] = [said.search(spent), said.search(earned)];
+  if (outAt < 0 || incomeAt < 0 || !/\b(?:piu|meno)\b|\bsuper/.test(said)) return {};
+  const change = roundMoney(outAt < incomeAt ? out.amount - income.amount : income.amount - out.amount);
+  // "E entrato di piu o e uscito di piu?"
+  if (/\bo\b/.test(said)) {
+    const { label } = out.amount > income.amount === !asksLess({ text }) ? out : income;
+    return { verdict: change === 0 ? "Uguale" : `Piu ${label}` };
+  }
+  const holds = asksLess({ text }) ? change < 0 : change > 0;
+  return { verdict: holds ? "Si" : "No", holds };
 }

@@ -8,12 +8,13 @@ import { changesResult, chargedLines, resultOfLine } from "../../../../shared/ma
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
+import { balanceOf } from "../reading/dealings";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
-import { heldAgainst, sideBySide } from "./comparison";
+import { sideBySide, whetherMore } from "./comparison";
 import { documentsAnswer, stillToBegin } from "./dealings";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
@@ -96,15 +97,17 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const year = thisYear();
   const latest = ofMonths(Number(kpis.period.slice(0, 4)), Number(kpis.period.slice(5)));
   // Whether there is a profit a month alone doesn't tell.
-  const isTimed = Boolean(time || each || inProfit(reading, resultIn(yearOf(reading), context)));
+  const isTimed = Boolean(time || each || inProfit(reading, resultIn(yearOf(reading), context)) || balanceOf(plain));
   const period = time?.period ?? (isTimed ? yearOf(reading) : latest);
   const result = isTimed
     ? resultIn(period, context)
     : { revenues: kpis.revenueMonth, costs: kpis.costMonth, margin: kpis.grossMargin };
   const verdict = inProfit(reading, result);
   const asked = measures.filter(([form]) => form.test(plain));
-  const measure = asked.length === 1 && !verdict ? asked[0] : undefined;
-  const held = asked.length > 1 && !period.parts ? bothSides(reading, result) : undefined;
+  const held = period.parts
+    ? {}
+    : whetherMore({ label: "costi", amount: result.costs }, { label: "ricavi", amount: result.revenues }, reading);
+  const measure = asked.length === 1 && !verdict && !held.verdict ? asked[0] : undefined;
   const figureOf = (one: Result) => (measure ? `${measure[2]} ${formatEuro(one[measure[1]])}` : textOf(one));
   const lastYear = ofMonths(Number(year.from.slice(0, 4)) - 1, 1, 12);
   const isYoung = period.from === year.from && todayUtc().slice(5) < "04-01";
@@ -156,13 +159,14 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       `${count} voci gestionali non hanno conto o centro di costo completo; fatture passive o movimenti banca mancanti possono alterare il risultato.`,
   );
   return {
-    verdict: told ? told.verdict : (held?.verdict ?? share ?? verdict),
+    verdict: told ? told.verdict : (held.verdict ?? share ?? verdict),
     said: isEbitda
       ? `EBITDA gestionale da inizio anno: ${formatEuro(kpis.ebitda)}.`
       : told
         ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
         : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA${withVat}${beforeTaxes}.${clients && !measure ? " Margine:" : ""}${clients}`,
     amount: result[measure?.[1] ?? "margin"],
+    holds: held.holds,
     parts: {
       situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
       missing:
@@ -174,21 +178,6 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
   };
-}
-
-const [spent, earned] = [/\b(?:spes|spend|cost|uscit)\w*/, /\b(?:incass|entrat|ricav|fattur|guadagn|vend)\w*/];
-
-/** "Ho speso piu di quanto ho incassato?" */
-function bothSides(reading: Reading, { costs, revenues }: Result): { verdict?: string } | undefined {
-  const said = plainText(reading.text);
-  const [out, income] = [said.search(spent), said.search(earned)];
-  if (out < 0 || income < 0 || !/\b(?:piu|meno)\b|\bsuper/.test(said)) return undefined;
-  const figures = [
-    { label: "costi", net: costs, total: costs },
-    { label: "ricavi", net: revenues, total: revenues },
-  ] as const;
-  const [own, other] = out < income ? figures : [figures[1], figures[0]];
-  return heldAgainst(own, other, { ...reading, text: said.replace(/\bquanto\b/g, "") });
 }
 
 /** "Ci guadagno?", "sono in perdita?" */

@@ -185,7 +185,7 @@ export const company: Topic[] = [
       costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / quanto mi è rimasto a ottobre / spese fisse al mese / quanto costa tenere aperto al mese / vado in pari / l'anno sta andando bene
       margine in percentuale / quanto mi rimane su 100 euro che fatturo / guadagno netto
       confronta i costi di ottobre e novembre / costi rispetto all'anno scorso / margine per mese
-      utile mese per mese / entrate e uscite di ottobre / ho guadagnato più dell'anno scorso
+      utile mese per mese / ho guadagnato più dell'anno scorso
       quanto ci abbiamo rimesso / profitto / andamento costi / totale costi
       quali aziende hanno un margine in calo da discutere con il commercialista
       quanto ho guadagnato a novembre / guadagni / stiamo guadagnando o perdendo / spese e guadagni
@@ -213,8 +213,7 @@ export const company: Topic[] = [
       costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre
       questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
       sto spendendo più di luce quest'anno
-      il materiale mi costa più di prima / novembre sta andando bene / ho speso più di quanto ho incassato
-      le entrate superano le uscite
+      il materiale mi costa più di prima / novembre sta andando bene
       quanto mi parte al mese di gasolio
       alla fine quanto mi resta / il negozio mi rende qualcosa / l'attività rende / su cosa potrei risparmiare
       dove posso tagliare le spese / quali spese posso ridurre / quanto ci guadagno davvero

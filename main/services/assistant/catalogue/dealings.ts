@@ -1,5 +1,6 @@
 import { documentsAnswer, openAnswer, paymentsAnswer } from "../answers/dealings";
 import { dueAnswer } from "../answers/due";
+import { inAndOutAnswer } from "../answers/in-and-out";
 import type { Dealing } from "../reading/dealings";
 import type { Topic } from "./topic";
 
@@ -220,6 +221,18 @@ export const dealings: (Topic & { id: Dealing })[] = [
     answer: openAnswer("attiva", "passiva"),
     intent: "partite_aperte",
     takes: ["party", "time", "account", "amount"],
+  },
+  {
+    id: "in-and-out",
+    subject: "soldi entrati e usciti",
+    examples: `
+      entrate e uscite di ottobre / quanto è entrato e uscito a ottobre / ho speso più di quanto ho incassato
+      le entrate superano le uscite / sono entrati più soldi di quelli che sono usciti / incassi e pagamenti di marzo
+      ho incassato meno di quello che ho pagato / quanti soldi sono entrati e quanti usciti questo mese
+    `,
+    answer: inAndOutAnswer,
+    intent: "partite_aperte",
+    takes: ["time"],
   },
   {
     id: "due",

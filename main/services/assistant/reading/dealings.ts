@@ -1,7 +1,8 @@
 // Who pays whom, and whether it is done: said by the grammar of a question more than by its words.
 
 /** What a question on invoices and their money is about. */
-export type Dealing = "sales" | "purchases" | "collected" | "paid" | "to-collect" | "to-pay" | "open-items" | "due";
+export type Dealing =
+  "sales" | "purchases" | "collected" | "paid" | "to-collect" | "to-pay" | "open-items" | "due" | "in-and-out";
 
 const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})`);
 
@@ -143,6 +144,27 @@ const both = any(
   "chi deve (?:dare )?a chi",
 );
 
+const came = "(?:incass(?:at[oaie]|o|iamo|i)|entrat[oaie]|entra|riscoss[oa])";
+const went =
+  "(?:pagat[oaie]|pag(?:o|hiamo|amenti)|spes[oaie]|spend(?:o|iamo)|uscit[oaie]|esc(?:e|ono)|versat[oi]|sborsat[oi])";
+/** Money that has come and gone, or comes and goes as a rule. */
+const bothWays = new RegExp(`\\b${came}\\b.*\\b${went}\\b|\\b${went}\\b.*\\b${came}\\b`);
+const isOver = /\b(?:incassat|entrat|riscoss|uscit)\w\b|\b(?:incassi|pagamenti)\b.*\bxtempo\b/;
+const isHeldTogether = /\b(?:piu|meno)\b|\bsuper/;
+const sold = "(?:fattur(?:at[oi]|o|iamo)|vend(?:ut[oi]|o|iamo)|ricavi|guadagn(?:at[oi]|o|iamo))";
+const spent = "(?:spes[oe]|spend(?:o|e|iamo)|cost[oi])";
+const soldAndSpent = new RegExp(`\\b${sold}\\b.*\\b${spent}\\b|\\b${spent}\\b.*\\b${sold}\\b`);
+
+/** What comes in held against what goes out: the money itself, or costs and revenues. */
+export function balanceOf(text: string): "in-and-out" | "result" | undefined {
+  const isCompared = isHeldTogether.test(text);
+  if (isCompared && soldAndSpent.test(text)) return "result";
+  // "Quanto ho incassato e quanto ho speso" are two questions.
+  if (!bothWays.test(text) || /\be quanto\b.*\bspes/.test(text)) return undefined;
+  const isExpected = /\b(?:previst|attes|da (?:incass|pag)|non|dev\w+|scad\w+|fattur\w*|sospes\w+|apert\w+)/.test(text);
+  return !isExpected && (isOver.test(text) || isCompared) ? "in-and-out" : undefined;
+}
+
 const withSupplier = any("fornitor", "xfornitore", "passiv", "acquist");
 const withTaxes = any("tass", "impost", "tribut", "f24");
 const withDocument = any(
@@ -179,6 +201,7 @@ export function dealingOf(asked: string): Dealing {
   const [, goal] = /\bmanca\w*\b.*\bxsomma\b.*\b(fatturat|vendit|incass)/.exec(text) ?? [];
   if (goal) return goal === "incass" ? "collected" : "sales";
   const [isIn, isOut] = [incoming.test(text), outgoing.test(text)];
+  if (balanceOf(text) === "in-and-out") return "in-and-out";
   if (both.test(text) || /^fatture (ancora )?aperte$/.test(text)) return "open-items";
   if (/\b(?:bonific|pagament)\w+ da fare\b/.test(text) && !withSupplier.test(text)) return "due";
   if (withTaxes.test(text) && withSupplier.test(text) && !settled.test(text)) return "due";
@@ -213,6 +236,7 @@ const dealings = new Set<string>([
   "to-pay",
   "open-items",
   "due",
+  "in-and-out",
 ] satisfies Dealing[]);
 
 /** Whether an entry of the catalogue is one of them. */

@@ -10,7 +10,7 @@ import { asksForWay, asksOf, seeing } from "./asking";
 import { atOnce, type Classifier, type Example, featuresOf, learning } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
-import { dealingOf, isDealing, saysDealing } from "./dealings";
+import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
@@ -283,7 +283,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isOfOther = guess === "ranking" && (unknownMeasure(marked, vocabulary) || noMore.test(marked));
   // What says nothing of money is taken for sales only where that is certain.
   const isGuessed = guess === "sales" && best!.confidence < sure && !isSaid && !/\bfattur|\blavor/.test(marked);
-  const entry = isGuessed || isOfOther ? undefined : guess;
+  const isOfMoney =
+    best !== undefined && (best.topic === dealing || best.topic === "result" || best.topic === "ranking");
+  const balance = isOfMoney && named.parties.length === 0 ? balanceOf(marked) : undefined;
+  const entry = balance ?? (isGuessed || isOfOther ? undefined : guess);
   // What arises in a time has begun, also where its tax is still to be paid.
   const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
@@ -411,7 +414,7 @@ const reminds =
   /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|sent(?:ire|o|iamo)|rincorrere)\b/;
 
 /** What is paid and collected in time to come is still open. */
-const toCome: Record<string, string> = { paid: "due", collected: "to-collect" };
+const toCome: Record<string, string> = { "in-and-out": "open-items", paid: "due", collected: "to-collect" };
 
 /** What is paid for is nobody's debt to the user. */
 const ofCosts: Record<string, string> = {
@@ -549,7 +552,8 @@ function partsOf(asked: string, names: KnownNames): string[] {
     "giu",
   );
   const parts = asked.split(joint).filter((part) => part.trim());
-  if (parts.length < 2 || parts.length > 3 || read(asked, names).topic === "open-items") return [asked];
+  if (parts.length < 2 || parts.length > 3 || ["open-items", "in-and-out"].includes(read(asked, names).topic ?? ""))
+    return [asked];
   const readings = parts.map((part) => read(part, names));
   const isWhole = readings.every(
     (one) =>
