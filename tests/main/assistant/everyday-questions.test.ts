@@ -60,7 +60,11 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["emesse a marzo e non pagate", "3.660,00 €, gia scaduti (1 fattura)"],
   ["fatture scadute da piu di 60 giorni", "tutti i clienti: 1.440,00 €, gia scaduti (1 fattura)"],
   ["confronta fatturato aprile e marzo", "marzo 2026: 3.000,00 €", "aprile 2026: 500,00 €"],
-  ["quanto spendo di luce al mese", "Da gennaio ad aprile 2026", "in media 125,00 € al mese"],
+  [
+    "quanto spendo di luce al mese",
+    "Da gennaio ad aprile 2026",
+    "in media 125,00 € senza IVA, 152,50 € con IVA al mese",
+  ],
   ["aprile meglio o peggio di marzo?", "marzo 2026", "differenza"],
   ["fatturato aprile su aprile", "aprile 2026 500,00 €", "(aprile 2025) non ci sono documenti"],
   ["ho fatturato di più a marzo o ad aprile?", "Marzo 2026. Fatture emesse", "differenza -2.500,00 € (-83,3%)"],

@@ -145,6 +145,11 @@ test.each([
   ["quanto vuole enel da me", "to-pay"],
   ["quanti soldi mi servono a dicembre", "due"],
   ["devo prendere di più o dare di più", "open-items"],
+  ["devo di più ai fornitori o mi devono di più i clienti", "open-items"],
+  ["quanto entra e quanto esce a dicembre", "open-items"],
+  ["quest'anno è uscito più di quanto è entrato", "in-and-out"],
+  ["a marzo ho pagato meno di quel che ho incassato?", "in-and-out"],
+  ["ho speso più di quanto ho fatturato?", "result"],
 ])("%j: who pays whom is %s", (question, topic) => {
   expect(read(question, names).topic).toBe(topic);
 });

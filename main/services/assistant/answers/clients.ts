@@ -72,7 +72,7 @@ export function clientByClient(
     ? those.map((one) => (isOfEach ? one.name : withFigure(one))).join(", ") || "nessun cliente"
     : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
   // Beside the firm's clients, all customers of each only confuse.
-  const label = shared
+  const label = (isOfEach ? shared.split(/[,:]/)[0]! : shared)
     .replace(/[:,]? $/, "")
     .replace(": ", ", ")
     .replace(/, tutti i (?:clienti|fornitori)\b/, "")

@@ -112,7 +112,7 @@ export function sideBySide(
 }
 
 const [spent, earned] = [
-  /\b(?:spes|spend|cost|uscit|esc(?:e|ono)\b|usc\w+|pag(?:at|o\b|hiamo)|versat|sborsat)\w*/,
+  /\b(?:spes|spend|cost|comprat|acquistat|uscit|esc(?:e|ono)\b|usc\w+|pag(?:at|o\b|hiamo)|versat|sborsat)\w*/,
   /\b(?:incass|entr(?!o\b)|ricav|fattur|guadagn|vend|riscoss)\w*/,
 ];
 

@@ -35,7 +35,7 @@ import {
   sumsOf,
   whoOf,
 } from "./invoices";
-import { doneLead, openLead } from "./lead";
+import { anybodyText, doneLead, openLead } from "./lead";
 import { openInvoice } from "./one-invoice";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
@@ -361,6 +361,10 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       12,
     );
     const sum = sumMoney(shown, ({ amount }) => amount);
+    // All that somebody was ever paid may be more than one thinks of.
+    const inYear = paidIn(thisYear()).net;
+    const isOfYears = ofParty && !reading.pick && !told && exceeds(inYear, 0) && exceeds(sum, inYear);
+    const ofYear = isOfYears ? `, di cui ${formatEuro(inYear)} nel ${thisYear().label}` : "";
     // Whoever names a time asks whether something was paid then; for which month a rent was, that doesn't tell.
     const isOfTime = time !== undefined && !isOfInvoices;
     // Money goes out for taxes, too.
@@ -387,13 +391,16 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
         ? told.verdict
         : bound
           ? isInBound(bound, sum, reading)
-          : (doneLead(shown, cycle, reading, context) ?? isPaid ?? existsVerdict(reading, shown.length)),
+          : (anybodyText(shown, cycle, reading, context) ??
+            doneLead(shown, cycle, reading, context) ??
+            isPaid ??
+            existsVerdict(reading, shown.length)),
       said:
         isOfInvoices && asked.length === 0 && !told
           ? closeSentence(readLine(period?.label, "nessuna fattura", ...conditionsOf(reading), whoOf(reading, cycle)))
           : missing.length > 0
             ? missingText
-            : `${label}: ${told?.said ?? formatEuro(sum)}${one}${left}.${taxText}${split}`,
+            : `${label}: ${told?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${split}`,
       amount: sum,
       parts: {
         situation:
@@ -534,6 +541,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           ? isInBound(owed, open, reading)
           : undefined
         : (more ??
+          (cycles.length === 1 && !(period && exceeds(late, 0))
+            ? anybodyText(shares, cycles[0]!, reading, context)
+            : undefined) ??
           (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
           allLateVerdict(reading, found.length, context) ??
           owedVerdict(reading, open) ??

@@ -123,6 +123,18 @@ export function openLead(
   return late.length > 0 ? `Da ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;
 }
 
+/** "Mi deve pagare qualcuno?": yes, and who. */
+export function anybodyText(
+  shares: readonly Share[],
+  cycle: InvoiceCycle,
+  reading: Reading,
+  context: AiContext,
+): string | undefined {
+  const isAsked = /\b(?:qualcuno|qualche (?:client|fornitor)\w+)\b/.test(plainText(reading.text)) && !askedFor(reading);
+  if (!isAsked || reading.parties.length > 0) return undefined;
+  return shares.length > 0 ? `Si, ${namesText(shares, cycle, reading, context)}` : "No";
+}
+
 const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
 
 /** "Quali clienti sono in regola?": those with whom nothing is late. */

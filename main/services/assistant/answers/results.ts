@@ -16,7 +16,7 @@ import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { sideBySide, whetherMore } from "./comparison";
 import { documentsAnswer, stillToBegin } from "./dealings";
-import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
+import { amountText, fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 
@@ -273,6 +273,17 @@ function paidText(costs: readonly Entry[], net: number): string {
   return exceeds(paid, net) ? `, ${formatEuro(paid)} con IVA` : "";
 }
 
+/** A rent is known by what it is each month. */
+function eachMonthText(costs: readonly Entry[]): string {
+  const months = [...groupBy(costs, ({ date }) => date.slice(0, 7)).values()].map((those) => ({
+    net: sumMoney(those, ({ amount }) => amount),
+    total: sumMoney(those, ({ withVat }) => withVat),
+  }));
+  const [first] = months;
+  const isSame = months.length > 2 && months.every(({ total }) => total === first!.total);
+  return isSame ? `; ogni mese ${amountText(first!, undefined)}` : "";
+}
+
 /** "Margine per commessa": only what is marked with one can be told apart. */
 function projectsAnswer(reading: Reading, context: AiContext): Answer {
   const period = yearOf(reading);
@@ -319,11 +330,9 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     reading,
     period,
     (part) => {
-      const amount = sumMoney(
-        all.filter(({ date }) => isWithin(part, date)),
-        (entry) => entry.amount,
-      );
-      return { net: amount, total: amount };
+      const those = all.filter(({ date }) => isWithin(part, date));
+      const net = sumMoney(those, ({ amount }) => amount);
+      return { net, total: isRevenue ? net : sumMoney(those, ({ withVat }) => withVat) };
     },
     context,
   );
@@ -342,11 +351,12 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     "altre voci",
     10,
   );
+  const each = accounts.length === 1 && !isRevenue && !told ? eachMonthText(found) : "";
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
   const isLargest = reading.pick === "largest" && highest !== "" && !told;
   return {
     verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? named)?.verdict,
-    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what, told && "senza IVA")}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
+    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

@@ -132,7 +132,13 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
   ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese|mesi per mesi|andamento(?= .*\bmesi\b))\b/],
   [
     "average",
-    /\b(?:(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di [a-z]{3,9}\b))|medi[aeio](?= (?:\w+ ){1,2}mensil)|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la) media)\b/,
+    new RegExp(
+      `\\b(?:al|ogni|a) mese(?! (?:scors|passat|prossim|preced|success|prima|dopo|di (?:${monthNames.join("|")})\\b))`,
+    ),
+  ],
+  [
+    "average",
+    /\b(?:medi[aeio](?= (?:\w+ ){1,2}mensil)|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la) media)\b/,
   ],
 ];
 

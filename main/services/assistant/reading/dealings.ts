@@ -142,6 +142,8 @@ const both = any(
   "residuo complessivo",
   "totale aperto",
   "chi deve (?:dare )?a chi",
+  "(?:devo|dobbiamo)\\b.* o .*\\b(?:mi|ci) dev(?:e|ono)",
+  "(?:mi|ci) dev(?:e|ono)\\b.* o .*\\b(?:devo|dobbiamo)",
 );
 
 const came = "(?:incass(?:at[oaie]|o|iamo|i)|entrat[oaie]|entra|riscoss[oa])";
@@ -152,7 +154,7 @@ const bothWays = new RegExp(`\\b${came}\\b.*\\b${went}\\b|\\b${went}\\b.*\\b${ca
 const isOver = /\b(?:incassat|entrat|riscoss|uscit)\w\b|\b(?:incassi|pagamenti)\b.*\bxtempo\b/;
 const isHeldTogether = /\b(?:piu|meno)\b|\bsuper/;
 const sold = "(?:fattur(?:at[oi]|o|iamo)|vend(?:ut[oi]|o|iamo)|ricavi|guadagn(?:at[oi]|o|iamo))";
-const spent = "(?:spes[oe]|spend(?:o|e|iamo)|cost[oi])";
+const spent = "(?:spes[oe]|spend(?:o|e|iamo)|cost[oi]|(?:comprat|acquistat)o)";
 const soldAndSpent = new RegExp(`\\b${sold}\\b.*\\b${spent}\\b|\\b${spent}\\b.*\\b${sold}\\b`);
 
 /** What comes in held against what goes out: the money itself, or costs and revenues. */

@@ -250,7 +250,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     isReply: spokenOf !== undefined && spokenOf.parties.length + spokenOf.companies.length > 0,
   });
   const isOfFirm = names.companies.length > 1 && !names.chosen && named.companies.length + named.parties.length === 0;
-  const { clients, rest: marked } = readFirm(named.words.join(" "), isOfFirm, classify);
+  const { clients: ofFirm, rest: marked } = readFirm(named.words.join(" "), isOfFirm, classify);
   const words = marked.split(" ");
   // What holds no word that means something is about nothing.
   const isAboutSomething = words.some(
@@ -318,11 +318,21 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         : isCost && !isSold
           ? (ofCosts[later ?? ""] ?? later)
           : later;
+  const clients = ofFirm ?? (isOfFirm && balance && /\b(?:chi|qualcuno|nessuno)\b/.test(marked) ? "which" : undefined);
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
   // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
   const isSum = later === "result" || isDealing(later ?? "");
   const isWithout = isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0;
-  const ofThem = names.companies.length > 1 ? firmTopicOf(marked, ofMoney, isOfSeveral) : ofMoney;
+  // "Lavoro di piu con Rossi o con Bianchi?" holds these two against each other.
+  const isOfNamed =
+    (later === "ranking" || isDealing(later ?? "")) &&
+    /\b(?:piu|meno)\b/.test(marked) &&
+    new Set(named.parties.map(nameOfParty)).size > 1;
+  const ofThem = isOfNamed
+    ? dealingOf(marked)
+    : names.companies.length > 1
+      ? firmTopicOf(marked, ofMoney, isOfSeveral)
+      : ofMoney;
   // "Quali abbiamo pagato solo per meta?" asks for those, not how a part is recorded.
   const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`fatture aperte ${marked}`) : ofThem;
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
@@ -363,6 +373,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       !isBetween &&
       topic === ofThem &&
       !saysTax(marked, topic) &&
+      !isOfNamed &&
+      !balance &&
       best !== undefined &&
       best.confidence < sure &&
       (guesses[1]?.confidence ?? 0) > near,
@@ -536,6 +548,10 @@ function dateOf(time: Reading["time"], marked: string, typed: string): Reading["
   if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
   if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
     return "issue";
+  // "Fatture Rossi 2026 da incassare"
+  const isOfYear =
+    time !== undefined && /^\d{4}$/.test(time.period.label) && !/^(?:in|nel|entro|per)$/.test(preposition);
+  if (isOfYear && new RegExp(`\\bfattur\\w+ .*${timeMark}`).test(marked)) return "issue";
   return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition) || paidMonth.test(typed)
     ? "issue"
     : "due";
@@ -545,8 +561,18 @@ function dateOf(time: Reading["time"], marked: string, typed: string): Reading["
 
 const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?cosa|posso|devo|dimmi|mostrami)\\b";
 
+/** "Quanto ho speso di luce e di stoffe?": one is a kind of cost, the other stands in the lines of invoices. */
+const ofTwoThings =
+  /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in)) (\p{L}{3,}) e (?:(?:di|per|in) )?(\p{L}{3,})\??$/iu;
+
 /** "Quanto devo a Enel e quanto mi deve Rossi?" */
 function partsOf(asked: string, names: KnownNames): string[] {
+  const things = ofTwoThings.exec(asked);
+  if (things) {
+    const [, spending, one, other] = things as unknown as [string, string, string, string];
+    const isKind = (thing: string) => isAccountWord(plainText(thing), names.accounts);
+    if (isKind(one) !== isKind(other)) return [`${spending} ${one}`, `${spending} ${other}`];
+  }
   const joint = new RegExp(
     `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
     "giu",

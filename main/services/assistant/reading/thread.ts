@@ -1,5 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
+import { clientMark } from "./clients";
 import { notYetLate } from "./conditions";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { isOfMonths, isWithin, joined, monthsOf } from "./periods";
@@ -402,7 +403,12 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (own.asks !== "data" && /\b(?:mand|invi|sped)\w*/.test(own.plain)) return own.topic ?? whole.topic;
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
   if (isOther && whole.topic !== "ranking") return whole.topic;
-  return pick ? topic : dealingAfter(topic, own.plain);
+  // "E quanto ha pagato?" after what a client of the firm has collected
+  const isOfClient =
+    before.companies.length === 1 &&
+    before.parties.length === 0 &&
+    /\bha (?:gia )?(?:pagat|versat|saldat)/.test(own.plain);
+  return pick ? topic : dealingAfter(topic, isOfClient ? own.plain.replace(/\bha\b/, `${clientMark} ha`) : own.plain);
 }
 
 /** What is told by both counts more than what is said alone; invoices are spoken of in any question. */
