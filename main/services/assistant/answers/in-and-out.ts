@@ -66,7 +66,10 @@ export function inAndOutAnswer(reading: Reading, context: AiContext): Answer {
   const period = yearOf(reading);
   const flow = flowIn(period, context);
   const { collected, takings, suppliers, taxes, expenses, came, went } = flow;
-  const more = whetherMore({ label: "uscite", amount: went }, { label: "entrate", amount: came }, reading);
+  // "Di piu o di meno di ottobre?" is told by both times.
+  const more = period.parts
+    ? {}
+    : whetherMore({ label: "uscite", amount: went }, { label: "entrate", amount: came }, reading);
   const months = monthsOf(period).map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))));
   const times = period.parts ?? (months.length > 1 ? months.filter(({ from }) => from <= todayUtc()) : []);
   const lines = listOf(

@@ -405,8 +405,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (isOther && whole.topic !== "ranking") return whole.topic;
   // "E quanto ha pagato?" after what a client of the firm has collected
   const isOfClient =
-    before.companies.length === 1 &&
-    before.parties.length === 0 &&
+    previous.companies.length === 1 &&
+    previous.parties.length === 0 &&
     /\bha (?:gia )?(?:pagat|versat|saldat)/.test(own.plain);
   return pick ? topic : dealingAfter(topic, isOfClient ? own.plain.replace(/\bha\b/, `${clientMark} ha`) : own.plain);
 }
