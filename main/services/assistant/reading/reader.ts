@@ -501,7 +501,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =
