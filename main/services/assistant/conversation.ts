@@ -43,6 +43,7 @@ export async function askAi(
       chosen,
       accounts: data.accounts,
       advisers: advisersOf(scope, data),
+      people: companies.length > 1 ? peopleOf(companies, data) : [],
       answers: earlier,
       partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     },
@@ -73,6 +74,15 @@ function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {
     .filter((user) => user.companyIds.some((companyId) => companyIds.includes(companyId)))
     .flatMap(({ fullName }) => plainText(fullName).split(" ").slice(0, 1))
     .filter(Boolean);
+}
+
+/** Who works for one client of the firm alone. */
+function peopleOf(companies: readonly Company[], { users }: Snapshot) {
+  return users.flatMap(({ fullName, companyIds }) => {
+    const company = companyIds.length === 1 && companies.find(({ id }) => id === companyIds[0]);
+    const [name] = plainText(fullName).split(" ");
+    return company && name ? [{ name, company }] : [];
+  });
 }
 
 /** The only client that is named. */

@@ -547,6 +547,7 @@ export const guides: Topic[] = [
       un'altra partita iva da seguire come la apro
       ho un nuovo cliente come lo metto nel programma / lo studio ha un cliente nuovo da inserire
     `,
+    { clientGuide: ["fatture", "Clienti e fornitori"] },
   ),
   guide(
     "studio",

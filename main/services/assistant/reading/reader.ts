@@ -11,7 +11,7 @@ import { atOnce, type Classifier, type Example, featuresOf, learning } from "./c
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
 import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
-import { findNames, isNamePlace, isNameWord, type Names } from "./names";
+import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
 import { continues, hasOwnTopic } from "./references";
@@ -31,6 +31,8 @@ interface KnownNames {
   accounts: readonly LedgerAccount[];
   /** What the people of the firm are called by the user, in small letters. */
   advisers?: readonly string[];
+  /** The first names of those who work for a client of the firm, in small letters. */
+  people?: readonly { name: string; company: Company }[];
   /** What the earlier questions were answered with, one by one. */
   answers?: readonly Answered[];
 }
@@ -192,18 +194,20 @@ function toldIn({ told }: Answered, { companies, chosen, partiesOf }: KnownNames
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
 const ofOneself =
-  /^(?:scusa\w*|perdona\w*|abbi pazienza|ogni volta|mi perdo|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
+  /^(?:scusa\w*|perdona\w*|abbi pazienza|ogni volta|mi perdo|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|auguri|buon\w* (?:ann|fest|natal|lavor)\w+|rientr\w+|(?:oggi|domani|stamattina|lunedi) (?:ri)?(?:apr|cominc|part)\w+|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
 
 function withoutPreamble(asked: string, isName: (word: string) => boolean): string {
   const [first, question] = /^(.+?)[.,;:!]+\s+(?=\S)/.exec(asked) ?? [];
   const said = plainText(question ?? "");
-  const isOfMatter = said.split(" ").some((word) => isName(word) || meaningOf(word)?.startsWith("="));
+  const isOfMatter = said
+    .split(" ")
+    .some((word) => isName(word) || (meaningOf(word)?.startsWith("=") && word !== "negozio"));
   return first && ofOneself.test(said) && !isOfMatter ? asked.slice(first.length) : asked;
 }
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
 const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))";
@@ -212,9 +216,17 @@ const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing}
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
 function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
   const title = "(?:\\b(?:la|il|dott\\w*|signora?) )*";
-  const verb = "(?<!\\b(?:quanto|quando|come|qual|quale|cosa|ci|non|iva) )";
+  const verb = "(?<!\\b(?:quant\\w|quando|come|qual|quale|cosa|ci|non|iva) )";
   const named = (name: string) => new RegExp(`${title}${verb}\\b${name}\\b`, "g");
   return advisers.reduce((text, name) => text.replace(named(name), "commercialista"), plain);
+}
+
+/** "Carlo ha mandato l'estratto conto?" asks a firm about Carlo's company, "san Carlo" doesn't. */
+function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (word: string) => boolean): string {
+  return people.reduce((text, { name, company }) => {
+    const named = new RegExp(`(?<!\\bsan )\\b${name}\\b`, "g");
+    return named.test(text) && !isParty(name) ? text.replace(named, plainText(company.ragioneSociale)) : text;
+  }, plain);
 }
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
@@ -223,7 +235,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isName = (word: string) => isNameWord(word, companyNames) || isNameWord(word, partyNames);
   const greeted = withoutGreeting(asked);
   const text = withoutPreamble(greeted, isName);
-  const typed = withoutAdvisers(plainText(text), names.advisers);
+  const spoken = withoutAdvisers(plainText(text), names.advisers);
+  const typed = withoutPeople(spoken, names, (word) => isCalled(word, partyNames));
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
@@ -387,7 +400,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? words.filter((word) => isAccountWord(word, names.accounts))
       : accounts.length > 0
         ? []
-        : unknownIn(words, usual, capitals),
+        : unknownIn(words, usual, capitals, vocabulary),
     pick: pickOf(marked),
     time:
       (isOfCall ? undefined : meant) ??
@@ -510,11 +523,15 @@ const ofNamesOnly = /^(?:a|ad|di|da|con|deve|devo|devono|dobbiamo|signora?)$/;
 
 const toSomebody = /^(?:dal|dall[aoe]?|dai|dagli|al|all[aoe]?|ai|agli)$/;
 
+/** Words that so many questions use name nobody. */
+const often = 5;
+
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
   words: readonly string[],
   usual: ReadonlySet<string> | ReadonlyMap<string, number>,
   capitals: ReadonlySet<string>,
+  vocabulary: ReadonlyMap<string, number>,
 ): string[] {
   const isOfDealing = ofDealing.test(words.join(" "));
   const isUsual = (word: string) => usual.has(word) || usual.has(meaningOf(word) ?? "");
@@ -526,7 +543,7 @@ function unknownIn(
     // Whoever is owed something is somebody: "ai cinesi", "all'elettricista".
     if (isOfDealing && toSomebody.test(previous) && word.length > 4 && !marks.test(word) && !isNoName.test(word))
       return !usual.has(word);
-    if (isSaid(word)) return false;
+    if (isSaid(word) || (vocabulary.get(word) ?? 0) > often) return false;
     if (capitals.has(word)) return true;
     // What has a meaning of its own is nobody's name.
     if (meaningOf(word)?.startsWith("=")) return false;
