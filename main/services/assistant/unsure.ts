@@ -80,7 +80,7 @@ function proposalOf(
   const fits = (example: string) =>
     names.filter((mark, place) => mark.test(example) === (typed[place] !== undefined)).length * 2 +
     (asksForWay(plainText(example)) === isWay ? 2 : 0) +
-    (time && timeOf(example) ? 0 : 1);
+    (timeOf(example) ? 0 : 1);
   const examples = examplesOf(topic);
   const best = Math.max(...examples.map(fits));
   const chosen = examples.find((example) => fits(example) === best)!;

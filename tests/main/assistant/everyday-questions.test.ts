@@ -245,6 +245,14 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["chi non ha pagato marzo", "Fatture di marzo 2026, da incassare"],
   ["ultimo pagamento ricevuto", "Ultimi incassi, tutti i clienti: "],
   [["chi ha ancora fatture aperte con me", "e la più vecchia?"], "Fattura 2/2026 del 10/02/2026", "restano 1.440,00 €"],
+  [
+    "ho consegnato ad aprile col ddt, sono in tempo a fatturare?",
+    /^Risposta: si, per le consegne di aprile .* 15\/05\/2026/,
+  ],
+  [
+    "ho consegnato a marzo col ddt, sono in tempo a fatturare?",
+    /^Risposta: no, per le consegne di marzo .* 15\/04\/2026/,
+  ],
   ["posso fare il ravvedimento dopo un avviso bonario", /^No, per i tributi di un atto/],
   ["f24 senza quietanza", /^F24 pagati senza quietanza: /],
   ["posso chiudere il mese", /^Il mese lo chiude lo studio/],

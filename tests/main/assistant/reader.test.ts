@@ -17,6 +17,8 @@ test.each([
   ["da novembre a gennaio", "da novembre 2025 a gennaio 2026"],
   ["dal 1 al 15 novembre", "dal 01/11/2026 al 15/11/2026"],
   ["da marzo a oggi", "dal 01/03/2026 a oggi"],
+  ["dalla vigilia in poi", "dal 24/12/2025 a oggi"],
+  ["chi ha pagato dopo il 10 novembre", "dal 11/11/2026 a oggi"],
   ["2025 e 2026", "2025 e 2026"],
   ["gennaio, marzo e aprile", "gennaio 2026, marzo 2026 e aprile 2026"],
   ["novembre dell'anno scorso", "novembre 2025"],
@@ -42,6 +44,7 @@ test.each([
   ["scadenze di gennaio", "gennaio 2027", false],
   ["entro venerdì", "20/11/2026", true],
   ["f24 del 16 dicembre", "16/12/2026", false],
+  ["cosa scade dopo il 16 dicembre", "dal 17/12/2026 in poi", false],
   ["entro il 16", "16/12/2026", true],
   ["la prossima settimana", "la prossima settimana", false],
   // It is Friday.

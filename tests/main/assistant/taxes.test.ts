@@ -46,6 +46,15 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     "Ravvedimento con 7 giorni di ritardo: sanzione 0,58%",
   ],
   ["manager", ["se pago l'iva di aprile con un mese di ritardo"], "Pagando il 18/06/2026 con il ravvedimento"],
+  [
+    "manager",
+    ["se verso l'iva di aprile con una settimana di ritardo quanto pago in più"],
+    "Pagando con 7 giorni di ritardo, con il ravvedimento: 0,27 € in piu",
+    "in tutto 44,27 €",
+  ],
+  // How one stands with a tax, and not in all
+  ["partner", ["com'è messa l'officina con l'iva"], "Officina Lupo S.r.l. - IVA da versare: "],
+  ["manager", ["fammi il quadro delle scadenze di maggio"], "Maggio 2026, F24 da pagare: 18/05/2026 "],
   // Codes
   ["manager", ["codice tributo ires", "e irap?"], "Risposta: IRAP: 3812"],
   [

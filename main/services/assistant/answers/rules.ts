@@ -1,7 +1,7 @@
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
-import { groupBy } from "../../../../shared/lists";
+import { descending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
@@ -291,7 +291,26 @@ export const cashFlow: Rule = ({ plain }, context) => [
 
 const smallBusiness = "500.000 euro di ricavi con i servizi o 800.000 con altre attivita (limiti in vigore dal 2023)";
 
-export const vatRhythm: Rule = (reading) =>
+/** What the 1% of those who settle by quarter comes to, for whoever asks about it. */
+function quarterlyInterest({ plain }: Reading, { vatSettlements, companyCount }: AiContext): string[] {
+  const [latest] = vatSettlements
+    .filter(({ interest, period }) => interest > 0 && period < todayUtc().slice(0, 7))
+    .sort(descending(({ period }) => period));
+  if (!latest || companyCount > 1) return [];
+  const { period, interest, owed } = latest;
+  return [
+    `Risposta: ${/\b(?:quant\w+|perche|come mai)\b/.test(plain) ? "" : "si, "}chi versa l'IVA ogni trimestre aggiunge l'1% di interessi. Gli importi che vedi in Telvara lo comprendono gia: per il ${Number(period.slice(5)) / 3}° trimestre ${period.slice(0, 4)} sono ${formatEuro(interest)} su ${formatEuro(roundMoney(owed - interest))}, in tutto ${formatEuro(owed)}.`,
+  ];
+}
+
+export const vatRhythm: Rule = (reading, context) => {
+  const interest = ofInterest.test(plainText(reading.text)) ? quarterlyInterest(reading, context) : [];
+  return interest.length > 0 ? interest : rhythmRule(reading);
+};
+
+const ofInterest = /(?<![\d.,])1 per cento\b|\binteress\w+/;
+
+const rhythmRule = (reading: Reading): string[] =>
   tells(/\bcontabilita\b/, reading)
     ? [
         `Risposta: la contabilita semplificata si puo tenere fino a ${smallBusiness}; chi li supera passa all'ordinaria dall'anno dopo. Le societa di capitali sono sempre in ordinaria.`,

@@ -1,4 +1,4 @@
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
@@ -159,9 +159,40 @@ export function cardPayments(reading: Reading): string[] {
 
 const daysToSend = 12;
 
+const withDeliveryNote =
+  /(?<!\bsenza (?:il |un )?)\b(?:ddt|document\w+ di trasporto|boll[ae] (?:di (?:consegna|accompagnamento|trasporto)|accompagnator\w+)|differit\w+|td24|riepilogativ\w+)\b/;
+
+/** "Prima di Natale" is the day before it at the latest. */
+function lastDayOf({ plain, time }: Reading): string | undefined {
+  return time && (/\bprima d\w+ (?:l )?xtempo\b/.test(plain) ? addDaysIso(time.period.from, -1) : time.period.to);
+}
+
+/** What was delivered with its papers in one month is invoiced by the 15th of the next (art. 21, comma 4, D.P.R. 633/1972). */
+function deferredTerm(reading: Reading): string[] | undefined {
+  const day = lastDayOf(reading);
+  const isOfMonth = day !== undefined && day.slice(0, 7) <= todayUtc().slice(0, 7);
+  const { from, to } = reading.time?.period ?? {};
+  if (!isOfMonth || (from !== to && from?.slice(0, 7) !== day.slice(0, 7))) return undefined;
+  const [year, month] = day.split("-").map(Number) as [number, number];
+  const last = dateIso(year, month + 1, 15);
+  const isPast = last < todayUtc();
+  const asksIfInTime = /\bin tempo\b/.test(reading.plain);
+  const verdict = asksIfInTime ? (isPast ? "no, " : "si, ") : "";
+  return [
+    `Risposta: ${verdict}per le consegne di ${monthLabel(day.slice(0, 7))} con documento di trasporto ${isPast ? "il termine era il" : "hai tempo fino al"} ${formatIsoDate(last)}, con una fattura differita (TD24). L'IVA resta quella del mese di consegna.`,
+    ...(isPast
+      ? ["Mandala subito: il ravvedimento riduce la sanzione, e l'importo lo calcola il commercialista."]
+      : []),
+    "Senza documento di trasporto i giorni sono 12 dalla consegna.",
+  ];
+}
+
 export function sendingTerm(reading: Reading): string[] {
   const { time } = reading;
-  const day = time && time.period.from === time.period.to ? time.period.from : undefined;
+  const asksForDay = /\b(?:giorni|entro|quando|tempo)\b/.test(reading.plain);
+  const deferred = asksForDay && tells(withDeliveryNote, reading) ? deferredTerm(reading) : undefined;
+  if (deferred) return deferred;
+  const day = time && time.period.from === time.period.to ? lastDayOf(reading) : undefined;
   const last = day && addDaysIso(day, daysToSend);
   const isPast = last !== undefined && last < todayUtc();
   const ofDay = day
@@ -176,7 +207,7 @@ export function sendingTerm(reading: Reading): string[] {
         said: "per una fattura in ritardo la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.",
       },
       {
-        told: /\b(?:differit\w+|td24|riepilogativ\w+)\b/,
+        told: withDeliveryNote,
         said: "una fattura differita (TD24) si emette e si trasmette entro il 15 del mese dopo le consegne, con documento di trasporto, o le prestazioni documentate.",
       },
       {
@@ -202,7 +233,6 @@ export function sendingTerm(reading: Reading): string[] {
     },
     "Fattura differita (TD24): per consegne con documento di trasporto o prestazioni documentate, una sola fattura entro il 15 del mese dopo.",
   );
-  const asksForDay = /\b(?:giorni|entro|quando|tempo)\b/.test(reading.plain);
   return asksForDay && ofDay.length > 0
     ? [ofDay[0]!.replace("Qui: ", "Risposta: "), lines[0]!.replace("Risposta: ", "Regola: "), ...lines.slice(1)]
     : [lines[0]!, ...ofDay, ...lines.slice(1)];

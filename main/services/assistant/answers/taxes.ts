@@ -361,7 +361,8 @@ const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
 function paymentDay({ dueTime }: Reading): string {
   const today = todayUtc();
   const said = dueTime ? (dueTime.period.parts ?? [dueTime.period]) : [];
-  const day = said.find(({ from, to }) => from === to && from > today)?.from;
+  const isAfter = dueTime?.preposition === "dopo";
+  const day = said.find(({ from, to }) => (from === to || isAfter) && from > today)?.from;
   // "A dicembre" may be its last day.
   const isIn = /^(?:a|ad|in)$/.test(dueTime?.preposition ?? "");
   return day ?? said.find(({ from }) => isIn && from > today)?.to ?? today;
@@ -386,6 +387,15 @@ function lateOn(day: string, reading: Reading, context: AiContext): F24Operation
   return months.length > 0 ? late.filter(({ pays }) => !pays || months.includes(pays.period)) : late;
 }
 
+/** The payment that is meant by "se verso l'IVA di dicembre con una settimana di ritardo": without its time the only one. */
+function paidLate(reading: Reading, context: AiContext): F24OperationalItem[] {
+  const { named } = ofNamedTaxes([], reading, context);
+  if (named.length === 0) return [];
+  const open = lateOn("9999", reading, context).filter(({ title }) => !title.includes(onlyInterest));
+  const isOne = new Set(open.map(({ companyId }) => companyId)).size === open.length;
+  return isOne && (reading.time || !hasPaid.test(reading.plain)) ? open : [];
+}
+
 /** "L'IVA di ottobre con un mese di ritardo": the day that many months after its own. */
 function dayMonthsLate(reading: Reading, context: AiContext): string | undefined {
   const said = /\b(\d{1,2}|un|due|tre|sei) mes[ei] (?:di ritardo|dopo|in ritardo)\b/.exec(plainText(reading.text))?.[1];
@@ -399,7 +409,8 @@ function dayMonthsLate(reading: Reading, context: AiContext): string | undefined
 function costOfDelay(reading: Reading, context: AiContext): string | undefined {
   const today = todayUtc();
   const days = daysLate(reading);
-  if (days > 0) {
+  const planned = days > 0 ? paidLate(reading, context) : [];
+  if (days > 0 && planned.length === 0) {
     const { penaltyRate } = calculateRavvedimentoOperoso2026({
       taxAmount: 1000,
       dueDate: addDaysIso(today, -days),
@@ -410,14 +421,14 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
     return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
   }
   const paymentDate = dayMonthsLate(reading, context) ?? paymentDay(reading);
-  const late = lateOn(paymentDate, reading, context).sort(descending(({ dueDate }) => dueDate));
+  const late = (days > 0 ? planned : lateOn(paymentDate, reading, context)).sort(descending(({ dueDate }) => dueDate));
   if (late.length === 0) return undefined;
   const costs = late.map((item) => ({
     item,
     ...calculateRavvedimentoOperoso2026({
       taxAmount: item.amount,
       dueDate: item.dueDate,
-      paymentDate,
+      paymentDate: days > 0 ? addDaysIso(item.dueDate, days) : paymentDate,
       legalInterestRate,
     }),
   }));
@@ -430,7 +441,13 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
     8,
   );
   const total = sumMoney(costs, ({ totalDue }) => totalDue);
-  return `Pagando ${paymentDate === today ? "oggi" : `il ${formatIsoDate(paymentDate)}`} con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi; in tutto ${formatEuro(total)}.${lines}`;
+  const when =
+    days > 0
+      ? `con ${counted(days, "giorno", "giorni")} di ritardo,`
+      : paymentDate === today
+        ? "oggi"
+        : `il ${formatIsoDate(paymentDate)}`;
+  return `Pagando ${when} con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi; in tutto ${formatEuro(total)}.${lines}`;
 }
 
 /** What a late payment costs, for whoever asks no more than that. */

@@ -168,6 +168,10 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
     open: over,
     overdue: sumMoney(open.filter(isOverdue), leftOf),
   };
+  // Whoever has nothing to pay may have something left.
+  const credit =
+    open.length === 0 && !isLate && context.companyCount === 1 ? creditFigures(reading, context) : undefined;
+  const hasCredit = credit !== undefined && credit.lines.length > 0;
   const [next] = open.filter((one) => !isOverdue(one));
   const late = open.find((one) => isOverdue(one) && !isOnlyInterest(one));
   const term = late
@@ -176,8 +180,8 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
   const day = asksWhen(reading) && !isLate ? term : undefined;
   return {
     verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
-    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.`,
-    lines: open.map((settlement) => paymentText(settlement, context)),
+    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}`,
+    lines: hasCredit ? credit.lines : open.map((settlement) => paymentText(settlement, context)),
   };
 }
 

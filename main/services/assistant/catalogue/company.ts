@@ -136,6 +136,7 @@ export const company: Topic[] = [
       Beta ha qualcosa che scade col fisco / cosa abbiamo in calendario per i clienti / date da segnare sul calendario
       che obblighi ho nei prossimi giorni / prossime date fiscali
       c'è qualche scadenza grossa a dicembre / agenda fiscale di dicembre / cosa c'è in agenda col fisco
+      quadro delle scadenze dei clienti / panoramica delle scadenze / riepilogo delle scadenze della settimana
     `,
     answer: deadlinesAnswer,
     tellsClients: ["all"],

@@ -209,9 +209,18 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 const courtesies =
   /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
-/** "IVA di novembre, come siamo messi?" asks for the VAT of November. */
-const standing = "(?:come (?:siamo|stiamo|sono|sto) mess\\w+|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))";
-const howItStands = new RegExp(`(?<=\\biva\\b.*)\\b${standing}\\b|\\b${standing} con(?= (?:l )?iva\\b)`);
+/** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
+const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
+const standing = `(?:${messed}|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))`;
+const ofTax = "(?= (?:(?:l|gli|le|dell|degli|delle) )?(?:iva|f24|tasse)\\b)";
+const howItStands = new RegExp(
+  [
+    `(?<=\\biva\\b.*)\\b${standing}\\b`,
+    `\\b${standing} con(?= (?:l )?iva\\b)`,
+    `\\b${messed}(?: la| il| l)?(?<whose>(?: \\w+){0,3}) con${ofTax}`,
+    `\\bcome? e (?:messa )?la situazione${ofTax}`,
+  ].join("|"),
+);
 
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
 function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
@@ -239,7 +248,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const typed = withoutPeople(spoken, names, (word) => isCalled(word, partyNames));
   const tense = tenseOf(typed);
   const plain = spellOut(
-    inPresent(typed).replace(seeing, " ").replace(courtesies, " ").replace(howItStands, " ").replace(/ +/g, " ").trim(),
+    inPresent(typed)
+      .replace(seeing, " ")
+      .replace(courtesies, " ")
+      .replace(howItStands, " $<whose> ")
+      .replace(/ +/g, " ")
+      .trim(),
     vocabulary,
     // What is refused is no slip of another word.
     (word) => isName(word) || refusalOf(word, word) !== undefined,

@@ -211,7 +211,7 @@ const forms: [string, Resolve][] = [
     },
   ],
   [
-    `(?<=\\b(?:entro|prima di|sotto|a|dopo|per|fino a) )(${Object.keys(holidays).join("|")})(?: (?:dell anno )?(${gone}))?`,
+    `(?<=\\b(?:entro|prima di|sotto|a|all|alla|da|dal|dalla|dopo|per|fino a) )(?:la )?(${Object.keys(holidays).join("|")})(?: (?:dell anno )?(${gone}))?`,
     ([name, last], moment) => {
       const [month, day] = holidays[name!]!;
       return ofDays(dateIso(last ? moment.year - 1 : yearFor(month, undefined, moment), month, day));
@@ -632,6 +632,14 @@ function ofOne(
   }
   if (isRange) return { period };
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
+  // "Dopo capodanno" begins with the day after.
+  const isAfter = /\bdopo(?: il| la| l)? *$/.test(opening);
+  const from = isAfter ? addDaysIso(period.to, 1) : period.from;
+  if (isAfter && from <= today) return { period: since({ ...period, from }, today) };
+  // "Cosa scade da domani in poi?"
+  if (isAfter || (sinceThen.test(opening) && period.from === period.to)) {
+    return { period: { label: `dal ${formatIsoDate(from)} in poi`, from, to: monthsFrom(from, 12) } };
+  }
   // "Prima di febbraio" ends with January.
   if (/\bprima (?:di|del|dell|della) *$/.test(opening) && period.from > today) {
     return { period: labelled(today, addDaysIso(period.from, -1)) };
