@@ -32,7 +32,9 @@ const amountMark = "xsomma";
 export function readConditions(plain: string): Conditions & { rest: string } {
   const found: Conditions = { documents: [] };
   // "00417" is what the exchange system calls an error.
-  let rest = plain.replace(/\bmille\b/g, "1000").replace(/\b00\d{3}\b/g, "errore sdi");
+  let rest = plain
+    .replace(/\b(?:mille|[a-z]+(?:cento|mila))\b/g, (word) => String(spokenNumber(word) ?? word))
+    .replace(/\b00\d{3}\b/g, "errore sdi");
   const take = (form: RegExp, note: (said: RegExpExecArray) => void, mark = "") => {
     const said = form.exec(rest);
     if (!said) return;

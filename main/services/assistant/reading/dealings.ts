@@ -30,6 +30,7 @@ const incoming = any(
   "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere)",
   "chi (?:chiamo|sento|sollecito)\\b",
   "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
+  "(?:qualcuno|nessuno) (?:mi |ci )?ha (?:gia )?(?:pag|sald)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:soldi|il bonific)",
   "lavor[oi] (?:non|gia|ancora|da) ",
@@ -59,7 +60,7 @@ const outgoing = any(
   "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
   `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
   "tirare fuori",
-  "a (?:chi|quali? fornitor\\w) dev\\w+",
+  "a (?:c[hu]i|quali? fornitor\\w) dev\\w+",
   "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu| in\\b|$)",
   "(?:devo|dobbiamo) (?:ancora )?qualcosa",
   `${weHave} (?:(?:pagat|versat|saldat|spes|sborsat|dat)[oaie]|tirato fuori)\\b`,
@@ -90,7 +91,7 @@ const open = any(
   "(?:pagassero|entrerebb)",
   "(?:in sospeso|saldo (?:client|fornitor))",
   "senza (?:il |un |nessun |ancora )*(?:pagament|incass|sald|bonific)",
-  "a chi dev\\w+",
+  "a c[hu]i dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu)\\b",
@@ -189,6 +190,7 @@ function withoutPronouns(text: string): string {
       // Who buys from the user is sold to.
       .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
       .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
+      .replace(/\b(dev(?:e|ono)(?: \w+){0,3}) a (?:me|noi)\b/g, "mi $1")
       // Invoices go out and come in, and nobody has paid yet.
       .replace(/\b(fattur\w+|document\w+)((?: \w+){0,2}) uscit[ei]\b/g, "$1$2 emesse")
       .replace(/\b(fattur\w+|document\w+)((?: \w+){0,2}) entrat[ei]\b/g, "$1 ricevute")

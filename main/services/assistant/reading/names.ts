@@ -53,7 +53,7 @@ export interface Named<Item> {
 
 /** Where a name stands: "quanto mi deve X", "fatture di X", "X ha pagato", "e X?". */
 const before =
-  /^(di|d|a|ad|in|su|sul|sulla|da|dal|dalla|dall|dai|del|della|dell|dei|al|alla|all|ai|per|con|verso|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|azienda|societa|condominio|e|ed|o|se|invece|ma|tra|cost\w+|consum\w+|spes\w|fattur[ae]|bollett[ae]|fatturato|incass[oi]|incassato|pagament[oi]|paga|pagano|pagato|pagare|sospeso|sollecit\w+|ricordare)$/;
+  /^(di|d|a|ad|in|su|sul|sulla|da|dal|dalla|dall|dai|del|della|dell|dei|al|alla|all|ai|per|con|verso|deve|devo|devono|dobbiamo|cliente|fornitore|signora?|ditta|azienda|societa|condominio|e|ed|o|se|invece|ma|tra|cost\w+|consum\w+|spes\w|fattur[ae]|bollett[ae]|fatturato|incass[oi]|incassato|pagament[oi]|paga|pagano|pagato|pagare|sospeso|sollecit\w+|ricordare)$/;
 const after = /^(deve|devono|ha|hanno|mi|ci|quanto|paga|pagano|e|non)$/;
 
 /** What may stand around a name where nothing else is said. */
@@ -133,12 +133,19 @@ function followsArticle(words: readonly string[], from: number): boolean {
   return /^(?:il|la|lo|l)$/.test(words[from - 1] ?? "");
 }
 
-const owes = /^(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)/;
+const owes =
+  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo/;
 const isOwed = /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$/;
+const isOwing =
+  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato) (?:al|alla|allo|all|del|della|dello|dell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
+/** What is asked of anybody of this kind. */
+const ofRule = /\b(?:tratt\w+|riten\w+|ten\w+|iva|aliquot\w+|cento|natura|codic\w|meno)\b/;
 
-/** "Il condominio mi ha pagato?", "devo qualcosa a Google?": nobody else is meant, however common the word. */
+/** "Quanto mi deve il condominio?", "devo qualcosa a Google?": nobody else is meant, however common the word. */
 function owesOrIsOwed(words: readonly string[], from: number, to: number): boolean {
-  return owes.test(words.slice(to).join(" ")) || isOwed.test(words.slice(0, from).join(" "));
+  const [said, next] = [words.slice(0, from).join(" "), words.slice(to).join(" ")];
+  if (isOwed.test(said)) return true;
+  return (owes.test(next) || isOwing.test(said)) && !ofRule.test(`${said} ${next}`);
 }
 
 /** Carlo is a person, and "San Carlo" another's name. */

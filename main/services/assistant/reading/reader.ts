@@ -465,12 +465,17 @@ const ofCosts: Record<string, string> = {
 };
 const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
+/** "Quante camicie ho venduto?": pieces are counted nowhere. */
+const piecesSold =
+  /\bquant[ie] (?!fattur|document|x?client|ditt|aziend|parcell|volt|sold|euro|lavor|cos|mes|giorn)\w+ (?:\w+ )?(?:ho|abbiamo|ha) (?:gia )?vendut/;
+
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
   // "L'acquisto piu caro" is a document, and nobody who buys.
   const isOfDocument = pickOf(marked) === "largest" && /\b(?:fattura|acquisto|bolletta|spesa)\b/.test(marked);
   if (topic === "ranking" && isOfDocument) return dealingOf(marked);
   if (topic !== dealing) return topic;
+  if (piecesSold.test(marked)) return "beyond";
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
   // What is sold without an invoice is no part of them.
   return /\b(?:corrispettiv|scontrin)/.test(marked) && !/\b(?:fattur|vendit)/.test(marked)
@@ -528,7 +533,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =
@@ -536,6 +541,12 @@ const participle =
 const ofNamesOnly = /^(?:a|ad|di|da|con|deve|devo|devono|dobbiamo|signora?)$/;
 
 const toSomebody = /^(?:dal|dall[aoe]?|dai|dagli|al|all[aoe]?|ai|agli)$/;
+
+const ofSomebody = /^x(?:cliente|fornitore|azienda)$/;
+
+/** "Quanto mi deve il comune?" */
+const isOwingPlace = /\bquanto (?:mi|ci) deve(?: ancora)? (?:il|la|lo|l)$/;
+const anyCustomer = /^(?:client|ditt|aziend|societa|stato|erario|fisco)/;
 
 /** Words that so many questions use name nobody. */
 const often = 5;
@@ -554,9 +565,14 @@ function unknownIn(
     strongPlace.test(words[place - 1] ?? "") || (isNamePlace(words, place) && (isOfDealing || words.length <= 3));
   return words.filter((word, place) => {
     const previous = words[place - 1] ?? "";
+    // "Il signor Bianchi", "la ditta Alfa"
+    if (/^(?:il|la|lo|l|d?al|d?all[ao]?|del|dell[ao]?)$/.test(previous) && ofSomebody.test(words[place + 1] ?? ""))
+      return false;
     // Whoever is owed something is somebody: "ai cinesi", "all'elettricista".
     if (isOfDealing && toSomebody.test(previous) && word.length > 4 && !marks.test(word) && !isNoName.test(word))
       return !usual.has(word);
+    if (isOwingPlace.test(words.slice(0, place).join(" ")) && !words.some((one) => marks.test(one)))
+      return !isNoName.test(word) && !anyCustomer.test(word);
     if (isSaid(word) || (vocabulary.get(word) ?? 0) > often) return false;
     if (capitals.has(word)) return true;
     // What has a meaning of its own is nobody's name.
