@@ -160,7 +160,7 @@ export function cardPayments(reading: Reading): string[] {
 const daysToSend = 12;
 
 const withDeliveryNote =
-  /(?<!\bsenza (?:il |un )?)\b(?:ddt|document\w+ di trasporto|boll[ae] (?:di (?:consegna|accompagnamento|trasporto)|accompagnator\w+)|differit\w+|td24|riepilogativ\w+)\b/;
+  /(?<!\bsenza (?:il |un )?)\b(?:ddt|document\w+ di trasporto|boll[ae](?! doganal)|differit\w+|td24|riepilogativ\w+)\b/;
 
 /** "Prima di Natale" is the day before it at the latest. */
 function lastDayOf({ plain, time }: Reading): string | undefined {

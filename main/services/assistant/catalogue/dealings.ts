@@ -88,7 +88,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "collected",
     subject: "fatture dei clienti",
     examples: `
-      quanto ho incassato a marzo / incassi di marzo / quanto incassato ott / quanto ho incassato quest'anno
+      quanto ho incassato a marzo / incassi di marzo / quanto incassato ott / quanto ho incassato quest'anno / chi mi ha pagato dopo agosto
       incassato / incassi della settimana / quanto mi hanno pagato i clienti / chi mi ha pagato questa settimana
       chi ha pagato a ottobre / quanti soldi sono entrati a novembre / entrate di ottobre dai clienti
       Rossi ha pagato / Rossi mi ha pagato / ha pagato Bianchi / quando mi ha pagato Rossi
@@ -111,6 +111,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "paid",
     subject: "fatture dei fornitori",
     examples: `
+      quanto ho pagato dopo Pasqua / cosa ho pagato dopo il 10 maggio
       quanto ho pagato ai fornitori / quanto ho pagato a Enel / pagamenti fatti a ottobre
       quanto ho già pagato quest'anno / soldi usciti a novembre / quanti soldi sono usciti questo mese
       ho pagato Enel / abbiamo pagato Enel / ho già pagato la bolletta di Enel / quando ho pagato Enel

@@ -218,7 +218,7 @@ const howItStands = new RegExp(
     `(?<=\\biva\\b.*)\\b${standing}\\b`,
     `\\b${standing} con(?= (?:l )?iva\\b)`,
     `\\b${messed}(?: la| il| l)?(?<whose>(?: \\w+){0,3}) con${ofTax}`,
-    `\\bcome? e (?:messa )?la situazione${ofTax}`,
+    `\\bcome? e (?:messa )?la situazione(?: con)?${ofTax}`,
   ].join("|"),
 );
 

@@ -635,7 +635,7 @@ function ofOne(
   // "Dopo capodanno" begins with the day after.
   const isAfter = /\bdopo(?: il| la| l)? *$/.test(opening);
   const from = isAfter ? addDaysIso(period.to, 1) : period.from;
-  if (isAfter && from <= today) return { period: since({ ...period, from }, today) };
+  if (isAfter && from <= today && moment.direction === "last") return { period: since({ ...period, from }, today) };
   // "Cosa scade da domani in poi?"
   if (isAfter || (sinceThen.test(opening) && period.from === period.to)) {
     return { period: { label: `dal ${formatIsoDate(from)} in poi`, from, to: monthsFrom(from, 12) } };
