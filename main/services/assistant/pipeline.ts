@@ -13,6 +13,7 @@ import { formatAnswer, professionalLine, unavailableModule } from "./answers/par
 import { costOfThing } from "./answers/results";
 import { worksInStudio } from "./answers/studio";
 import { namedInvoice } from "./answers/which-invoice";
+import { handIn, requestToHandIn } from "./answers/work";
 import { topicOf } from "./catalogue/catalogue";
 import type { Guide, Topic } from "./catalogue/topic";
 import type { AiContext } from "./context";
@@ -87,7 +88,7 @@ async function answerTo(
   const invoice = way && isOnAnyInvoice(way, reading) ? undefined : oneInvoiceAnswer(reading, context);
   const isGuided = !invoice && topic && (!topic.answer || wantsGuide(topic, reading));
   const isLikely = !invoice && !topic && way;
-  const guide = isGuided || isLikely ? guideOf(way!, context) : undefined;
+  const guide = isGuided || isLikely ? guideOf(way!, reading, context) : undefined;
   const modules: KnowledgeModule[] = guide
     ? [guide[0], "limiti-responsabilita"]
     : selectKnowledgeModules(text, topic?.intent);
@@ -160,9 +161,15 @@ function likelyWay({ plain, asks, guesses: [best, next] }: Reading): Topic | und
   return isLikely && (asks === "how" || asks === "order") ? topicOf(entryOf(best.topic, plain)) : undefined;
 }
 
-function guideOf({ guide, clientGuide = guide }: Topic, context: AiContext): Guide | undefined {
-  return worksInStudio(context) ? guide : clientGuide;
+function guideOf({ guide, clientGuide = guide }: Topic, reading: Reading, context: AiContext): Guide | undefined {
+  if (worksInStudio(context)) return guide;
+  // Uploaded as an expense, a document that the firm has asked for would leave its request open.
+  const isAskedFor = clientGuide?.[1] === uploading && requestToHandIn(reading, context) !== undefined;
+  return isAskedFor ? topicOf("requests").clientGuide : clientGuide;
 }
+
+const uploading = "Caricare estratti conto e ricevute";
+const handingIn = "Mandare un documento allo studio";
 
 function refusalFor(reading: Reading): Refusal | undefined {
   const { text, plain, topic, guesses } = reading;
@@ -286,11 +293,13 @@ function guidedAnswer(
   const invoice = namedInvoice(reading, context);
   const place = placeOfGuide(module, title);
   const other = otherDoer(title, context);
+  const request = title === handingIn ? requestToHandIn(reading, context) : undefined;
+  const first = request ? handIn(request) : other;
   return {
     text: conciseAnswer([
       reading.topic ? undefined : "Non sono sicuro di aver capito la domanda: forse cerchi questo.",
       reading.asks === "order" ? "Non posso farlo io: ecco dove lo fai tu." : undefined,
-      `${title}:\n${other ? `- ${other}\n` : ""}${section?.content ?? ""}`,
+      `${title}:\n${first ? `- ${first}\n` : ""}${section?.content ?? ""}`,
       invoice && `${invoiceTitle(invoice)}: ${standingOf(invoice, context)}.`,
     ]),
     actions: [

@@ -117,6 +117,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["posso modificare la 7", "No. Una bozza non si modifica e non si elimina"],
   ["posso cancellare la fattura 5", "No. Un documento emesso non si modifica", '"Nota credito"'],
   ["quante fatture mi hanno scartato", "Fatture scartate dallo SDI: 1"],
+  ["ci sono fatture scartate o non inviate?", "6/2026, Hotel Paradiso", "8/2026, Ferri e Figli"],
+  ["elenco dei fornitori scaduti con gli importi", /^(?!.*Non trovo)(?!Si\b).*Fatture scadute, da pagare/],
   ["rossi ha pagato la fattura di febbraio?", "Nessuna fattura di febbraio 2026", "L'ultima e la fattura 5/2026"],
   ["la 3 è ancora aperta?", "Si. Restano 3.660,00 € da incassare, scaduti il 05/04/2026"],
   ["quanta iva c'era nella fattura di rossi di marzo", "imponibile 3.000,00 €, IVA 22% 660,00 €"],
@@ -288,6 +290,10 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["la ritenuta trattenuta al consulente quando la verso", "entro il 16 del mese dopo"],
   ["ho già pagato l'f24, dove lo segno", '"Registrare F24 gia pagato"'],
   ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
+  [
+    ["serve il bollo sulle fatture?", "e come lo metto?"],
+    "Risposta: lo confermi e lo versi ogni trimestre sul portale",
+  ],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());
   for (const text of said) {
@@ -362,6 +368,15 @@ describe("the firm", () => {
     expect(first).toContain("sollecita il documento: Estratto conto di aprile, in ritardo dal 08/05/2026");
     expect(others.join("\n")).toContain("registra in contabilita 2 fatture");
     expect(others.join("\n")).not.toContain("sollecita il documento: Corrispettivi");
+  });
+
+  test.each([
+    ["dove carico l'estratto conto", "manda 'Estratto conto di aprile' allo studio"],
+    ["dove carico lo scontrino del pranzo", "Caricare estratti conto e ricevute:"],
+    ["dove carico i corrispettivi", "Corrispettivi:"],
+  ])("is handed what it has asked for, and no receipt: %s", async (question, said) => {
+    const { content } = await app.command("manager", "ai.ask", { question });
+    expect(content).toContain(said);
   });
 
   test.each([

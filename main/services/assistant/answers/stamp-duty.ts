@@ -56,6 +56,11 @@ const cases: Case[] = [
     said: "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.",
   },
 ];
+/** "Come lo metto?", "dove si paga il bollo?" */
+const asksForWay =
+  /\b(?:come|dove) (?:(?:faccio|fare|devo|posso|va|a|si|lo|la|li|ce|ci|il|i) )*(?:mett|inser|aggiung|scriv|segn|appl|indic|attiv|pag|vers|mess)/;
+const way =
+  "lo confermi e lo versi ogni trimestre sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate. In fattura non devi scriverlo: Telvara non ha un campo per il bollo.";
 const asksForTerm =
   /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
 
@@ -67,6 +72,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
     return "se il bollo e gia stato pagato non risulta nei dati di Telvara: lo vedi sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
   if (asksForTerm.test(plainText(text)))
     return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
+  if (asksForWay.test(plainText(text))) return `${way} Il bollo ${rule}`;
   const isFlat = accountingRegime === "forfettario";
   if (
     amount &&
@@ -130,6 +136,7 @@ function dueNext(context: AiContext): string[] {
 /** Whether an invoice needs it; for whoever asks how much of it there is, that first. */
 export function stampDuty(reading: Reading, context: AiContext): string[] {
   const { plain, time } = reading;
+  const answer = answerOn(reading, context);
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
   const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;
@@ -143,8 +150,8 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
           ...(charged.length > 0 ? [invoiceLines(charged, context)] : []),
         ])
       : []),
-    `Risposta: ${answerOn(reading, context)}`,
+    `Risposta: ${answer}`,
     terms,
-    payment,
+    ...(answer.startsWith(way) ? [] : [payment]),
   ];
 }

@@ -239,7 +239,7 @@ function hasArrived({ status }: StudioDocumentRequest): boolean {
 
 /** "L'estratto conto di ottobre": by the words of its title, and by its month where several bear it. */
 function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocumentRequest[] {
-  const words = plain.split(" ").filter((word) => word.length > 3 && !/^(?:document|mese|ricevut)/.test(word));
+  const words = plain.split(" ").filter((word) => word.length > 3 && !/^(?:document|mese|ricevut|conto$)/.test(word));
   const said = ({ title }: StudioDocumentRequest) => words.filter((word) => speaksOf([word], title)).length;
   const most = Math.max(1, ...openRequests(context).map(said));
   const named = openRequests(context).filter((request) => said(request) === most);
@@ -330,8 +330,17 @@ function nextForFirm(awaited?: StudioDocumentRequest, uploaded?: StudioDocumentR
     : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.";
 }
 
+/** What the firm still waits for and a client speaks of: it is handed in where it was asked for. */
+export function requestToHandIn(reading: Reading, context: AiContext): StudioDocumentRequest | undefined {
+  const awaited = worksInStudio(context) ? [] : awaitedRequests(context);
+  const month = reading.time?.period.from.slice(0, 7);
+  // The statement of another month is none that was asked for.
+  const isOfMonth = ({ title }: StudioDocumentRequest) => !month || !/\d{4}-\d{2}/.test(title) || title.includes(month);
+  return requestsNamed(reading, context).find((request) => awaited.includes(request) && isOfMonth(request));
+}
+
 /** Who is asked for a document doesn't remind himself of it. */
-function handIn(awaited?: StudioDocumentRequest): string {
+export function handIn(awaited?: StudioDocumentRequest): string {
   return awaited
     ? `Apri "Attivita da fare" e manda '${awaited.title}' allo studio con "Invia documento".`
     : "Non devi fare altro: lo studio ti avvisa se gli serve un documento.";

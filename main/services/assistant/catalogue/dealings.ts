@@ -176,6 +176,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "to-pay",
     subject: "fatture dei fornitori",
     examples: `
+      scaduto dei fornitori diviso per fornitore
       quanto devo ai fornitori / quanto devo a Enel / fatture da pagare / fatture passive da pagare
       fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
       a chi devo pagare / fatture dei fornitori scadute / quali fatture devo pagare

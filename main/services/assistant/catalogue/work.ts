@@ -98,6 +98,7 @@ export const work: Topic[] = [
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
+      dove carico l'estratto conto per il commercialista
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
       i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
       il commercialista ha ricevuto l'estratto conto / come sollecito un cliente per i documenti

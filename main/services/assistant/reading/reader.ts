@@ -292,6 +292,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Dove vedo i miei debiti" asks for the figure as well.
   const figures = isForWay && /\bdove (?:vedo|guardo|trovo|controllo)\b/.test(marked) ? classify(marked) : [];
   if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
+  // What is still to be sent tells of what was refused, too.
+  const isRefusedOrUnsent = refusedOrUnsent.test(marked) && guesses.some(({ topic }) => topic === "unsent");
+  if (isRefusedOrUnsent) guesses.splice(0, guesses.length, { topic: "unsent", confidence: 1 });
   const [best] = guesses;
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);
@@ -444,6 +447,11 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
   const isOwn = best?.topic === "parties" || best?.topic === "studio-queue";
   return isOwn && best.confidence >= certain ? { rest: marked } : found;
 }
+
+/** "Scartate o non inviate", "da mandare o respinte". */
+const unsent = "(?:non (?:\\w+ )?(?:inviat|mandat|spedit|partit|trasmess)|da (?:inviar|mandar|spedir))\\w+";
+const refused = "(?:scartat|respint|rifiutat)\\w";
+const refusedOrUnsent = new RegExp(`\\b(?:${refused} (?:o|e) ${unsent}|${unsent} (?:o|e) ${refused})\\b`);
 
 const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
 

@@ -102,7 +102,7 @@ const meanings: Record<string, string> = {
   perche: "perche motivo mai",
   possibile: "posso possiamo puo si",
   chi: "chi",
-  quanto: "quanto quanti quante quanta totale somma ammontare importo",
+  quanto: "quanto quanti quante quanta totale somma ammontare importo importi",
   fattura: "fattura fatture parcella parcelle",
   fatturato: "fatturato fatturati fatturo fatturiamo fatturando",
   documento: "documento documenti carte",
