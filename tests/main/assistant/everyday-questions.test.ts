@@ -157,6 +157,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     "Scaduta il 05/04/2026, da 37 giorni. Fattura 3/2026",
   ],
   [["quanto devo ai fornitori", "se ne pago una sola oggi quale"], "E145/2026"],
+  [["chi è in ritardo coi pagamenti", "quella di rossi di quand'è?"], "Il 05/03/2026. Fattura 3/2026"],
+  [["quanto ho fatturato a marzo", "e gli altri mesi?"], "2026, fatture emesse", "- aprile 2026: 500,00 € senza IVA"],
+  [["come va l'azienda", "e coi fornitori?"], "Da pagare, tutti i fornitori: 1.098,00 €"],
   [["chi mi deve soldi", "di queste quali hanno pagato solo in parte"], "Pagate solo in parte", "1.440,00 €"],
   [["la 3 è pagata?", "hanno altre fatture aperte?"], "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   [["chi mi deve soldi", "chi chiamo per primo?"], "a fattura piu urgente, da incassare: 2/2026"],
@@ -421,6 +424,13 @@ describe("the firm", () => {
   ])("hears what %j asks for", async (question, ...said) => {
     const heard = await heardBy(question);
     for (const text of said) expect(heard).toContain(text);
+  });
+
+  test("hears of the other clients after one of them", async () => {
+    await heardBy("quanto ha fatturato moretti a marzo");
+    expect(await heardBy("e gli altri?")).toMatch(/^Officina Lupo S.r.l. - Marzo 2026, fatture emesse.*3.000,00 €/);
+    await heardBy("lupo mi ha mandato l'estratto conto?");
+    expect(await heardBy("e dagli altri cosa aspetto")).toMatch(/^Moretti Arredi S.n.c. - .*nessuno in attesa/);
   });
 });
 

@@ -73,6 +73,7 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["posso scaricare i contributi inps", "si, i contributi"],
     ["ci va il bollo su una fattura da 60 euro?", "no, su una fattura di 60,00 €"],
     [["ci va il bollo su una fattura da 60 euro?", "e per 100?"], "su una fattura senza IVA di 100,00 € va il bollo"],
+    ["che succede se manca il bollo sulle mie fatture", "se il bollo manca in fattura lo aggiunge l'Agenzia"],
     ["un cliente vuole trattenermi il 20% di ritenuta, è giusto?", "no, in regime forfettario"],
     ["l'abbonamento adobe arriva dall'irlanda senza iva, devo fare qualcosa?", "si: TD17"],
     ["se incasso 90000 euro che succede", "con 90.000,00 € incassati esci dal forfettario dall'anno dopo"],
@@ -81,5 +82,10 @@ describe("whoever tells a case hears first what the rule says to it", () => {
   ])("under the flat rate: %j", async (questions, said) => {
     const heard = await firstLine(underFlatRate, questions);
     expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
+  });
+
+  test("after the rule on the stamp duty, whether the own invoices bear it", async () => {
+    const heard = await firstLine(underFlatRate, ["quando ci va il bollo in fattura", "e sulle mie di aprile c'era?"]);
+    expect(heard).toMatch(/^No\. Aprile 2026, fatture emesse: il bollo manca/);
   });
 });

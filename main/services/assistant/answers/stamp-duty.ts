@@ -43,7 +43,7 @@ const cases: Case[] = [
     said: "sulle fatture elettroniche la marca di carta non si usa: il bollo e virtuale e si versa ogni trimestre all'Agenzia delle Entrate.",
   },
   {
-    told: /\b(?:dimentic\w+|sanzion\w+|mult[ae]|tardi|ritardo|risch\w+)\b/,
+    told: /\b(?:dimentic\w+|sanzion\w+|mult[ae]|tardi|ritardo|risch\w+|succed\w+)\b/,
     said: "se il bollo manca in fattura lo aggiunge l'Agenzia nel conteggio del trimestre, e lo versi con gli altri. Se lo versi in ritardo la sanzione e il 25% del bollo, ridotta dal ravvedimento (violazioni dal 1 settembre 2024), piu gli interessi.",
   },
   {
@@ -133,12 +133,39 @@ function dueNext(context: AiContext): string[] {
   ];
 }
 
+/** "Sulle mie dell'anno scorso c'era?", "su quali fatture manca?" */
+const asksIfThere =
+  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae])\b)/;
+
+/** Whether the invoices of a time that need it bear it. */
+function whetherThere({ time, text }: Reading, context: AiContext): string[] {
+  const charged = inTime(context.invoices, time?.period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
+  const missing = charged.filter(({ bolloVirtuale }) => !bolloVirtuale);
+  const asked = plainText(text);
+  const there = charged.length - missing.length;
+  const borne = there === 0 ? "No" : missing.length > 0 ? `Solo su ${there}` : "Si";
+  const verdict = /\bmanca/.test(asked) ? (missing.length > 0 ? "Si" : "No") : borne;
+  const state =
+    charged.length === 0
+      ? "nessuna richiede il bollo"
+      : missing.length === 0
+        ? `il bollo c'e su tutte quelle che lo richiedono (${there})`
+        : `il bollo manca ${charged.length === 1 ? "sull'unica che lo richiede" : `su ${missing.length} delle ${charged.length} che lo richiedono`}, in tutto ${formatEuro(sumMoney(missing, stampDutyOf))}`;
+  return [
+    `${/\b(?:qual|quant)/.test(asked) ? "" : `${verdict}. `}${readLine(time?.period.label, "fatture emesse")}: ${state}.`,
+    ...(missing.length > 0 ? [invoiceLines(missing, context), payment] : []),
+  ];
+}
+
 /** Whether an invoice needs it; for whoever asks how much of it there is, that first. */
 export function stampDuty(reading: Reading, context: AiContext): string[] {
   const { plain, time } = reading;
   const answer = answerOn(reading, context);
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
+  if (asksIfThere.test(plainText(reading.text)) && !toldCase(cases, reading)) {
+    return whetherThere(reading, context);
+  }
   const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;
   const asksForFigures =
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&

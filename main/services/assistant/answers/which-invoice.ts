@@ -117,7 +117,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     const picked = describedInvoice(asksForIt, [], ["standing"], context, onNamedSide(reading.before));
     if (picked) return { ...picked, matters };
   }
-  const named = isOnInvoices(own) ? describedInvoice(own, things, matters, context) : undefined;
+  // "Quella di Enel di quand'e?" after what is late is the late one.
+  const ofThose = isOneOfThose(own) ? { ...own, overdue: lateBefore(reading) } : own;
+  const named = isOnInvoices(own) ? describedInvoice(ofThose, things, matters, context) : undefined;
   if (named) return { ...named, matters };
   const [invoice, ...more] = spokenOf?.invoices ?? [];
   if (invoice && more.length === 0 && ofOneBefore.test(own.plain)) {
@@ -145,8 +147,17 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   if (asked.length === 0 || isShown) return undefined;
   const parties =
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
-  const other = describedInvoice({ ...own, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
+  const other = describedInvoice({ ...ofThose, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
   return other && { ...other, matters: asked };
+}
+
+function isOneOfThose({ plain }: Reading): boolean {
+  return /\bquell[ao] d/.test(plain);
+}
+
+/** Whether those were late that the question is on one of, and the one before it on another. */
+function lateBefore({ itself, overdue, before }: Reading): Reading["overdue"] {
+  return overdue ?? (itself && before && isOneOfThose(itself) ? lateBefore(before) : undefined);
 }
 
 /** "La piu vecchia da quanto la aspetto?" */
@@ -316,7 +327,7 @@ const stillToSend = /\b(?:devo|dobbiamo|da) (?:ancora )?(?:mand|invi|sped|trasme
 /** What the question leaves open is decided by what it would be asked of, one after the other. */
 function preferred(
   invoices: readonly Invoice[],
-  { plain, topic = "", accounts }: Reading,
+  { plain, topic = "", accounts, overdue }: Reading,
   matters: readonly InvoiceMatter[],
   context: AiContext,
 ): Invoice[] {
@@ -333,6 +344,7 @@ function preferred(
     (invoice) => !(matters.includes("paid") || matters.includes("due")) || isVatRelevantInvoice(invoice),
     ({ cycle }) => (cycle === "passiva") === isReceived,
     (invoice) => !isOpen || exceeds(openOf(invoice, context), 0),
+    (invoice) => !overdue || (isOverdue(invoice) && exceeds(openOf(invoice, context), 0)),
   ];
   return preferences.reduce<Invoice[]>(
     (left, fits) => {

@@ -14,7 +14,7 @@ import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
-import { continues, hasOwnTopic } from "./references";
+import { continues, hasOwnTopic, ofOtherPeople } from "./references";
 import { saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued } from "./thread";
@@ -429,7 +429,23 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   };
   if (!before) return own;
   if (!goesOn) return { ...own, before };
-  return { ...continued(own, before, (text) => read(text, names)), itself: own, before };
+  const thread = continued(own, before, (text) => read(text, names));
+  return { ...thread, ...ofOtherClients(own, before, names), itself: own, before };
+}
+
+/** "E dagli altri cosa aspetto?" after one client of the firm is about each of the others, whatever it was of the one. */
+function ofOtherClients(
+  own: Reading,
+  { companies: [one, ...more], parties, topic, ...before }: Reading,
+  { companies, chosen }: KnownNames,
+): Partial<Reading> {
+  const isOfOthers = ofOtherPeople.test(plainText(own.text)) && one && more.length + parties.length === 0 && !chosen;
+  if (!isOfOthers || own.companies.length > 0) return {};
+  const others = { companies: companies.filter(({ id }) => id !== one.id), clients: undefined };
+  // Each is asked for documents of his own.
+  if (topic === "requests") return { ...others, plain: own.plain };
+  const { time, dueTime } = own.time ? own : before;
+  return { ...others, time, dueTime };
 }
 
 /** Whether it is asked who is more of something that no question is known for. */

@@ -25,7 +25,10 @@ export const ofAnyone =
 /** "E le altre?", "in tutto quanto mi devono?" */
 export const ofOthers =
   /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
-export const ofOtherPeople = /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b/;
+export const ofOtherPeople =
+  /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b(?! (?:mes|trimestr|ann|giorn))/;
+/** "E gli altri mesi?" */
+export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
@@ -39,7 +42,7 @@ function wordsLike(words: string): RegExp {
 
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic = wordsLike(`
-   entro cui si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
+   entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
    oltre import… somm… finora aspett… urgent… solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo

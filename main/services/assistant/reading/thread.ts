@@ -3,7 +3,7 @@ import { topicOf } from "../catalogue/catalogue";
 import { clientMark } from "./clients";
 import { notYetLate } from "./conditions";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
-import { isOfMonths, isWithin, joined, monthsOf } from "./periods";
+import { isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
 import type { Reading } from "./reading";
 import {
   compares,
@@ -18,6 +18,7 @@ import {
   ofAnyone,
   ofBoth,
   ofHim,
+  ofOtherMonths,
   ofOtherPeople,
   ofOthers,
   ofReminder,
@@ -39,6 +40,12 @@ import { marks, meaningOf, plainText, withoutShortForms } from "./words";
 /** A question that goes on, with what the one before it tells. */
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
   const said = withoutShortForms(plainText(own.text));
+  // "E gli altri mesi?" is the same in all of that year.
+  if (ofOtherMonths.test(said) && !hasOwnTopic(own) && !own.time && last.time) {
+    const time = { ...last.time, period: ofMonths(Number(last.time.period.from.slice(0, 4)), 1, 12) };
+    const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
+    return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: last.dueTime && time, each };
+  }
   const isOfHim = (ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
   // "Se ne pago una sola oggi quale?" is no question on what falls due today.
@@ -382,7 +389,7 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (topic === "unsent" && /\b(?:arrivat|consegnat|ricevut)/.test(own.plain)) return "sdi-status";
   // "E con i fornitori?" after taxes, "quanto ho incassato?" after the limit of the flat rate
   if (topic && !isDealing(topic)) {
-    if (ofTaxes.has(topic) && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
+    if ((ofTaxes.has(topic) || topic === "company") && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
     // "E stata pagata?" after where it is found, "e le altre sono pagate?" after one that has arrived
     const isMoney =
       isDealing(own.topic ?? "") &&
