@@ -116,5 +116,5 @@ test.each<[name: string, invoices: Partial<Invoice>[], collected: number, inJour
   expect(formatEuro(companyAging(data, "alfa").receivablesTotal)).toBe(total);
 
   const answer = answerOn("Quanto devo incassare?", contextOf(data, "user-anna", "alfa", rights));
-  expect(answer.said).toContain(formatEuro(Math.max(0, inJournal + toPost)));
+  expect(answer.said).toContain(inJournal + toPost > 0 ? total : "niente");
 });
