@@ -37,6 +37,11 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972): dopo lo scontrino non sei obbligato. Se la fai lo stesso, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
       },
       {
+        told: /\bfattur\w*\b.*\bscontrin\w+\b.*\b(?:lo stesso|comunque|anche)\b|\bfattur\w*\b.*\banche (?:lo )?scontrin/,
+        is: "no",
+        said: "se fai la fattura quando il cliente paga, lo scontrino non serve.",
+      },
+      {
         told: /\b(?:invece|al posto)\b/,
         is: "si",
         said: "se il cliente la chiede prima di pagare fai solo la fattura: lo scontrino non serve.",

@@ -164,7 +164,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
-  const isAhead = own.dueTime !== undefined && own.dueTime.period.from > todayUtc();
+  const isAhead =
+    own.dueTime !== undefined &&
+    (own.dueTime.period.from > todayUtc() ||
+      (own.dueTime.period.to > todayUtc() && /\b(?:in scadenza|scade|scadono)\b/.test(said)));
   const keepsNames =
     !namesSomething(own) &&
     !(ofAll.test(said) && (isOpen(topic) || ofSide.test(said))) &&

@@ -334,7 +334,8 @@ const forms: [string, Resolve][] = [
     "(?:quest|questo) anno(?: in corso| corrente)?|(?:l )?anno in corso|inizio anno|(?<=\\b(?:entro|per|qui a) )fine anno",
     thisYear,
   ],
-  ["fine anno", (_, moment) => ofMonths(yearFor(12, undefined, ending(moment)), 1, 12)],
+  // "Con quanto credito ha chiuso l'anno?"
+  ["(?<=\\bchius[oa] )(?:l )?anno|fine anno", (_, moment) => ofMonths(yearFor(12, undefined, ending(moment)), 1, 12)],
   // After a month "tutto l'anno" is that month's.
   [
     "(?:nell|dell|l) anno|annuale",
