@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import type { AiMessage, Commands, Company, CompanySelection, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  AiMessage,
+  Commands,
+  Company,
+  CompanySelection,
+  Scope,
+  Snapshot,
+  UserAccount,
+} from "../../../shared/contracts";
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
@@ -67,20 +75,24 @@ export async function askAi(
   return say({ role: "assistant", ...(await createPrivateAiAnswer(readings, context, desktop, centralChat)) });
 }
 
+function firstNameOf({ fullName }: UserAccount): string {
+  return plainText(fullName).split(" ")[0]!;
+}
+
 /** The first names of those who work for the firm that keeps the user's books. */
 function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {
   return users
     .filter((user) => user.id !== id && user.roleIds.includes("role-studio"))
     .filter((user) => user.companyIds.some((companyId) => companyIds.includes(companyId)))
-    .flatMap(({ fullName }) => plainText(fullName).split(" ").slice(0, 1))
+    .map(firstNameOf)
     .filter(Boolean);
 }
 
 /** Who works for one client of the firm alone. */
 function peopleOf(companies: readonly Company[], { users }: Snapshot) {
-  return users.flatMap(({ fullName, companyIds }) => {
-    const company = companyIds.length === 1 && companies.find(({ id }) => id === companyIds[0]);
-    const [name] = plainText(fullName).split(" ");
+  return users.flatMap((user) => {
+    const company = user.companyIds.length === 1 && companies.find(({ id }) => id === user.companyIds[0]);
+    const name = firstNameOf(user);
     return company && name ? [{ name, company }] : [];
   });
 }

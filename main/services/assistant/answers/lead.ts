@@ -11,6 +11,7 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import { ofMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { ofOneOrOther, ofStanding } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { openOf, readLine, splitOf } from "./invoices";
@@ -94,9 +95,9 @@ export function openLead(
   context: AiContext,
 ): string | undefined {
   // "Mi deve di piu Rossi o Bianchi?"
-  const isBetween = reading.parties.length > 1 && /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/.test(reading.plain);
+  const isBetween = reading.parties.length > 1 && ofOneOrOther.test(reading.plain);
   const asked = isBetween ? "who" : askedFor(reading);
-  if (asked === "who" && isInOrder.test(reading.plain)) return inOrderText(cycle, context);
+  if (asked === "who" && ofStanding.test(reading.plain)) return inOrderText(cycle, context);
   if (asked === "who") return namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);
   if (asked === "months") return monthsText(shares);
@@ -134,8 +135,6 @@ export function anybodyText(
   if (!isAsked || reading.parties.length > 0) return undefined;
   return shares.length > 0 ? `Si, ${namesText(shares, cycle, reading, context)}` : "No";
 }
-
-const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
 
 /** "Quali clienti sono in regola?": those with whom nothing is late. */
 function inOrderText(cycle: InvoiceCycle, context: AiContext): string {

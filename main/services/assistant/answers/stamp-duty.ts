@@ -57,6 +57,7 @@ const cases: Case[] = [
   },
 ];
 /** "Come lo metto?", "dove si paga il bollo?" */
+const isWithoutVat = /\b(?:senza iva|esent\w+|forfet+ar\w+)\b/;
 const asksForWay =
   /\b(?:come|dove) (?:(?:faccio|fare|devo|posso|va|a|si|lo|la|li|ce|ci|il|i) )*(?:mett|inser|aggiung|scriv|segn|appl|indic|attiv|pag|vers|mess)/;
 const way =
@@ -74,12 +75,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
     return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
   if (asksForWay.test(plainText(text))) return `${way} Il bollo ${rule}`;
   const isFlat = accountingRegime === "forfettario";
-  if (
-    amount &&
-    amount.from === amount.to &&
-    amount.to > 2 &&
-    (isFlat || tells(/\b(?:senza iva|esent\w+|forfet+ar\w+)\b/, reading))
-  ) {
+  if (amount && amount.from === amount.to && amount.to > 2 && (isFlat || tells(isWithoutVat, reading))) {
     return amount.to > 77.47
       ? verdictOn(
           {
@@ -105,7 +101,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
       reading,
     );
   }
-  const isWithVat = accountingRegime !== undefined && !tells(/\b(?:senza iva|esent\w+|forfet+ar\w+)\b/, reading);
+  const isWithVat = accountingRegime !== undefined && !tells(isWithoutVat, reading);
   return isWithVat
     ? verdictOn({ is: "no", said: `sulle fatture con IVA il bollo non va; ${rule}` }, reading)
     : `il bollo ${rule}`;

@@ -1,5 +1,6 @@
 import { exceeds } from "../../../../shared/money";
 import type { Reading } from "../reading/reading";
+import { ofStanding } from "../reading/references";
 import { plainText, withoutGreeting } from "../reading/words";
 
 // "Si" or "No", for whoever asks whether something is so.
@@ -9,7 +10,6 @@ const asksWhether =
   /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
-const isInOrder = /\b(?:in regola|a posto|in pari)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
 
 /** Whether no word asks for anything but "si" or "no". */
@@ -63,16 +63,16 @@ interface Amounts {
 /** Whether all is paid: "Rossi ha pagato?", "ho versato l'IVA di ottobre?", "siamo in regola con Enel?" */
 export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts): string | undefined {
   const said = whether(reading);
-  if (!said || (!isDone.test(said) && !isInOrder.test(said))) return undefined;
+  if (!said || (!isDone.test(said) && !ofStanding.test(said))) return undefined;
   if (!exceeds(open, 0)) return exceeds(paid, 0) ? "Si" : undefined;
-  if (exceeds(overdue, 0)) return exceeds(paid, 0) && !isInOrder.test(said) ? "No, non tutto" : "No";
-  return isInOrder.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
+  if (exceeds(overdue, 0)) return exceeds(paid, 0) && !ofStanding.test(said) ? "No, non tutto" : "No";
+  return ofStanding.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
 }
 
 /** Whether something is owed: "Rossi mi deve qualcosa?", "ho fatture scadute?" */
 export function owedVerdict(reading: Reading, open: number): string | undefined {
   const said = whether(reading) ?? whether({ text: reading.text.replace(notPaid, "") });
-  if (!said || isDone.test(said) || isInOrder.test(said)) return undefined;
+  if (!said || isDone.test(said) || ofStanding.test(said)) return undefined;
   return exceeds(open, 0) ? "Si" : "No";
 }
 

@@ -14,7 +14,7 @@ import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
-import { continues, hasOwnTopic, ofOtherPeople } from "./references";
+import { continues, hasOwnTopic, ofOneOrOther, ofOtherPeople } from "./references";
 import { saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued } from "./thread";
@@ -301,9 +301,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const least = best?.topic === dealing && isSaid ? likely : certain;
   // "Lavoro di piu con Rossi o con Bianchi?" holds the two against each other.
   const isBetween =
-    named.parties.length > 1 &&
-    /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/.test(marked) &&
-    (best?.topic === "ranking" || best?.topic === dealing);
+    named.parties.length > 1 && ofOneOrOther.test(marked) && (best?.topic === "ranking" || best?.topic === dealing);
   const guess = isBetween
     ? dealingOf(marked)
     : best && best.confidence >= least

@@ -6,6 +6,10 @@ import { marks, meaningOf } from "./words";
 export const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
 const refersBack =
   /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano|si tratta)$/;
+/** How somebody stands, which is asked for today. */
+export const ofStanding = /\b(?:in regola|a posto|in pari)\b/;
+/** "Mi deve di piu Rossi o Bianchi?" */
+export const ofOneOrOther = /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 export const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;

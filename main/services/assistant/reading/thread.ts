@@ -22,6 +22,7 @@ import {
   ofOtherPeople,
   ofOthers,
   ofReminder,
+  ofStanding,
   ofThird,
   ofThose,
   oneOfThose,
@@ -510,8 +511,6 @@ function areOfThose({ topic, by, plain }: Reading): boolean {
 }
 
 const standsSo = /\b(?:sono|siamo|stiamo) (?:gia |ancora |tutti )?(?:a posto|in regola|in pari|indietro|in ritardo)\b/;
-/** How somebody stands is asked for today. */
-const ofStanding = /\b(?:a posto|in regola|in pari)\b/;
 
 function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading, "time" | "dueTime" | "by"> {
   if (!own.time) {
