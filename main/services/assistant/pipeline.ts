@@ -185,13 +185,17 @@ function contentOf(
   { operationalRole, companyName, firmClients }: AiContext,
 ): string {
   const owner = said && firmClients > 1 ? `${companyName} - ` : "";
-  return [
-    (verdict ? `${verdict.replace(/\.$/, "")}. ` : "") + owner + (said ?? ""),
-    text,
-    parts && formatAnswer(operationalRole, parts),
-  ]
-    .filter(Boolean)
-    .join("\n");
+  return (
+    [
+      (verdict ? `${verdict.replace(/\.$/, "")}. ` : "") + owner + (said ?? ""),
+      text,
+      parts && formatAnswer(operationalRole, parts),
+    ]
+      .filter(Boolean)
+      .join("\n")
+      // "S.r.l." closes the sentence, too.
+      .replace(/(?<=\.\w)\.\.(?!\.)/g, ".")
+  );
 }
 
 // What the catalogue tells

@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import type { FixedAsset, Invoice } from "../../../shared/contracts";
 import { application } from "../../support/requests";
 import { workshop } from "../../support/workshop";
@@ -338,6 +338,8 @@ test("whoever works for several companies hears of which one a figure is", async
 
 describe("the firm", () => {
   const data = workshop();
+  // The clock stands where the books do.
+  beforeEach(() => void workshop());
   const request = (id: string, title: string, status: string, dueDate: string) =>
     ({ id, companyId: "alfa", title, status, dueDate, visibility: "cliente", priority: "medium" }) as never;
   const van = {
@@ -405,13 +407,26 @@ describe("the firm", () => {
     ],
     ["luce di lupo contro moretti", "- Officina Lupo S.r.l.: 500,00 €", "- Moretti Arredi S.n.c.: 0,00 €"],
     ["qualche cliente ha fatture scartate?", "Fatture scartate dallo SDI: Officina Lupo S.r.l. 1.\n"],
-    ["chi non ha versato l'iva", "IVA scaduta e non versata: Moretti Arredi S.n.c."],
+    ["chi non ha versato l'iva", "IVA scaduta e non versata: nessuno."],
     ["tutti i clienti hanno versato l'iva di marzo?", "Si. ", "IVA marzo 2026: 638,00 €, versati"],
     ["quali clienti non hanno pagato", "Zanetti Legno S.r.l., 9.487,94 €", "Rossi Costruzioni S.r.l., 3.660,00 €"],
     ["chi ha perso soldi quest'anno", ": nessun cliente."],
     ["quale cliente ha il margine piu alto nel 2026", "2026, margine: Moretti Arredi S.n.c. 7.777,00 €."],
     ["lupo piu o meno di moretti come fatturato 2026?", "2026, fatture emesse: Moretti Arredi S.n.c. 7.777,00 €."],
+    ["fatturato 2026 di tutti e tre", "2026, fatture emesse:\n- Moretti Arredi S.n.c.: 7.777,00 €"],
+    ["chi non ha fatto fatture a marzo", "Marzo 2026, senza fatture emesse: Moretti Arredi S.n.c."],
+    ["chi è indietro coi fornitori", "Fatture scadute, da pagare: Officina Lupo S.r.l. 366,00 €."],
+    [
+      "com'è messo lupo coi fornitori",
+      "Officina Lupo S.r.l. - Da pagare, tutti i fornitori: 1.098,00 €, di cui 366,00 €",
+    ],
+    ["scaduto di lupo diviso per cliente", "gia scaduti (2 fatture).\n- Rossi Costruzioni S.r.l.: 3.660,00 € (1)"],
+    ["chi deve versare l'iva e chi è a credito", "IVA, a debito: "],
     // Documents asked for
+    [
+      "chi mi deve ancora mandare documenti",
+      "Officina Lupo S.r.l. Studio (2 aziende) - Documenti chiesti dallo studio: 1",
+    ],
     ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - Documenti chiesti dallo studio: 1"],
     ["lupo ha mandato i corrispettivi?", "Si. Officina Lupo S.r.l. - "],
     [

@@ -92,7 +92,8 @@ export function depreciationAnswer(reading: Reading, context: AiContext): Answer
   const toPost = shares.filter(({ status }) => status === "pianificata");
   const standing =
     toPost.length === 0 ? "gia registrato" : toPost.length === shares.length ? "non ancora registrato" : "in parte";
-  const what = named.length > 0 ? named.map(({ description }) => description).join(" e ") : "tutti i cespiti";
+  const those = named.length > 0 || context.fixedAssets.length > 3 ? named : context.fixedAssets;
+  const what = those.map(({ description }) => description).join(" e ") || "tutti i cespiti";
   const lines = listOf(
     shares,
     ({ asset, year, amount, status }) =>

@@ -6,6 +6,7 @@ import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import type { Answer, Answering } from "./answer";
+import { readLine } from "./invoices";
 import { asksLess, inOrder } from "./verdict";
 
 // A question on several clients of a firm is answered by what each of them would hear.
@@ -28,7 +29,8 @@ export function clientsOf({ companies, clients }: Reading, { tellsClients }: Top
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
 /** Whoever owes or waits for most does worst. */
 const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
-const hasNone = /\bnon (?:ha|hanno) (?:piu |ancora )?(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)/;
+const hasNone =
+  /\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto)/;
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
@@ -69,19 +71,14 @@ export function clientByClient(
   const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
   const withFigure = ({ name, text }: OwnAnswer) => [name, figure.exec(own(text))?.[1]].filter(Boolean).join(" ");
   const names = isAsked
-    ? those.map((one) => (isOfEach ? one.name : withFigure(one))).join(", ") || "nessun cliente"
+    ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") || "nessun cliente"
     : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
   // Beside the firm's clients, all customers of each only confuse.
   const label = (isOfEach ? shared.split(/[,:]/)[0]! : shared)
     .replace(/[:,]? $/, "")
     .replace(": ", ", ")
-    .replace(/, tutti i (?:clienti|fornitori)\b/, "")
-    // What is to be collected and to be paid begins alike.
-    .replace(/, da$/, "");
-  const asked =
-    isNone && label
-      ? `Senza ${label.startsWith("Da ") ? "fatture " : ""}${label[0]!.toLowerCase()}${label.slice(1)}`
-      : label;
+    .replace(/, tutti i (?:clienti|fornitori)\b/, "");
+  const asked = isNone && label ? withoutAny(label) : label;
   const verdict = !isOfEach && /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
   return {
     text: [
@@ -92,6 +89,12 @@ export function clientByClient(
     ].join("\n"),
     actions: whole?.actions,
   };
+}
+
+/** "Novembre 2026, senza fatture emesse" */
+function withoutAny(label: string): string {
+  const [, time, what] = /^(?:(.*?\d{4}), )?(.*)$/.exec(label) as unknown as [string, string | undefined, string];
+  return readLine(time, `senza ${/^da /i.test(what) ? "fatture " : ""}${what[0]!.toLowerCase()}${what.slice(1)}`);
 }
 
 /** An amount, or how many there are, where an answer begins with it. */
@@ -120,7 +123,10 @@ function ownAnswer(company: Company, answering: Answering, reading: Reading, con
 function inOneLine(said: string): string {
   const [first = "", ...lines] = said.trim().split("\n");
   const items = lines.map((line) => line.replace(/^- /, "").replace(/[.;]$/, ""));
-  return [first.replace(/[.:]$/, ""), items.join("; ").replaceAll(":; ", ": ")].filter(Boolean).join(": ");
+  const isList = lines[0]?.startsWith("- ");
+  return [first.replace(/[.:]$/, ""), items.join("; ").replaceAll(":; ", ": ")]
+    .filter(Boolean)
+    .join(isList ? ": " : "; ");
 }
 
 /** "Ottobre 2026, fatture emesse, tutti i clienti: ", said once above all lines. */
@@ -128,5 +134,6 @@ function sharedBeginning([first = "", ...others]: readonly string[]): string {
   let end = 0;
   while (end < first.length && others.every((text) => text[end] === first[end])) end++;
   const whole = first.slice(0, end);
-  return others.length > 0 ? whole.slice(0, whole.lastIndexOf(" ") + 1) : "";
+  // What is to be collected and to be paid begins alike.
+  return others.length > 0 ? whole.slice(0, whole.lastIndexOf(" ") + 1).replace(/\bda $/, "") : "";
 }

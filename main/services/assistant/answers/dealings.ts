@@ -35,7 +35,7 @@ import {
   sumsOf,
   whoOf,
 } from "./invoices";
-import { anybodyText, doneLead, openLead } from "./lead";
+import { anybodyText, askedFor, doneLead, openLead } from "./lead";
 import { openInvoice } from "./one-invoice";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
@@ -302,7 +302,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const isPaidTime =
       (parties.length > 0 && /^(?:di|del|dell)$/.test(time?.preposition ?? "") && asksYesOrNo(reading)) ||
       (by === "issue" && /^(?:pagat|saldat)/.test(time?.preposition ?? "")) ||
-      /\b(?:pagat|saldat|incassat)\w* tutt\w+\b/.test(plainText(reading.text));
+      /\b(?:pagat|saldat|incassat)\w* tutt\w+\b(?! e\b| i (?:\w+ )?client)/.test(plainText(reading.text));
     const isOfInvoices =
       time !== undefined &&
       (isPaidTime || by === "issue") &&
@@ -665,7 +665,8 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
   const ofUnposted =
     unposted.length > 0 &&
     `${formatEuro(sumMoney(unposted, open))} sono su fatture ancora da registrare in contabilita.`;
-  const owner = context.companyCount > 1 ? splitOf(reading, cycle, context) : undefined;
+  // Who it is stands first where it is asked for.
+  const owner = context.companyCount > 1 || !askedFor(reading) ? splitOf(reading, cycle, context) : undefined;
   return {
     cycle,
     label,

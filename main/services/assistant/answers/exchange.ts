@@ -66,7 +66,7 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
   ].filter(Boolean);
   const told = {
     verdict: verdictOn(reading, left + refused === 0),
-    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}${others.length > 0 ? `, piu ${others.join(" e ")}` : ""}.${stillToSend(asked, context)}`,
+    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}${others.length > 0 ? `, piu ${others.join(" e ")}` : ""}${ownersText(unsent, context)}.${stillToSend(asked, context)}`,
   };
   if (unsent.length === 0) {
     return {
@@ -112,10 +112,16 @@ export function nextNumberAnswer(_reading: Reading, context: AiContext): Answer 
   };
 }
 
+/** Of which of a firm's clients they are. */
+function ownersText(invoices: readonly Invoice[], { companies, companyCount }: AiContext): string {
+  const names = new Set(invoices.map(({ companyId }) => companies.get(companyId)?.ragioneSociale));
+  return companyCount > 1 && names.size > 0 ? `, di ${[...names].join(", ")}` : "";
+}
+
 export function draftsAnswer(reading: Reading, context: AiContext): Answer {
   const drafts = issuedInvoices(ofReading(reading, context)).filter(({ state }) => state === "bozza");
   return {
-    said: `${readLine(reading.time?.period.label, "fatture in bozza")}: ${drafts.length}.`,
+    said: `${readLine(reading.time?.period.label, "fatture in bozza")}: ${drafts.length}${ownersText(drafts, context)}.`,
     amount: drafts.length,
     parts: {
       situation: drafts.length > 0 ? `\n${invoiceLines(drafts, context)}` : "nessuna bozza nei dati visibili.",

@@ -212,7 +212,8 @@ export function invoiceLines(
   const first = new Set((isOpen ? invoices.toSorted(descending(open)) : invoices).slice(0, most));
   const shown = isShort ? invoices : invoices.filter((invoice) => first.has(invoice));
   const lines = shown.map((invoice) => {
-    const party = withParty ? `, ${invoiceCounterpartyName(context, invoice)}` : "";
+    const owner = context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : "";
+    const party = withParty ? `, ${owner}${invoiceCounterpartyName(context, invoice)}` : "";
     const amount = invoiceAccountingSign(invoice) * invoice.totale;
     return `- ${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}${party}, ${formatEuro(amount)}: ${standingOf(invoice, context)}`;
   });

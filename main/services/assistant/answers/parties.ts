@@ -80,6 +80,8 @@ const regimes: [name: string, isOf: (company: Company) => boolean, form: RegExp]
   ["contabilita ordinaria", (company) => regimeOf(company) === "ordinaria", /\bordinari/],
   ["IVA trimestrale", (company) => !isFlat(company) && settlesByQuarter(company, todayUtc()), /\btrimestral/],
   ["IVA mensile", (company) => !isFlat(company) && !settlesByQuarter(company, todayUtc()), /\bmensil/],
+  ["senza dipendenti", ({ hasEmployees }) => hasEmployees === false, /\b(?:non|senza)\b.*\bdipendent/],
+  ["con dipendenti", ({ hasEmployees }) => hasEmployees === true, /\bdipendent/],
 ];
 const regimeOf = (company: Company) => accountingRegimeOn(company, todayUtc());
 const isFlat = (company: Company) => regimeOf(company) === "forfettario";

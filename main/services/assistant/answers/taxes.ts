@@ -174,6 +174,7 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
     `${title}${exceeds(amount, 0) ? ` ${formatEuro(amount)}` : ""} entro il ${formatIsoDate(dueDate)}`;
   if (asksWho(reading) && companyCount > 1 && (known.length > 0 || next)) {
     return [...groupBy(known.length > 0 ? known : items, ({ companyName }) => companyName)]
+      .sort(descending(([, own]) => amountOf(own)))
       .map(([name, own]) => (known.length > 0 ? `${name} ${totalOf(own)}` : name))
       .join(", ");
   }

@@ -136,8 +136,10 @@ function owedText(open: readonly VatSettlement[], context: AiContext): string {
     [over.filter((one) => isOverdue(one) && isOnlyInterest(one)), ""],
     [open.filter(isRunning), "finora "],
   ];
+  // Beside what whole clients owe, a few cents of interest are told below.
+  const isOfFirm = context.companyCount > 1 && !open.every((one) => isOverdue(one) && isOnlyInterest(one));
   return groups
-    .filter(([group]) => group.length > 0)
+    .filter(([group]) => group.length > 0 && !(isOfFirm && group.every((one) => isOverdue(one) && isOnlyInterest(one))))
     .map(([group, soFar]) => {
       const [first, ...others] = group as [VatSettlement];
       const ofPeriod = others.length === 0 ? ` (${periodLabel(first, context)})` : "";
@@ -150,7 +152,8 @@ function owedText(open: readonly VatSettlement[], context: AiContext): string {
             : isOverdue(first)
               ? "gia scaduti"
               : "con piu scadenze";
-      return `${soFar}${totalOf(group, leftOf)}${ofPeriod} ${term}`;
+      const amounts = context.companyCount > 1 ? ownersOf(group, leftOf, context) : totalOf(group, leftOf);
+      return `${soFar}${amounts}${ofPeriod} ${term}`;
     })
     .join("; ");
 }
@@ -180,7 +183,7 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
   const day = asksWhen(reading) && !isLate ? term : undefined;
   return {
     verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
-    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : asksWho(reading) && context.companyCount > 1 ? ownersOf(open, leftOf, context) : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}`,
+    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}`,
     lines: hasCredit ? credit.lines : open.map((settlement) => paymentText(settlement, context)),
   };
 }
@@ -416,6 +419,9 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
   const [only, ...others] = found;
   if (!only) return { said: `IVA ${period.label}: nessuna operazione nei dati visibili.`, lines: [] };
   const asksCredit = /\bcredit/.test(reading.plain) && !/\bacquist/.test(reading.plain);
+  if (asksCredit && context.companyCount > 1 && asksBothSides.test(reading.plain)) {
+    return whoOwes(`IVA ${period.label}`, found, context);
+  }
   if (asksCredit && others.length > 0) return creditFigures(reading, context, period.to);
   const soFar = found.some(isRunning) ? ", finora" : "";
   const name = `IVA ${others.length === 0 ? periodLabel(only, context) : period.label}${soFar}`;
@@ -526,6 +532,7 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
   const latest = [...groupBy(context.vatSettlements, ({ companyId }) => companyId).values()].map(
     (own) => own.findLast((one) => !isRunning(one) && one.period <= until) ?? own.at(-1)!,
   );
+  if (context.companyCount > 1 && asksBothSides.test(reading.plain)) return whoOwes("IVA", latest, context);
   const inCredit = latest.filter(({ remainingCredit }) => exceeds(remainingCredit, 0));
   const open = toPayIn(context);
   const [only] = latest;
@@ -545,6 +552,23 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
     lines: (inCredit.length > 0 ? inCredit : open).map((settlement) =>
       inCredit.length > 0 ? balanceText(settlement, context) : paymentText(settlement, context),
     ),
+  };
+}
+
+const asksBothSides =
+  /\b(?:debit\w|vers\w+|pag\w+|dev\w+)\b.*\bcredit\w\b|\bcredit\w\b.*\b(?:debit\w|vers\w+|pag\w+|dev\w+)\b/;
+
+/** "Chi e a debito e chi a credito?" */
+function whoOwes(label: string, found: readonly VatSettlement[], context: AiContext): VatFigures {
+  const owners = (amount: (one: VatSettlement) => number) =>
+    ownersOf(
+      found.filter((one) => exceeds(amount(one), 0)),
+      amount,
+      context,
+    ) || "nessuno";
+  return {
+    said: `${label}, a debito: ${owners(({ owed }) => owed)}; a credito, da riportare: ${owners(({ remainingCredit }) => remainingCredit)}.`,
+    lines: found.map((settlement) => balanceText(settlement, context)),
   };
 }
 

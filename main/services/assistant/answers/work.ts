@@ -33,7 +33,7 @@ import { dueText, isDueBy } from "./due";
 import { listOf, readLine, speaksOf, sumsOf } from "./invoices";
 import { firstAndMore, firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
 import { worksInStudio } from "./studio";
-import { asksYesOrNo } from "./verdict";
+import { asksWho, asksYesOrNo } from "./verdict";
 
 // What there is to do: today's work, the board, documents that clients hand in.
 
@@ -226,7 +226,10 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
         ? asked.length > 0
           ? "Si"
           : "No"
-        : undefined,
+        : context.companyCount > 1 && asksWho(reading) && !wantsArrived
+          ? [...new Set(asked.map(({ companyId }) => context.companies.get(companyId)?.ragioneSociale))].join(", ") ||
+            "Nessuno"
+          : undefined,
     said: texts.filter(Boolean).join("\n"),
     amount: wantsArrived ? arrived.length : asked.length,
     parts: requestsState(context),

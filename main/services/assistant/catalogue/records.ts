@@ -316,7 +316,7 @@ export const records: Topic[] = [
       tra i fornitori a chi diamo più soldi
       chi mi porta più soldi / i fornitori dove lascio più soldi / chi ha calato gli ordini / chi compra meno di prima
       da chi dipendo di più / chi mi dà da vivere / chi mi frutta di più
-      i clienti in ordine di importanza / clienti dal più grande al più piccolo
+      i clienti in ordine di importanza / clienti dal più grande al più piccolo / metti in fila i clienti per fatturato
       metti in fila i clienti per fatturato / fornitori in ordine di spesa
       dove compro di più / che percentuale fa Rossi del mio fatturato
       qual è il cliente che mi rende meno / il cliente che mi rende di più / chi mi rende poco
@@ -399,7 +399,9 @@ export const records: Topic[] = [
       elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario
       quali aziende sono mensili / clienti forfettari / chi sono i clienti / chi dei miei clienti è trimestrale
       da quanti fornitori compriamo / chi tra i miei è in forfettario / quanti dei miei clienti sono forfettari
-      quanti clienti trimestrali ho / quali dei miei sono in semplificata
+      quanti clienti trimestrali ho / quali dei miei sono in semplificata / chi è in regime forfettario
+      chi ha dipendenti / quali clienti hanno dipendenti / chi non ha dipendenti / le ditte con dipendenti
+      chi è trimestrale / chi è mensile e chi trimestrale
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

@@ -42,7 +42,7 @@ const meaning =
 
 /** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco" or "importi da pagare". */
 const order = new RegExp(
-  `^(?:(?:puoi|potresti|mi puoi|vorrei|adesso|ora) )*(?!importi\\b)(?:(?:${acts})(?:a|i|e|ai)(?:mi|ci|la|lo|gli|le|li)?|(?:${acts})(?:ar|er|ir)(?:la|lo|gli|le)|fammi)(?: (?!(?:.* )?(?:elenc\\w*|cont[oi]|calcol\\w*|riepilog\\w*|list\\w*|punto|riassunt\\w*|quadro|panoramic\\w*|prospett\\w*|vedere|sapere|confront\\w*|analisi|situazione|total\\w*)\\b)|$)`,
+  `^(?:(?:puoi|potresti|mi puoi|vorrei|adesso|ora) )*(?!importi\\b)(?:(?:${acts})(?:a|i|e|ai)(?:mi|ci|la|lo|gli|le|li)?|(?:${acts})(?:ar|er|ir)(?:la|lo|gli|le)|fammi)(?: (?!(?:.* )?(?:elenc\\w*|cont[oi]|calcol\\w*|classific\\w*|riepilog\\w*|list\\w*|punto|riassunt\\w*|quadro|panoramic\\w*|prospett\\w*|vedere|sapere|confront\\w*|analisi|situazione|total\\w*)\\b)|$)`,
 );
 
 /** Whoever asks how something is done wants no figures, and whoever asks for figures wants no guide. */

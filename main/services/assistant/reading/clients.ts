@@ -10,11 +10,18 @@ export const clientMark = "xazienda";
 export type AskedClients = "all" | "each" | "which";
 
 const client = "(?:client[ei]|aziend[ae]|ditt[ae]|societa)";
-const ours = "(?:altri|altre|miei|nostri|mie|nostre|vari|varie|\\d+|due|tre|quattro|cinque)";
+const several = "(?:\\d+|tre|quattro|cinque|sei|sette|otto|nove|dieci)";
+const ours = `(?:altri|altre|miei|nostri|mie|nostre|vari|varie|due|${several})`;
+
+/** "I tre mesi", "le quattro fatture". */
+const measured = "(?:mes|ann|giorn|settiman|trimestr|fattur|bollett|document|x|euro|per|mil)";
+
+/** "Di tutti e quattro", "dei quattro". */
+const ofThem = `(?:(?:(?:di|per|a|da) )?tutt[ie] e|(?:tra |fra )?(?:i|dei|ai|dai)(?: miei| nostri)?) ${several}\\b(?! (?:${measured}|${ours}|${client}))`;
 
 /** "Quali clienti", "chi dei miei", "c'e qualche cliente che". */
 const which = new RegExp(
-  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri)|^clienti(?= (?:che|in|con|senza)\\b))(?: che)?\\b`,
+  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri|(?:miei |nostri )?${several}(?! ${measured}))|^clienti(?= (?:che|in|con|senza)\\b))(?: che)?\\b`,
 );
 
 /** "Cliente per cliente", "di ogni cliente", "a testa". */
@@ -22,14 +29,14 @@ const each = new RegExp(
   `\\b(?:(?:(?:divis|suddivis|distint|separat)\\w+ )?(?:${client} (?:per|x) ${client}|(?:(?:per|di|a|da|su|tra|fra) )?(?:ogni|ciascun\\w*|singol\\w+) (?:singol\\w+ )?${client}|per ${client})|a testa|un[oa] (?:per|a) un[oa]|(?:per )?(?:ciascuno|ognuno|ciascuna|ognuna))\\b`,
 );
 
-/** "Di tutti i clienti", "dei miei quattro clienti", "situazione clienti". */
+/** "Di tutti i clienti", "dei miei quattro clienti", "di tutti e quattro", "situazione clienti". */
 const all = new RegExp(
-  `\\b(?:(?:(?:di|per|a|da) )?tutt[ie] (?:(?:i|gli|le) )?(?:${ours} )*${client}|(?:(?:dei|i|gli|le|delle|per i|tra i|fra i|ai) )?${ours}(?: ${ours})* ${client}|(?<=(?:situazione|riepilogo|panoramica|quadro|punto|messi|vanno|stanno) (?:\\w+ )?)clienti)\\b`,
+  `\\b(?:${ofThem}|(?:(?:di|per|a|da) )?tutt[ie] (?:(?:i|gli|le) )?(?:${ours} )*${client}|(?:(?:dei|i|gli|le|delle|per i|tra i|fra i|ai) )?${ours}(?: ${ours})* ${client}|(?<=(?:situazione|riepilogo|panoramica|quadro|punto|messi|vanno|stanno) (?:\\w+ )?)clienti)\\b`,
 );
 
 /** "Chi ha fatture da registrare", "chi spende di piu". */
 const who =
-  /\b(?:chi|qualcuno|nessuno) (?:(?:e )?che )?(?=(?:non )?(?:(?:ha|hanno) (?!(?:gia |ancora |mai )*(?:pagat|saldat|dat|mandat|inviat|spedit|modificat))|(?:fattur|spend|compr|acquist|vend|incass|guadagn|perd|lavor|vers)\w*|(?:e )?(?:a |in )(?:debito|credito|perdita)))/;
+  /\b(?:chi|qualcuno|nessuno) (?:(?:di|tra|fra) (?:loro|questi|quelli) )?(?:(?:e )?che )?(?=(?:non )?(?:(?:ha|hanno) (?!(?:gia |ancora |mai )*(?:pagat|saldat|dat|mandat|inviat|spedit|modificat))|(?:fattur|spend|compr|acquist|vend|incass|guadagn|perd|lavor|vers)\w*|(?:e )?(?:a |in )(?:debito|credito|perdita)))/;
 
 const ofTaxes =
   /\b(?:iva|f24|tass|impost|acconto|contribut|inps|inail|ritenut|imu|tari|lipe|irpef|ires|irap|erario|tribut|fornitor|bollett|affitt|xfornitore)/;
@@ -51,12 +58,22 @@ export function readClients(text: string): { clients?: AskedClients; rest: strin
   ] as const;
   const found = forms.find(([, form]) => form?.test(text));
   if (!found) return { rest: text };
-  const rest = text.replace(found[1]!, ` ${clientMark} `);
+  const rest = text.replace(found[1]!, ` ${clientMark} `).replace(new RegExp(`\\b${ofThem}`), " ");
   return { clients: found[0], rest: rest.replace(/ +/g, " ").trim() };
 }
 
+/** "Chi non ha ancora fatturato questo mese?" */
+const hasDoneNothing = new RegExp(
+  `${clientMark} non (?:ha|hanno) (?:ancora |mai )*(?:fatturat|vendut|emess|fatto (?:\\w+ )?fattur|(incassat)\\w(?= niente| nulla| x|$))`,
+);
+
 /** What a topic is where a firm asks it of its clients. */
 export function firmTopicOf(text: string, topic: string | undefined, isOfSeveral: boolean): string | undefined {
+  const idle = hasDoneNothing.exec(text);
+  if (idle) return idle[1] ? "collected" : "sales";
+  // "Chi ha saltato un F24?" asks who, not what it costs.
+  if (topic === "late-tax" && isOfSeveral && new RegExp(`${clientMark}(?: non)? (?:ha|hanno)\\b`).test(text))
+    return "f24";
   // Which of them sells most, not who buys most from each.
   if (topic === "ranking" && isOfSeveral && !/\b(?:client|fornitor)/.test(text)) {
     return /\b(?:guadagn|util|margin|perd|spes|spend)/.test(text) ? "result" : dealingOf(text);

@@ -134,7 +134,7 @@ function followsArticle(words: readonly string[], from: number): boolean {
 }
 
 const owes =
-  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo/;
+  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:quant[oaie] |non )?dev(?:e|ono) (?:ancora |gia |dei |soldi |qualcosa )*a(?:d|l|ll|lla|llo)? |^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo/;
 const isOwed = /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$/;
 const isOwing =
   /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato) (?:al|alla|allo|all|del|della|dello|dell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;

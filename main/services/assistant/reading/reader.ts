@@ -222,6 +222,11 @@ const howItStands = new RegExp(
   ].join("|"),
 );
 
+/** "Com'e messa Beta coi fornitori?" asks what is open with them. */
+const howOpen = new RegExp(
+  `\\b${messed}(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:fornitori|clienti)\\b)`,
+);
+
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
 function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
   const title = "(?:\\b(?:la|il|dott\\w*|signora?) )*";
@@ -252,6 +257,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       .replace(seeing, " ")
       .replace(courtesies, " ")
       .replace(howItStands, " $<whose> ")
+      .replace(howOpen, " $<whose> saldo ")
       .replace(/ +/g, " ")
       .trim(),
     vocabulary,
@@ -405,7 +411,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       !balance &&
       best !== undefined &&
       best.confidence < sure &&
-      (guesses[1]?.confidence ?? 0) > near,
+      // Both may ask for the same.
+      guesses.slice(1, 2).some((other) => other.confidence > near && entryOf(other.topic, marked) !== topic),
     asks,
     companies: named.companies,
     clients,
@@ -634,6 +641,9 @@ const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?co
 const ofTwoThings =
   /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in)) (\p{L}{3,}) e (?:(?:di|per|in) )?(\p{L}{3,})\??$/iu;
 
+/** "Chi e a debito e chi a credito di IVA?" */
+const debtAndCredit = /\ba (?:debito\b.*\bcredito|credito\b.*\bdebito)\b/;
+
 /** "Quanto devo a Enel e quanto mi deve Rossi?" */
 function partsOf(asked: string, names: KnownNames): string[] {
   const things = ofTwoThings.exec(asked);
@@ -647,8 +657,9 @@ function partsOf(asked: string, names: KnownNames): string[] {
     "giu",
   );
   const parts = asked.split(joint).filter((part) => part.trim());
-  if (parts.length < 2 || parts.length > 3 || ["open-items", "in-and-out"].includes(read(asked, names).topic ?? ""))
-    return [asked];
+  if (parts.length < 2 || parts.length > 3) return [asked];
+  const { topic, plain } = read(asked, names);
+  if (["open-items", "in-and-out"].includes(topic ?? "") || debtAndCredit.test(plain)) return [asked];
   const readings = parts.map((part) => read(part, names));
   const isWhole = readings.every(
     (one) =>
