@@ -35,13 +35,15 @@ import {
 import { otherDoer } from "./knowledge/doers";
 import { loadKnowledgeModules, type ModuleKnowledge } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
-import { placeOfGuide } from "./knowledge/places";
+import { placeOfGuide, waitsForClient, whereShown, withOwnNames } from "./knowledge/places";
 import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./knowledge/sources";
 import type { CentralChat } from "./models";
+import { asksOnlyWhere, asksWhere } from "./reading/asking";
 import { dealingOf, saysDealing } from "./reading/dealings";
 import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import type { AskedTime } from "./reading/times";
+import { plainText } from "./reading/words";
 import { conciseAnswer } from "./text";
 import { executeAiReadTools } from "./tools/run";
 import { unsureAnswer, withDoubt } from "./unsure";
@@ -83,10 +85,13 @@ async function answerTo(
   const refusal = refusalFor(reading);
   if (refusal) return { content: createScopeGuardAnswer(refusal), evidence: refusalEvidence(refusal) };
 
-  const topic = reading.topic ? topicOf(reading.topic) : undefined;
+  const isOfPlace = reading.before?.topic !== undefined && asksOnlyWhere(plainText(text));
+  const asked = isOfPlace ? reading.before!.topic : reading.topic;
+  const topic = asked ? topicOf(asked) : undefined;
   const way = topic ?? likelyWay(reading);
   const invoice = way && isOnAnyInvoice(way, reading) ? undefined : oneInvoiceAnswer(reading, context);
-  const isGuided = !invoice && topic && (!topic.answer || wantsGuide(topic, reading));
+  const place = topic && placeOfData(topic, reading, context);
+  const isGuided = !invoice && topic && !place && (!topic.answer || wantsGuide(topic, reading));
   const isLikely = !invoice && !topic && way;
   const guide = isGuided || isLikely ? guideOf(way!, reading, context) : undefined;
   const modules: KnowledgeModule[] = guide
@@ -106,7 +111,10 @@ async function answerTo(
     !intent && !guide && topic && shouldIncludeControlBlocks(text)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
-  const told = contentOf(answer, context);
+  // "Dove lo vedo?" has heard the rest before.
+  const said = conciseAnswer([place, place && isOfPlace ? undefined : contentOf(answer, context)]);
+  // The steps of somebody else name what he sees.
+  const told = guide && otherDoer(guide[1], context) ? said : withOwnNames(said, context);
   const own = [
     reading.isDoubtful && topic?.answer && !invoice && !guide ? withDoubt(told, reading) : told,
     ...controls,
@@ -146,6 +154,12 @@ function wantsGuide({ intent }: Topic, { asks }: Reading): boolean {
   return asks === "how" || asks === "order" || (asks === "meaning" && intent !== undefined);
 }
 
+/** Where the user finds it himself, for whoever asks. */
+function placeOfData({ id, answer, area }: Topic, { text }: Reading, context: AiContext): string | undefined {
+  const isOpen = answer !== undefined && (!area || area[1](context));
+  return isOpen && asksWhere(plainText(text)) ? whereShown(id, context) : undefined;
+}
+
 /** "Come registro la nota di credito di un fornitore" is on none that the data hold; a refused one is known by itself. */
 function isOnAnyInvoice({ id, guide }: Topic, { asks, before, documents, parties, time, amount }: Reading): boolean {
   const isTold = before ?? time ?? amount ?? (documents.length > 0 || parties.length > 0);
@@ -168,7 +182,7 @@ function guideOf({ guide, clientGuide = guide }: Topic, reading: Reading, contex
   return isAskedFor ? topicOf("requests").clientGuide : clientGuide;
 }
 
-const uploading = "Caricare estratti conto e ricevute";
+const uploading = "Caricare scontrini, ricevute ed estratti conto";
 const handingIn = "Mandare un documento allo studio";
 
 function refusalFor(reading: Reading): Refusal | undefined {
@@ -298,12 +312,16 @@ function guidedAnswer(
   const place = placeOfGuide(module, title);
   const other = otherDoer(title, context);
   const request = title === handingIn ? requestToHandIn(reading, context) : undefined;
-  const first = request ? handIn(request) : other;
+  const isOfOne = !other && !request && place !== undefined && waitsForClient(place, context);
+  const first = [request ? handIn(request) : other, isOfOne && "Scegli prima il cliente nel selettore in alto."]
+    .filter(Boolean)
+    .map((step) => `- ${step}\n`)
+    .join("");
   return {
     text: conciseAnswer([
       reading.topic ? undefined : "Non sono sicuro di aver capito la domanda: forse cerchi questo.",
       reading.asks === "order" ? "Non posso farlo io: ecco dove lo fai tu." : undefined,
-      `${title}:\n${first ? `- ${first}\n` : ""}${section?.content ?? ""}`,
+      `${title}:\n${first}${section?.content ?? ""}`,
       invoice && `${invoiceTitle(invoice)}: ${standingOf(invoice, context)}.`,
     ]),
     actions: [

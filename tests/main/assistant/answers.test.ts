@@ -301,7 +301,7 @@ test("every reference question has an answer", async () => {
 
 test.each([
   ["come faccio una fattura?", "Creare una fattura"],
-  ["Come registro uno scontrino?", "Caricare estratti conto e ricevute"],
+  ["Come registro uno scontrino?", "Caricare scontrini, ricevute ed estratti conto"],
   ["Ho sbagliato l'importo di uno scontrino, come lo correggo?", "Correggere una registrazione"],
   ["posso cancellare una fattura?", "Correggere una fattura con una nota"],
   ["fattura scartata, cosa faccio", "Fattura scartata"],

@@ -377,7 +377,7 @@ describe("the firm", () => {
 
   test.each([
     ["dove carico l'estratto conto", "manda 'Estratto conto di aprile' allo studio"],
-    ["dove carico lo scontrino del pranzo", "Caricare estratti conto e ricevute:"],
+    ["dove carico lo scontrino del pranzo", "Caricare scontrini, ricevute ed estratti conto:"],
     ["dove carico i corrispettivi", "Corrispettivi:"],
   ])("is handed what it has asked for, and no receipt: %s", async (question, said) => {
     const { content } = await app.command("manager", "ai.ask", { question });
@@ -471,9 +471,23 @@ test.each<[userId: string, question: string, ...said: string[]]>([
   ["partner", "come registro la nota di credito di un fornitore", "Registrare le fatture:"],
   ["partner", "ho registrato due volte lo stesso pagamento, come rimedio", "Correggere una registrazione:"],
   ["manager", "come vedo quanto mi deve rossi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00"],
+  ["manager", "dove guardo se una fattura è arrivata", 'Si vede in "Fatture e documenti", colonna "Stato".\n'],
+  [
+    "partner",
+    "dove vedo le fatture da registrare",
+    '"Documenti da registrare", dopo aver scelto il cliente in alto.\n',
+  ],
+  ["bookkeeper", "come cerco una fattura vecchia", 'Apri "Fatture da verificare"'],
+  ["partner", "come faccio un backup", "Lo fa l'amministratore dell'azienda"],
+  ["partner", "come importo la fattura di un fornitore", "- Scegli prima il cliente nel selettore in alto."],
 ])("%s hears how his role does it: %s", async (userId, question, ...said) => {
   const { content } = await application(workshop()).command(userId, "ai.ask", { question });
   for (const text of said) expect(content.replaceAll("\u00a0", " ")).toContain(text);
+});
+
+test("whoever only asks where to look hears nothing twice", async () => {
+  const heard = await answerTo("chi mi deve soldi", "e dove lo vedo?");
+  expect(heard).toMatch(/^Si vede in "Fatture e documenti", colonna "Residuo"\.(?:\n\[.*)*$/);
 });
 
 test("who is out of reach is told like whoever doesn't exist, without a figure", async () => {

@@ -200,7 +200,7 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
       missing:
         "Una fattura scartata si considera non emessa: va corretta e trasmessa di nuovo entro cinque giorni dallo scarto, senza nota di credito.",
       action: toReplace[0]
-        ? `Apri ${invoiceLabel(toReplace[0])}, correggi la causa dello scarto e ritrasmettila.`
+        ? `Apri ${invoiceLabel(toReplace[0])}, usa "Scrivi la sostituta", correggi l'errore e inviala.`
         : "Non serve altro: controlla gli esiti dei prossimi invii.",
       professional: professionalLine(context, toReplace.length > 0),
     },

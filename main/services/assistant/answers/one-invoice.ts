@@ -469,7 +469,7 @@ function whatIsMissing(invoice: Invoice, residual: number): string {
 
 function nextStep(invoice: Invoice, residual: number): string {
   const { cycle, sdiState } = invoice;
-  if (isToReplace(invoice)) return "Apri la fattura, correggi la causa dello scarto e ritrasmettila.";
+  if (isToReplace(invoice)) return 'Apri la fattura, usa "Scrivi la sostituta", correggi l\'errore e inviala.';
   if (cycle === "attiva" && sdiState === "non_inviata") return "Apri la fattura, completa i dati e inviala allo SDI.";
   if (canPostInvoiceAccounting(invoice)) return "Apri la fattura e registrala in contabilita.";
   if (exceeds(residual, 0)) {

@@ -48,8 +48,9 @@ export function recordingAnswer(reading: Reading, context: AiContext): Answer {
         asked.length > 0
           ? "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata."
           : "Il pulsante puo non comparire se la fattura e in bozza, non e registrata in contabilita, e gia saldata, e fuori periodo oppure non e sincronizzata.",
-      action:
-        'Registra l\'operazione dalla fattura aperta, da "Clienti e fornitori", da "Prima Nota" con "Registra incasso/pagamento" oppure dalla riconciliazione bancaria, quando esiste un movimento collegabile. Per un importo parziale inserisci la quota: il residuo resta aperto fino al saldo.',
+      action: hasModule(context, "contabilita")
+        ? 'Registra l\'operazione dalla fattura aperta, da "Clienti e fornitori", da "Prima Nota" con "Registra incasso/pagamento" oppure dalla riconciliazione bancaria, quando esiste un movimento collegabile. Per un importo parziale inserisci la quota: il residuo resta aperto fino al saldo.'
+        : "Comunica data, importo e fattura a chi tiene la contabilita.",
       professional: professionalLine(context, false),
     },
     actions: meant.length === 1 ? [openInvoice(meant[0]!)] : [],

@@ -101,6 +101,7 @@ export const company: Topic[] = [
       ho perso la ricevuta dell'f24 come la recupero / dove metto la quietanza / dove carico la quietanza dell'f24 / manca la ricevuta dell'f24 / quietanze mancanti / ho pagato l'f24 ma manca la ricevuta
       quali f24 non hanno la quietanza / ricevute di pagamento mancanti / quietanza f24 / quietanze da caricare
       f24 pagati senza quietanza / dove trovo la quietanza / come scarico la quietanza
+      dove metto la quietanza che mi ha dato la banca
       quale quietanza prova il pagamento di un f24 / dove allego la quietanza / cos'è la quietanza
       ho pagato l'f24 ma non ho la ricevuta / mi serve la ricevuta di un pagamento
       per quali f24 non abbiamo ancora la ricevuta della banca / f24 pagati di cui non ho la prova
@@ -109,7 +110,7 @@ export const company: Topic[] = [
       la ricevuta dell'f24 di settembre ce l'ho caricata / le quietanze ci sono tutte / ho caricato tutte le quietanze
     `,
     answer: f24ReceiptAnswer,
-    guide: ["f24", "Quietanza mancante"],
+    guide: ["f24", "Quietanza di un F24"],
     intent: "f24_senza_quietanza",
     area: ["F24", uses("cash")],
   },

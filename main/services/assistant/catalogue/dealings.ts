@@ -101,6 +101,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       incassi da Rossi / sono arrivati soldi ieri / quanti soldi ho preso
       quanto ho portato a casa dai clienti / soldi portati a casa a settembre
       quanto ho intascato quest'anno
+      mi hanno pagato / una fattura è stata pagata / incassi del mese
       di quello che ho fatturato quanto ho visto davvero / quanto del fatturato ho già incassato
     `,
     answer: paymentsAnswer("attiva"),
@@ -241,6 +242,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     subject: "pagamenti",
     examples: `
       cosa devo pagare / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
+      roba già scaduta / soltanto quello che è scaduto
       cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
       pagamenti in scadenza / cosa devo pagare entro fine mese / a giugno cosa devo pagare
       entro venerdì che devo pagare / cosa ho da pagare / quanto devo pagare questo mese in tutto

@@ -24,6 +24,7 @@ export const guides: Topic[] = [
       non ho mai fatto una fattura qui dentro come parto / voglio fatturare a una ditta cosa schiaccio
       devo scrivere una fattura per un lavoro finito ieri / mi serve emettere un documento per una vendita
       che campi devo riempire per fatturare
+      come aggiungo le ore di manodopera / dove scrivo il lavoro che ho fatto nella fattura
     `,
     { subject: "fattura" },
   ),
@@ -51,6 +52,16 @@ export const guides: Topic[] = [
       si può dilazionare il pagamento in fattura
       la cliente paga in 4 volte come lo segno in fattura / vuole pagare un po' per volta / come scrivo che mi paga a 60 giorni
       come metto due scadenze
+      voglio scrivere che mi paga tra 60 giorni / mi paga tra due mesi come lo scrivo
+    `,
+  ),
+  guide(
+    "fatture",
+    "Cambiare la scadenza di una fattura",
+    `
+      come cambio la scadenza di una fattura / posso spostare la data di pagamento di una fattura già mandata
+      il cliente chiede di pagare più tardi come cambio la data / prorogare il pagamento di una fattura emessa
+      gli ho dato un mese in più come lo segno / la scadenza della fattura è sbagliata
     `,
   ),
   guide(
@@ -62,6 +73,7 @@ export const guides: Topic[] = [
       dove metto la rivalsa / contributo integrativo in fattura come si mette
       il 4 per cento di inps dove lo aggiungo / dove c'è il campo della cassa
       come inserisco la trattenuta del condominio in fattura / dove spunto la ritenuta
+      come si mette la ritenuta / dove si mette la ritenuta per il condominio
     `,
   ),
   guide(
@@ -85,6 +97,7 @@ export const guides: Topic[] = [
       aggiungere un servizio al listino
       vorrei salvare i prezzi che uso sempre / dove tengo il mio listino / come memorizzo una voce che uso spesso
       prezzario dove sta
+      dove metto i prodotti che vendo con il loro prezzo / dove inserisco le cose che vendo
     `,
   ),
   guide(
@@ -109,6 +122,7 @@ export const guides: Topic[] = [
       come la mando per mail
       il cliente vuole la copia di cortesia / come gliela giro via mail / mi serve stampare l'ultima
       come ottengo il file da dare al cliente / vorrei la fattura su carta / come la salvo sul computer
+      mandare la fattura su whatsapp / gli giro la fattura col telefono
     `,
   ),
   guide(
@@ -135,6 +149,7 @@ export const guides: Topic[] = [
       ho il file di una fattura come lo faccio entrare / una bolletta me l'hanno data su carta dove va
       il fornitore mi ha mandato la fattura per mail dove la metto / come faccio arrivare qui le fatture di acquisto
       portare dentro le fatture del vecchio gestionale
+      dove inserisco la fattura del commercialista / la fattura di un avvocato dove va
     `,
   ),
   guide(
@@ -171,6 +186,7 @@ export const guides: Topic[] = [
       il fornitore ha una partita iva nuova / l'indirizzo di Rossi non è più quello
       devo correggere il numero di telefono di un cliente / cambiare il telefono di un cliente / aggiornare la mail di Rossi
       il codice fiscale del cliente è sbagliato / il nome del cliente è scritto male
+      posso togliere un cliente che non uso più / un cliente con due indirizzi / eliminare un fornitore
     `,
   ),
   guide(
@@ -249,6 +265,7 @@ export const guides: Topic[] = [
       come stampo l'elenco delle fatture / esportare le fatture in excel / elenco fatture in excel
       il commercialista vuole i registri dove li prendo / tirare fuori il registro delle vendite
       registro acquisti del trimestre in pdf
+      stampare tutte le fatture insieme / tutte le fatture dell'anno in un foglio solo
     `,
   ),
   guide(
@@ -327,7 +344,7 @@ export const guides: Topic[] = [
   ),
   guide(
     "banca",
-    "Caricare estratti conto e ricevute",
+    "Caricare scontrini, ricevute ed estratti conto",
     `
       come registro uno scontrino / come carico l'estratto conto / dove carico le ricevute / dove metto le spese
       dove si mette l'affitto / dove metto le spese del negozio
@@ -340,6 +357,7 @@ export const guides: Topic[] = [
       pedaggio autostradale dove lo registro / ho comprato due viti in ferramenta dove lo metto
       ho pagato il parcheggio 4 euro dove lo inserisco / ho pagato il casello dove lo metto
       ho comprato una cosa senza fattura dove la inserisco / ho preso del materiale in ferramenta con lo scontrino
+      allegare la foto di uno scontrino
     `,
   ),
   guide(
@@ -380,6 +398,7 @@ export const guides: Topic[] = [
       dove metto le buste paga / come registro il leasing / come registro un giroconto / registra un movimento / come registro la rata del mutuo / come registro un prestito
       ho pagato gli stipendi come li metto a libro / come annoto un prelievo / ho messo soldi miei nella ditta come lo registro
       ho spostato soldi da un conto all'altro / finanziamento soci come si registra
+      ho versato in banca i contanti della cassa / giroconto da cassa a banca
     `,
   ),
   guide(
@@ -418,6 +437,7 @@ export const guides: Topic[] = [
       togli l'incasso / come annullo la registrazione di una fattura
       ho segnato un incasso che non era suo / ho messo pagata quella sbagliata / torno indietro su un pagamento segnato
       risulta pagata ma non è vero come la riapro / come levo un movimento doppio / ho scritto 100 invece di 1000 in un incasso
+      ho inserito due volte la stessa spesa / cancellare una spesa doppia
     `,
   ),
   guide(
@@ -503,6 +523,7 @@ export const guides: Topic[] = [
     `
       dove leggo la pec / ho pec da leggere / messaggi pec / nuove pec / sincronizza la pec / pec ricevute
       ci sono pec nuove
+      messaggi pec di un cliente / dove vedo i messaggi della pec
       mi è arrivato qualcosa sulla pec / c'è posta certificata da guardare
     `,
   ),
@@ -532,13 +553,14 @@ export const guides: Topic[] = [
       come vedo solo i dati di Beta / lavorare solo su Beta / dove apro la situazione di un solo cliente
       come passo da un cliente all'altro nel programma / voglio guardare solo una ditta / dove si cambia azienda
       sono dentro la ditta sbagliata come esco / come apro i conti di un'altra società
+      dove sta il selettore del cliente
       come faccio a passare ad un altro cliente / voglio andare su un'altra ditta
       come passo ai dati di Beta / mi sposto su Beta come faccio / aprimi Beta / come vado su Beta / voglio vedere Beta e basta
     `,
   ),
   guide(
     "studio",
-    "Aggiungere un cliente allo studio",
+    "Aggiungere un cliente",
     `
       come aggiungo un cliente allo studio / come apro la pratica di un cliente nuovo / ho un nuovo cliente da seguire come lo aggiungo
       nuova azienda cliente dello studio / come metto in telvara un'altra ditta / caricare una nuova azienda
@@ -580,6 +602,7 @@ export const guides: Topic[] = [
     `
       come mando un messaggio al cliente / come scrivo al cliente da qui / come comunico con il cliente
       posso scrivere al cliente dal programma / manda un messaggio a Beta
+      avvisare tutti i clienti insieme / un avviso a tutti i clienti
       come avviso Beta di una cosa / vorrei mandare due righe a un assistito / c'è una chat con i clienti
     `,
   ),
@@ -591,6 +614,7 @@ export const guides: Topic[] = [
       aggiungi una scadenza per Beta / inserire una scadenza fiscale / come creo una scadenza
       voglio segnarmi una data importante / come mi metto un promemoria per il 20 / aggiungo io una data al calendario
       segnami il rinnovo della polizza
+      aggiungere a mano la tari / inserire a mano l'imu di Beta / una scadenza che non c'è tipo la tari
     `,
     { clientGuide: ["kanban", "Usare la bacheca delle attività"] },
   ),
@@ -634,6 +658,7 @@ export const guides: Topic[] = [
       come assegno un lavoro a un collaboratore / assegnare un'attività a un collega
       come passo un cliente a un'altra collega
       chi dei colleghi è più libero / vorrei passare una pratica a un altro / quante cose ha in mano ciascuno
+      dare un compito a un collega / affidare un lavoro alla collega
     `,
   ),
   guide(
@@ -677,6 +702,7 @@ export const guides: Topic[] = [
       ho perso la password / cambiare password / non entro più / password sbagliata / non mi fa entrare
       non mi ricordo come si entra / mi chiede la parola d'ordine e non la so / vorrei una password più semplice
       mi ha bloccato dopo tre tentativi
+      cambiare la mail con cui entro / ho cambiato indirizzo email per accedere
     `,
   ),
   guide(
@@ -690,6 +716,7 @@ export const guides: Topic[] = [
       la mia impiegata deve poterlo usare / ho assunto una ragazza in ufficio come la faccio entrare
       una persona è andata via le tolgo l'ingresso / anche mio fratello vorrebbe vedere i conti
       vorrei che mio figlio usasse il programma / vorrei che lo usasse anche la segretaria
+      deve poter fare le fatture ma non vedere i guadagni / uno che possa solo fatturare
     `,
   ),
   guide(
@@ -700,6 +727,8 @@ export const guides: Topic[] = [
       chi ha fatto questa modifica / come vedo cosa ha fatto un collega oggi / accessi falliti
       chi ha toccato questa fattura / voglio vedere chi ha cancellato una cosa / qualcuno è entrato col mio nome
       chi ha cambiato la fattura / chi ha messo questo pagamento / chi ha inserito questa spesa
+      chi ha cambiato una registrazione / chi ha modificato i dati di un cliente
+      come faccio a sapere chi ha cambiato un dato
     `,
   ),
   guide(
@@ -739,6 +768,7 @@ export const guides: Topic[] = [
       come gestisco il magazzino / cosa non si può fare con telvara
       fate anche i preventivi / bolle di consegna si fanno qui / ci posso tenere il magazzino
       le buste paga si fanno con questo programma
+      collegare il conto in banca al programma / i movimenti della banca arrivano da soli / scaricare in automatico i movimenti del conto
     `,
   ),
   guide(
@@ -762,6 +792,32 @@ export const guides: Topic[] = [
   ),
   guide(
     "core",
+    "Imparare a usare Telvara",
+    `
+      c'è una guida del programma / dove trovo le istruzioni / c'è un manuale / tutorial / come imparo a usare telvara
+      sono nuovo da dove imparo / fate un corso per usarlo / mi fai vedere come funziona il programma
+      video o spiegazioni per cominciare
+    `,
+  ),
+  guide(
+    "core",
+    "Aspetto, menu e uscita",
+    `
+      come metto lo sfondo scuro / tema scuro / troppo chiaro lo schermo / cambiare i colori del programma
+      il programma mi dà fastidio agli occhi / modalità notte / come esco dal programma / come mi disconnetto
+      chiudere la sessione / il menu occupa troppo spazio / come nascondo il menu a sinistra / logout
+    `,
+  ),
+  guide(
+    "core",
+    "Notifiche e ricerca",
+    `
+      dove vedo le notifiche / cos'è la campanella / ho degli avvisi dove li leggo / il numero rosso in alto cos'è
+      come cerco una cosa nel programma / dove si cerca / c'è una ricerca / cercare per nome o importo
+    `,
+  ),
+  guide(
+    "core",
     "Chiedere assistenza",
     `
       come contatto l'assistenza / non funziona / il programma si blocca / ho bisogno di aiuto da un operatore
@@ -769,6 +825,7 @@ export const guides: Topic[] = [
       il programma dà errore / è lento / ho un problema con il programma con chi parlo
       c'è un numero da chiamare / vorrei parlare con una persona vera / mi date una mano che non ci capisco niente
       si è bloccato tutto chi chiamo
+      chiedere aiuto a qualcuno / a chi chiedo aiuto
     `,
   ),
   guide(
@@ -814,6 +871,7 @@ export const guides: Topic[] = [
       come automatizzo la classificazione / aggiungere una regola
       vorrei che le fatture di Enel andassero sempre sull'energia / far mettere sempre lo stesso conto a un fornitore
       le bollette di Enel mettile sempre tra l'energia / come gli insegno dove mettere una spesa
+      ogni bolletta di Enel deve andare da sola nel conto giusto
     `,
   ),
   guide(

@@ -56,6 +56,7 @@ export const records: Topic[] = [
       ho fatturato di meno come rimedio / ho fatturato troppo / entro quando si emette la nota di credito
       la fattura è partita con un errore / due fatture per lo stesso lavoro come ne tolgo una
       una cliente rimanda indietro una cosa fatturata
+      un cliente rende dei capi già fatturati che documento ci vuole / merce resa già fatturata che documento faccio
     `,
     answer: notesAnswer,
     guide: ["fatture", "Correggere una fattura con una nota"],
@@ -82,6 +83,8 @@ export const records: Topic[] = [
       ci sono fatture iniziate e mai finite / fatture che ho cominciato e non finito
       ho iniziato una fattura e non l'ho finita
       ho qualche fattura da completare / fatture che non ho completato
+      avevo cominciato una fattura dove la ritrovo / dove è finita la fattura che stavo facendo / riprendere la fattura iniziata ieri
+      c'è una bozza per Rossi come faccio a mandarla
     `,
     answer: draftsAnswer,
     guide: ["fatture", "Dalla bozza alla registrazione"],
@@ -105,6 +108,7 @@ export const records: Topic[] = [
       come trasmetto la fattura / il pulsante invia con sdi è spento / non mi fa inviare la fattura / mandala
       invia la fattura di Rossi / non riesco a mandare la fattura
       ho una fattura scritta ma mai partita come si manda / come la faccio arrivare allo sdi
+      il tasto per spedire la fattura è grigio
       l'ho preparata ma non l'ho spedita / da dove si trasmette
       c'è qualche fattura che deve partire
       c'è qualcosa che non ho mandato allo sdi / fatture fatte ma non spedite / mi manca qualche fattura da spedire
@@ -121,7 +125,7 @@ export const records: Topic[] = [
     id: "sdi-status",
     subject: "fattura inviata allo sdi",
     examples: `
-      stato sdi / qual è lo stato sdi / esito sdi / come sono messe le fatture con lo sdi
+      le fatture sono arrivate ai clienti / stato sdi / qual è lo stato sdi / esito sdi / come sono messe le fatture con lo sdi
       che fine ha fatto la fattura / la fattura è arrivata / la fattura è arrivata al cliente
       la fattura è partita / la fattura è stata scartata / fatture in coda
       la fattura non è stata inviata allo sdi: qual è lo stato sdi / ricevute sdi / consegna sdi
@@ -135,8 +139,9 @@ export const records: Topic[] = [
       la fattura di Rossi è partita / è partita la fattura di ieri / quanto tempo ci mette lo sdi
       dove vedo le ricevute dello sdi / quando arriva la risposta dello sdi
       quanto ci mette lo sdi a rispondere
-      dove guardo se una fattura è arrivata al cliente / come controllo se è stata consegnata / dove vedo l'esito dell'invio
+      dove guardo se una fattura è arrivata al cliente / una fattura è arrivata / una fattura è stata ricevuta dal cliente / come controllo se è stata consegnata / dove vedo l'esito dell'invio
       l'agenzia l'ha presa o no la mia fattura
+      una fattura è stata accettata
       Rossi l'ha ricevuta la fattura / la fattura a Rossi è arrivata a destinazione
       Rossi dice che non ha ricevuto la fattura
       le ultime fatture sono state accettate / hanno accettato le mie fatture

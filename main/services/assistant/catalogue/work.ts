@@ -117,6 +117,7 @@ export const work: Topic[] = [
       il commercialista ha bisogno di qualcosa da me
       richieste che ho fatto ai clienti e non hanno risposto / devo mandare qualche carta al commercialista
       devo portare qualcosa al commercialista
+      ho messaggi dal commercialista
       chi mi deve mandare i documenti / chi non ha ancora inviato i documenti
       chi deve ancora mandarmi i documenti / quali clienti non hanno mandato i documenti
       cosa deve ancora mandare Beta / che documenti aspetto da Beta / cosa aspetto ancora da Beta

@@ -40,6 +40,27 @@ const doers: Doer[] = [
     ],
   },
   {
+    may: ({ security }) => security !== undefined,
+    otherwise: "Lo fa l'amministratore dell'azienda: il tuo ruolo non apre questa sezione. Ecco i passi.",
+    titles: [
+      "Creare un backup",
+      "Ripristinare i dati",
+      "Esportare i dati in chiaro",
+      "Backup e conservazione a norma",
+      "Accessi falliti e storico",
+    ],
+  },
+  {
+    may: (context) => hasModule(context, "pec"),
+    otherwise: "La PEC la apre l'azienda: il tuo ruolo non la vede. Ecco i passi.",
+    titles: ["Collegare la casella", "Leggere inbox e ricevute", "Mancata consegna di una PEC"],
+  },
+  {
+    may: (context) => !worksInStudio(context),
+    otherwise: "Le regole automatiche le tiene l'azienda: il tuo ruolo non le apre. Ecco i passi.",
+    titles: ["Creare una regola", "Applicare le regole a una fattura"],
+  },
+  {
     may: (context) => hasModule(context, "contabilita"),
     otherwise: "Lo fa chi tiene la contabilita, il contabile o lo studio: il tuo ruolo non lo permette. Ecco i passi.",
     titles: [

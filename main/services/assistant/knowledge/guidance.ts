@@ -7,7 +7,7 @@ import { type KnowledgeSection, parseSections, retrieveSections } from "./sectio
 type Installation = Pick<Desktop, "resourcesDir">;
 
 /** To be raised with every revision of the files. */
-export const moduleKnowledgeVersion = "2026.12.24.2";
+export const moduleKnowledgeVersion = "2026.12.24.3";
 
 export interface ModuleKnowledge {
   modules: KnowledgeModule[];

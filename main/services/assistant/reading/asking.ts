@@ -57,3 +57,19 @@ export function asksOf(asked: string): Reading["asks"] {
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";
 }
+
+const where =
+  /\bdove (?:(?:l[oaie]|gli|si|posso|faccio a|me l[oaie]) )*(?:ved|guard|(?:ri)?trov|controll|legg|cerc|consult)\w+|\bdove (?:sono|stanno|sta|e) (?:il|lo|la|l|i|gli|le|tutt[ie])\b|\b(?:in|da) (?:che|quale) (?:schermata|pagina|menu|sezione|scheda)\b|\bcome (?:(?:faccio a|posso|si) )*(?:ved\w+|controll(?:o|are)|guard(?:o|are)) (?:se|quali?|chi|l[aei]|gli)\b/;
+
+/** "Dove guardo se e arrivata?" asks for the place before what stands there. */
+export function asksWhere(plain: string): boolean {
+  return where.test(withoutShortForms(plain));
+}
+
+/** "E dove lo vedo?" asks for nothing else: it is about the answer before. */
+export function asksOnlyWhere(plain: string): boolean {
+  const rest = withoutShortForms(plain).replace(where, "");
+  return (
+    asksWhere(plain) && !/\b(?!(?:e|ma|poi|qui|nel|programma|telvara|quest\w|cos[ae]|tutto|tutt[ie])\b)\w/.test(rest)
+  );
+}

@@ -24,6 +24,7 @@ export function plainText(question: string): string {
 const shortForms: Record<string, string> = {
   x: "per",
   nn: "non",
+  cm: "come",
   ki: "chi",
   ke: "che",
   sn: "sono",
