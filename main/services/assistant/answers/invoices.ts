@@ -10,6 +10,7 @@ import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected } from "../../../../shared/invoices";
 import { descending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { remembered } from "../../../../shared/remember";
 import { counted } from "../../../../shared/text";
 import { recordsById } from "../../../storage/remember";
 import { invoiceCounterpartyName } from "../../common/counterparties";
@@ -83,14 +84,22 @@ export function isOfAmount(invoice: Invoice, { from, to }: AskedAmount, context:
   return [totale, imponibile, openOf(invoice, context)].some(isSum);
 }
 
+/** What an invoice is for, in small letters. */
+const matterOf = remembered(({ lines, causale }: Pick<Invoice, "lines" | "causale">) =>
+  normalizeQuestion([causale, ...lines.map(({ description }) => description)].join(" ")),
+);
+
 /** Whether the lines of an invoice speak of all these things, in any number. */
-export function isFor(things: readonly string[], { lines, causale }: Pick<Invoice, "lines" | "causale">): boolean {
-  return speaksOf(things, [causale, ...lines.map(({ description }) => description)].join(" "));
+export function isFor(things: readonly string[], invoice: Pick<Invoice, "lines" | "causale">): boolean {
+  return things.length === 0 || areIn(things, matterOf(invoice));
+}
+
+export function speaksOf(things: readonly string[], description: string): boolean {
+  return areIn(things, normalizeQuestion(description));
 }
 
 /** "Pranzi" are in "Pranzo di lavoro", but a "calo" is not in "caldaie". */
-export function speaksOf(things: readonly string[], description: string): boolean {
-  const text = normalizeQuestion(description);
+function areIn(things: readonly string[], text: string): boolean {
   return things.every((thing) => {
     const stem = thing.replace(/(?<=\w{3})[aeio]$/, "");
     return thing.length > 2 && new RegExp(`\\b${stem}${stem.length < 4 ? "[aeio]{0,2}\\b" : ""}`).test(text);
