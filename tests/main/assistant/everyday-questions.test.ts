@@ -166,7 +166,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["qual è il cliente che mi deve di piu", "da quando?"], "Da incassare, Rossi Costruzioni S.r.l.", "05/04/2026"],
   [["ho sbagliato la fattura 5", "si puo cambiare?", "quindi cosa faccio?"], '"Nota credito"'],
   [["che iva metto se cambio una caldaia in casa", "e se invece è un ufficio"], "22%: il 10% vale per le abitazioni"],
-  [["posso scaricare la cena coi clienti", "e l'iva?"], "L'IVA non si detrae"],
+  [["posso scaricare la cena coi clienti", "e l'iva?"], /IVA .*non si detrae/],
   [["cosa mi ha chiesto il commercialista", "qual è la piu urgente"], /^(?!.*[Ff]attura)/],
   [["fattura 3", "quando scade?"], "Scaduta il 05/04/2026, da 37 giorni. Fattura 3/2026"],
   [["quanto mi deve rossi", "e bianchi?"], "Da incassare, Bianchi Maria: 610,00 €"],
@@ -295,7 +295,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["devo mettere il bollo", "77,47 euro", "Telvara non scrive il bollo nella fattura"],
   [
     ["serve il bollo sulle fatture?", "e come lo metto?"],
-    "Risposta: lo confermi e lo versi ogni trimestre sul portale",
+    "Risposta: in fattura il bollo va indicato",
+    "sul portale Fatture e Corrispettivi",
   ],
 ])("%j is answered as it was asked", async (questions, ...said) => {
   const heard = await answerTo(...[questions].flat());

@@ -38,7 +38,13 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["natura iva per un subappalto", "natura N6.3"],
     ["che iva metto a un cliente francese", "di regola senza IVA"],
     ["iva sulle camicie", "22%"],
-    // What is taken off the taxes
+    ["all'osteria il vino servito al tavolo va al 10 o al 22", "10%"],
+    ["una bottiglia di vino da portare via che iva ha", "22%"],
+    ["monto un condizionatore in uno studio medico che iva ci va", "22%"],
+    ["vendo una borsa a un privato, che iva metto", "22%"],
+    // What is taken off the taxes: of the cost, or of its VAT
+    ["l'iva di una cena con i clienti la detraggo?", "no, l'IVA"],
+    ["l'iva del telefono la scarico tutta?", "no, solo in parte: l'IVA"],
     ["il telefono lo scarico tutto?", "no, solo in parte: telefono"],
     ["se porto a cena un fornitore la scarico?", "si, in parte: pasti offerti"],
     ["ho solo lo scontrino, recupero l'iva?", "no, con il solo scontrino"],
@@ -53,15 +59,24 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["un cliente mi vuole dare 5000 euro in contanti, posso?", "no, 5.000,00 €"],
     ["posso pagare gli operai in contanti", "no, gli stipendi"],
     ["posso rifiutare il bancomat sotto i 10 euro", "no, chi vende"],
+    ["pago un fornitore 6000 euro in contanti, rischio?", "si, 6.000,00 € in contanti non si possono"],
     // Invoices and what changes after them
     ["devo fare fattura anche se il cliente paga cash?", "si, ogni incasso"],
     ["un cliente mi rende merce che avevo già fatturato, che documento faccio", "una nota di credito (TD04)"],
     ["se il cliente non mi paga l'iva la devo versare lo stesso?", "si, l'IVA di una fattura emessa"],
+    ["posso aspettare che mi paghino per versare l'iva?", "no, l'IVA di una fattura emessa"],
+    ["td04 o td05 se ho fatturato troppo", "una nota di credito (TD04)"],
     ["un cliente è fallito, che faccio con la fattura", "se il cliente e in una procedura concorsuale"],
     ["devo mettere il bollo?", "no, sulle fatture con IVA il bollo non va"],
     ["quanto deve trattenere il condominio su 1000 euro", "sui lavori e servizi"],
     ["il condominio quando paga mi deve trattenere qualcosa?", "si, sui lavori e servizi"],
     ["che scritta devo mettere in fattura", "se in fattura c'e l'IVA non serve"],
+    ["posso fare una sola fattura per più lavori dello stesso mese?", "si, piu lavori"],
+    [["se vendo una camicia a un privato basta lo scontrino?", "e se me la riporta indietro"], "se riprendi merce"],
+    // Withholding: on whose invoice, how much, when
+    ["parcella di un avvocato, quanta ritenuta e che codice tributo", "la ritenuta e di regola il 20%"],
+    [["che ritenuta faccio al geometra", "e la verso entro quando?"], "la ritenuta si versa"],
+    ["la cu per i forfettari bisogna ancora farla?", "no, ai professionisti"],
   ])("%j", async (questions, said) => {
     const heard = await firstLine(withVat, questions);
     expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
@@ -75,7 +90,12 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     [["ci va il bollo su una fattura da 60 euro?", "e per 100?"], "su una fattura senza IVA di 100,00 € va il bollo"],
     ["che succede se manca il bollo sulle mie fatture", "se il bollo manca in fattura lo aggiunge l'Agenzia"],
     ["un cliente vuole trattenermi il 20% di ritenuta, è giusto?", "no, in regime forfettario"],
-    ["l'abbonamento adobe arriva dall'irlanda senza iva, devo fare qualcosa?", "si: TD17"],
+    ["pago un fotografo, devo togliergli la ritenuta?", "no, in regime forfettario non trattieni"],
+    [["devo mettere il bollo?", "e come lo aggiungo alla fattura?"], "in fattura il bollo va indicato"],
+    [
+      "l'abbonamento adobe arriva dall'irlanda senza iva, devo fare qualcosa?",
+      "si, il fornitore estero non mette l'IVA: la versi tu",
+    ],
     ["se incasso 90000 euro che succede", "con 90.000,00 € incassati esci dal forfettario dall'anno dopo"],
     ["devo fare lo scontrino?", "no, un professionista"],
     ["devo fare la dichiarazione iva?", "no, in regime forfettario"],

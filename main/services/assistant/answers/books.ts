@@ -7,6 +7,7 @@ import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
 import { isWithin, monthsOf, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { conciseAnswer, formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
@@ -75,17 +76,36 @@ export function receiptsAnswer({ time }: Reading, context: AiContext): Answer {
 
 const ofPurchase = /\b(?:pagat|cost(?!i\b)|prezz|comprat|acquist|spes[oa])/;
 
+function assetsNamed({ plain }: Reading, { fixedAssets }: AiContext) {
+  const words = plain.split(" ").filter((word) => word.length > 3);
+  return fixedAssets.filter(({ description }) => words.some((word) => speaksOf([word], description)));
+}
+
+const asksForYears = /\b(?:quanti anni|(?:all|l|ogni|per) anno|annu\w+|quando finisce|fino a quando)\b/;
+
+/** "In quanti anni scarico il furgone?", "quanto si ammortizza all'anno?": by the plan of that very van. */
+export function planOfAsset(reading: Reading, context: AiContext): Answer | undefined {
+  const [asset, ...others] = asksForYears.test(plainText(reading.text)) ? assetsNamed(reading, context) : [];
+  if (!asset || others.length > 0 || asset.plan.length === 0) return undefined;
+  const { description, plan, annualShare, depreciationRate, historicalCost } = asset;
+  return {
+    said: `${description}: in ${plan.length} anni, ${formatEuro(annualShare)} l'anno dal ${plan[0]!.year} al ${plan.at(-1)!.year} (il ${depreciationRate}% di ${formatEuro(historicalCost)}).`,
+    text: "Per il fisco nel primo anno conta la meta della quota (art. 102 del TUIR): lo considera la dichiarazione dei redditi.",
+  };
+}
+
 /** The shares of a year by the plans of the assets, of those that are named or of all. */
 export function depreciationAnswer(reading: Reading, context: AiContext): Answer {
   if (!hasModule(context, "contabilita")) {
     const own = "Le quote dei tuoi cespiti le vede chi tiene la contabilita.";
     return { text: conciseAnswer([own, ...accruals(reading, context)]) };
   }
+  const plan = planOfAsset(reading, context);
+  if (plan) return plan;
   const { time, plain } = reading;
   const period = time?.period ?? thisYear();
   const years = new Set(monthsOf(period).map((month) => Number(month.slice(0, 4))));
-  const words = plain.split(" ").filter((word) => word.length > 3);
-  const named = context.fixedAssets.filter(({ description }) => words.some((word) => speaksOf([word], description)));
+  const named = assetsNamed(reading, context);
   const shares = (named.length > 0 ? named : context.fixedAssets).flatMap((asset) =>
     asset.plan.filter(({ year }) => years.has(year)).map((share) => ({ ...share, asset })),
   );

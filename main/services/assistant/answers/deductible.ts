@@ -8,11 +8,16 @@ const meal =
   "(?:pranz\\w*|cen[ae]|ristorant\\w*|trattori\\w*|pizz\\w+|bar|caffe|colazion\\w+|hotel|alberg\\w+|trasfert\\w+|mangiare)";
 const guest = "(?:client\\w*|fornitor\\w*|xcliente|xfornitore|offr\\w+|offert\\w+|invit\\w+)";
 
-/** Of some things only a part counts. */
-type Thing = Case & { isPartly?: true };
+type Verdict = Omit<Case, "told">;
+/** Of some things only a part counts; and where their VAT isn't treated alike, what holds for that. */
+type Thing = Case & { isPartly?: true; vat?: Verdict & { isPartly?: true } };
 
 /** What costs no more is deducted at once (art. 102 of the TUIR). */
 export const smallAsset = 516.46;
+/** By the rates of D.M. 31/12/1988. */
+export const yearsOfDepreciation =
+  "furgoni, autocarri e computer in 5 anni (di regola il 20% l'anno), le auto in 4 (il 25%); nel primo anno conta la meta. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR).";
+
 const tools: Thing = {
   told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
   is: "si",
@@ -28,6 +33,10 @@ const presents: Thing = {
 };
 
 const things: Thing[] = [
+  {
+    told: both("(?:quanti anni|piu anni|ammortizz\\w+)", "(?:furgon\\w*|autocarr\\w+|auto|macchina|computer|pc)"),
+    said: yearsOfDepreciation,
+  },
   {
     told: both("(?:benzin\\w+|gasolio|carburant\\w+|diesel)", "(?:scontrin\\w+|sched[ae]|ricevut\\w+)"),
     is: "no",
@@ -74,9 +83,10 @@ const things: Thing[] = [
     told: /\bassicur\w+/,
     is: "si",
     said: "l'assicurazione dell'attivita, o di un furgone usato solo per lavoro, si deduce per intero; quella di un'auto a uso promiscuo al 20%. Non c'e IVA da detrarre.",
+    vat: { is: "no", said: "sulle assicurazioni non c'e IVA da detrarre. Il costo si deduce." },
   },
   {
-    told: /\b(?:furgon\w*|autocarr\w+|camion\w*|pick ?up)\b/,
+    told: /\b(?:furgon\w*|autocarr\w+|camion\w*|pick ?up|ducato|fiorino|doblo|transit|daily|sprinter)\b/,
     is: "si",
     said: "per furgoni e autocarri usati solo per l'attivita l'IVA si detrae per intero, anche su carburante e manutenzione, e il costo si deduce: quello d'acquisto in piu anni, di regola il 20% l'anno con la meta nel primo.",
   },
@@ -90,7 +100,12 @@ const things: Thing[] = [
     told: /\b(?:telefon\w*|cellular\w*|smartphone|internet|fibra|iphone)\b/,
     is: "si",
     isPartly: true,
-    said: "telefono, cellulare e internet si deducono all'80%; l'IVA si detrae per la parte usata nell'attivita.",
+    said: "telefono, cellulare e internet si deducono all'80%; l'IVA si detrae per la parte usata nell'attivita, di solito la meta.",
+    vat: {
+      is: "si",
+      isPartly: true,
+      said: "l'IVA di telefono e internet si detrae per la parte usata nell'attivita, di solito il 50%; tutta solo se li usi solo per lavoro. Il costo si deduce all'80%.",
+    },
   },
   {
     told: both("(?:contant\\w+|cash)", `(?:${meal}|rappresentanz\\w*|taxi)`),
@@ -102,12 +117,20 @@ const things: Thing[] = [
     is: "si",
     isPartly: true,
     said: "pasti offerti a clienti e fornitori sono spese di rappresentanza: si deduce il 75% del costo, entro l'1,5% dei ricavi, se paghi con carta o bonifico. L'IVA non si detrae.",
+    vat: {
+      is: "no",
+      said: "l'IVA di pasti offerti a clienti e fornitori non si detrae: sono spese di rappresentanza, di cui si deduce il 75% del costo, entro l'1,5% dei ricavi.",
+    },
   },
   {
     told: new RegExp(`\\b${meal}\\b`),
     is: "si",
     isPartly: true,
     said: "se e una spesa di lavoro si deduce il 75% del costo di ristoranti e alberghi; l'IVA si detrae solo con la fattura, non con lo scontrino.",
+    vat: {
+      is: "si",
+      said: "se e una spesa di lavoro l'IVA di ristoranti e alberghi si detrae per intero, ma solo con la fattura, non con lo scontrino.",
+    },
   },
   {
     told: /\b(?:scarponi|antinfortunistic\w+|tut[ae] da lavoro|divis[ae]|guanti|(?:abbigliamento|vestiti|scarpe|abiti) da lavoro|casco)\b/,
@@ -129,6 +152,7 @@ const things: Thing[] = [
     told: /\b(?:tren[oi]|taxi|aere[oi]|vol[oi]|bigliett\w+)\b/,
     is: "si",
     said: "treno, aereo e taxi per lavoro si deducono, ma la loro IVA non si detrae.",
+    vat: { is: "no", said: "l'IVA di treno, aereo e taxi non si detrae. Il costo si deduce." },
   },
   {
     told: /\bda un privato\b/,
@@ -180,7 +204,8 @@ function lines(reading: Reading): string[] {
   }
   if (thing) {
     const isWhole = /\b(?:tutt[oa]|(?:per )?intero|completamente|100)\b/i.test(reading.text);
-    const { is, isPartly, said } = thing;
+    const isOfVat = /\biva\b/i.test(reading.text) && !/\b(?:cost\w+|dedu\w+|spes[ae])\b/i.test(reading.text);
+    const { is, isPartly, said }: Omit<Thing, "told"> = (isOfVat && thing.vat) || thing;
     const verdict = isPartly
       ? verdictOn({ is: isWhole ? "no" : is, said: `${isWhole ? "solo " : ""}in parte: ${said}` }, reading)
       : verdictOn({ is, said }, reading);

@@ -81,6 +81,11 @@ const ownRules: Case[] = [
     said: "l'imposta sostitutiva e il 15%, o il 5% nei primi cinque anni di una nuova attivita, sul reddito calcolato con il coefficiente della tua attivita.",
   },
   {
+    told: /\b(?:part time|lavoro dipendente|da dipendente|stipendi\w*|assunt[oa]|datore)\b/,
+    is: "si",
+    said: "si puo avere anche un lavoro dipendente, se nell'anno prima lo stipendio non ha superato 30.000 euro lordi (35.000 per chi applica il regime nel 2025) e non fatturi soprattutto al tuo datore di lavoro (art. 1, comma 57, della Legge 190/2014).",
+  },
+  {
     told: /\b(?:dipendent\w+|collaborator\w+|assumer\w*)\b/,
     is: "si",
     said: "in regime forfettario puoi avere dipendenti e collaboratori, se spendi per loro non piu di 20.000 euro lordi l'anno.",
@@ -110,8 +115,9 @@ export const flatRate: Rule = (reading, context) => {
   // What was collected last year decides on this one.
   const lastYear = yearBefore(year);
   const asked =
+    // The limit is that of a year, also for whoever speaks of a month.
     time && isOfMonths(time.period) && time.period.from <= todayUtc()
-      ? [time.period]
+      ? [ofMonths(Number(time.period.to.slice(0, 4)), 1, 12)]
       : usualYear().label === year.label
         ? [year]
         : [lastYear, year];

@@ -7,8 +7,9 @@ import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
-import { smallAsset } from "./deductible";
-import { asksWhether, type Case, tells, toldCase, verdictOn } from "./told";
+import { smallAsset, yearsOfDepreciation } from "./deductible";
+import { type Case, tells, toldCase, verdictOn } from "./told";
+import { asksWhen } from "./verdict";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
 // case is for the professional.
@@ -107,19 +108,30 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
   const asksForTerm =
     !isInland(plain) && /\b(?:entro|termin\w+|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
   const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
-  const isDue =
-    codes.length === 0 && /\b(?:devo|dobbiamo|serve|bisogna|integr\w+)\b/.test(plain) && asksWhether(reading);
+  // Whoever knows no codes hears first what becomes of the VAT.
+  const asksForCode = /\b(?:td\w*|document\w+|codic\w+|tipo)\b/.test(plainText(reading.text));
+  const isOfVat = !asksForCode && !asksForTerm && !isInland(plain) && (services.test(plain) || goods.test(plain));
+  const ofVat = isFlat
+    ? "il fornitore estero non mette l'IVA: la versi tu, di regola il 22%, con F24 entro il 16 del mese dopo, e non la detrai."
+    : "il fornitore estero non mette l'IVA: la aggiungi tu, di regola il 22%, e la registri sia nelle vendite sia negli acquisti. Se e detraibile per intero, non c'e nulla da versare.";
+  const isFirst = !asksForTerm && !isOfVat;
   return [
     ...(asksForTerm ? [`Risposta: ${term}`] : []),
-    `${asksForTerm ? "Documento" : "Risposta"}: ${isDue ? "si: " : ""}${integrationOf(plain)}`,
+    ...(isOfVat ? [`Risposta: ${verdictOn({ is: "si", said: ofVat }, reading)}`] : []),
+    `${isFirst ? "Risposta" : "Documento"}: ${integrationOf(plain)}`,
     ...(isInland(plain) || asksForTerm ? [] : [`Entro quando: ${term}`]),
+    ...(isOfVat
+      ? []
+      : [
+          isFlat
+            ? "In regime forfettario: l'IVA dell'integrazione, di regola il 22%, si versa con F24 entro il 16 del mese dopo e non si detrae."
+            : "IVA: aggiungi quella italiana, di regola il 22%, e registrala sia nelle vendite sia negli acquisti: se e detraibile per intero, non c'e nulla da versare.",
+        ]),
     ...(isFlat
       ? [
-          "In regime forfettario: l'IVA dell'integrazione, di regola il 22%, si versa con F24 entro il 16 del mese dopo e non si detrae. Per i beni da altri Paesi UE, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista. Per comprare da altri Paesi UE serve l'iscrizione al VIES.",
+          "Per comprare da altri Paesi UE serve l'iscrizione al VIES. Per i beni, fino a 10.000 euro l'anno, la regola e diversa: chiedi al commercialista.",
         ]
-      : [
-          "IVA: aggiungi quella italiana, di regola il 22%, e registrala sia nelle vendite sia negli acquisti: se e detraibile per intero, non c'e nulla da versare.",
-        ]),
+      : []),
     "Controlli obbligatori: natura dell'operazione, territorialita, Paese della controparte, data di ricezione o di effettuazione, imponibile, aliquota e registri interessati.",
     "Non duplicare l'IVA: il documento di integrazione va collegato alla fattura integrata e a scritture IVA e contabili coerenti.",
     'Azione: registra la fattura ricevuta, poi apri "+ Fattura attiva", scegli il tipo documento di integrazione e collegala. Fai approvare il caso al commercialista prima dell\'invio.',
@@ -140,6 +152,17 @@ export const splitPayment: Rule = (reading, { accountingRegime }) => [
   "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
 ];
 
+/** "Pago un fotografo, devo togliergli la ritenuta?", but not "mi hanno pagato di meno". */
+const paysSomebody =
+  /\b(?:pago|paghiamo|(?:ho|abbiamo) (?:pagato|preso)|\w{2,}(?:ar|er|ir)(?:gli|le)|gli (?:facci\w+|tolg\w+|trat+en\w+|teng\w+|pag\w+|do))\b/;
+const ofProfessionals = /\b(?:parcell\w+|avvocat\w+|consulent\w+|notai\w+|geometr\w+|architett\w+|quando|vers\w+)\b/;
+const ofOwnInvoices =
+  /\b(?:client\w*|xcliente|fattur(?:o|iamo)|mi[ae] fattur\w|(?:mi|ci) (?:ha|hanno|trat+\w+|tien\w+|togl\w+|pag\w+|dev\w+|chied\w+))\b/;
+
+function paysOthers(reading: Reading): boolean {
+  return tells(paysSomebody, reading) || (tells(ofProfessionals, reading) && !tells(ofOwnInvoices, reading));
+}
+
 /** What customers keep back, for whoever asks about his own invoices. */
 function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext): string[] | undefined {
   const { amount, plain } = reading;
@@ -148,22 +171,24 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
     /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|di meno|meno del|in fattura|farmi|mett|applic)/,
     reading,
   );
-  const isForOthers =
-    tells(/\b(?:quando|vers[aoi]|versare|versiamo|trattener(?:gli|le))\b/, reading) ||
-    (tells(/\b(?:parcell|avvocat|consulent|notai|geometr|architett)/, reading) &&
-      !tells(/\bmi (?:ha|hanno)\b/, reading));
-  if (!isByBuilding && (!isKept || isForOthers)) return undefined;
-  if (accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading)) {
+  const isFlat = accountingRegime === "forfettario";
+  if (!isByBuilding && (!(isKept || isFlat) || paysOthers(reading))) return undefined;
+  if (isFlat || tells(/\bforfet+ar/, reading)) {
     const said =
       "in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014): il cliente ti paga l'intero importo.";
     const wording =
       "si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.";
+    const back =
+      "chiedi al cliente la differenza; se ha gia versato la ritenuta, fatti dare la certificazione e la recuperi nella dichiarazione dei redditi.";
+    if (tells(/\b(?:recuper\w+|indietro|lo stesso|gia (?:tolt|trat+enut)\w)\b/, reading)) {
+      return [`Risposta: ${back}`, `Regola: ${said}`, `Dicitura da mettere in fattura: ${wording}`];
+    }
     const asksForWording = tells(/\b(?:scriv\w+|scritt\w+|dicitur\w+|fras[ei])\b/, reading);
     return [
       ...(asksForWording ? [`Risposta: in fattura scrivi: ${wording}`] : []),
       `${asksForWording ? "Regola" : "Risposta"}: ${verdictOn({ is: "no", said }, reading)}`,
       ...(asksForWording ? [] : [`Dicitura da mettere in fattura: ${wording}`]),
-      "Se l'ha gia trattenuta: chiedi al cliente la differenza o la Certificazione Unica, e dillo al commercialista prima della dichiarazione.",
+      `Se l'ha gia trattenuta: ${back}`,
     ];
   }
   const asked = amount && amount.from === amount.to ? amount.to : undefined;
@@ -173,7 +198,7 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
       : "";
   const way =
     "e un acconto delle tue imposte, che recuperi nella dichiarazione dei redditi con la Certificazione Unica del cliente. In fattura incassi il netto.";
-  if (tells(/\b(?:recuper\w+|compens\w+|scal\w+|perd\w+|cu|certificazion\w+)\b/, reading)) {
+  if (tells(/\b(?:recuper\w+|compens\w+|scal\w+|perd\w+)\b/, reading)) {
     const isLost = tells(/\bperd\w+/, reading);
     const certificate = "Il cliente te la consegna entro il 16 marzo dell'anno dopo.";
     return [
@@ -196,21 +221,11 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
   ];
 }
 
-export const withholdingTerm =
-  "la ritenuta si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso";
+const whenWithheldIsPaid = "si versa con F24 entro il 16 del mese dopo quello in cui hai pagato il compenso";
+export const withholdingTerm = `la ritenuta ${whenWithheldIsPaid}`;
 
 /** What the company keeps back from professionals. */
 const withheldFromOthers: Case[] = [
-  {
-    told: /\b(?:cu|certificazion\w+)\b.*\bforfet+ar|\bforfet+ar\w+\b.*\b(?:cu|certificazion\w+)\b/,
-    is: "no",
-    said: "ai professionisti in regime forfettario la Certificazione Unica non si fa piu, dai compensi del 2024 (D.Lgs. 1/2024).",
-  },
-  {
-    told: /\b(?:cu|certificazion\w+)\b/,
-    is: "si",
-    said: "a ogni professionista a cui hai trattenuto la ritenuta va data la Certificazione Unica dell'anno, che si trasmette anche all'Agenzia delle Entrate: la prepara di solito il commercialista.",
-  },
   {
     told: /\b(?:agent[ei]|rappresentant[ei]|provvigion\w+)\b/,
     said: "sulle provvigioni di un agente la ritenuta e il 23% della meta dell'importo, o del 20% se l'agente ha dipendenti o collaboratori; si versa con F24 entro il 16 del mese dopo, codice tributo 1040.",
@@ -229,28 +244,69 @@ const withheldFromOthers: Case[] = [
 export const withholding: Rule = (reading, context) => {
   const kept = withheldByCustomers(reading, context);
   if (kept) return kept;
+  if (context.accountingRegime === "forfettario") {
+    const said =
+      "in regime forfettario non trattieni la ritenuta a chi paghi: gli dai l'intera parcella, e nella tua dichiarazione dei redditi indichi il suo codice fiscale e l'importo (art. 1, comma 69, della Legge 190/2014).";
+    return [
+      `Risposta: ${verdictOn({ is: "no", said }, reading)}`,
+      "Neanche sulle tue fatture si applica: il cliente ti paga l'intero importo. Sugli stipendi dei dipendenti invece va fatta.",
+      askTheProfessional,
+    ];
+  }
   const told = toldCase(withheldFromOthers, reading);
   if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
-  const usual = `${withholdingTerm}, codice tributo 1040. Al professionista paghi la fattura meno la ritenuta, di regola il 20% del compenso; chi e in regime forfettario non la subisce.`;
   const { time, amount } = reading;
   const fee = amount && amount.from === amount.to ? amount.to : undefined;
   const paidOn = time && time.period.from === time.period.to ? time.period.from : undefined;
   const [year, month] = (paidOn ?? "").split("-").map(Number);
   const due = paidOn && formatIsoDate(taxDueDate(dateIso(year!, month! + 1, 16)));
+  const term = `${due ? `si versa entro il ${due}` : whenWithheldIsPaid}, codice tributo 1040`;
+  const share = fee
+    ? `su un compenso di ${formatEuro(fee)} e di ${formatEuro(roundMoney(fee * 0.2))}, il 20%`
+    : "e di regola il 20% del compenso, senza IVA e contributo della cassa";
+  const isOfTerm = asksWhen(reading) && !/\b(?:quant[oa]|che ritenuta|percentuale)\b/.test(plainText(reading.text));
   return [
-    ...(due && context.accountingRegime !== "forfettario"
-      ? [`Risposta: la ritenuta su un compenso pagato il ${formatIsoDate(paidOn)} si versa entro il ${due}.`]
-      : []),
-    ...(fee && context.accountingRegime !== "forfettario"
-      ? [`Risposta: su un compenso di ${formatEuro(fee)} la ritenuta e ${formatEuro(roundMoney(fee * 0.2))}, il 20%.`]
-      : []),
-    context.accountingRegime === "forfettario"
-      ? "Risposta: in regime forfettario non subisci ritenute sulle tue fatture e non devi trattenerle sui compensi che paghi ai professionisti; in dichiarazione indichi chi li ha ricevuti."
-      : `${due || fee ? "Regola" : "Risposta"}: ${usual}`,
-    "Esempio: per una parcella di 1.000 euro piu IVA al professionista paghi 1.020 euro, e con l'F24 ne versi 200.",
+    `Risposta: la ritenuta ${(isOfTerm ? [term, share] : [share, term]).join("; ")}.`,
+    ...(fee
+      ? []
+      : [
+          "Esempio: per una parcella di 1.000 euro piu IVA al professionista paghi 1.020 euro, e con l'F24 ne versi 200.",
+        ]),
+    "Chi e in regime forfettario non la subisce: gli paghi tutta la fattura.",
     "Ravvedimento: la sanzione usa codici distinti per dipendenti/assimilati (8947), autonomi/provvigioni (8948) e redditi di capitale (8949).",
     "Azione: collega F24, documento del percipiente e scadenza; fai validare certificazioni (CU, 770) e totali delle ritenute prima della chiusura.",
   ];
+};
+
+const handedOver = "entro il 16 marzo dell'anno dopo";
+
+/** The yearly certificate of what was withheld. */
+export const certificate: Rule = (reading, { accountingRegime }) => {
+  const isReceived = tells(
+    /\b(?:mi|ci|me la|ce la) (?:\w+ )?(?:dev|dan|da\b|dev\w+|arriv|mand|consegn|spett|serv|fa|fann)/,
+    reading,
+  );
+  const rule: Omit<Case, "told"> =
+    accountingRegime === "forfettario"
+      ? {
+          is: "no",
+          said: "in regime forfettario la Certificazione Unica non la ricevi piu dai clienti (dai compensi del 2024, D.Lgs. 1/2024) e non la fai ai professionisti che paghi.",
+        }
+      : tells(/\bforf\w+/, reading)
+        ? {
+            is: "no",
+            said: "ai professionisti in regime forfettario la Certificazione Unica non si fa piu, dai compensi del 2024 (D.Lgs. 1/2024).",
+          }
+        : isReceived
+          ? {
+              is: "si",
+              said: `chi ti ha trattenuto una ritenuta ti consegna la Certificazione Unica ${handedOver}: con quella recuperi la ritenuta nella dichiarazione dei redditi.`,
+            }
+          : {
+              is: "si",
+              said: `a ogni professionista a cui hai trattenuto la ritenuta la Certificazione Unica va consegnata ${handedOver}. La prepara e la trasmette all'Agenzia delle Entrate di solito il commercialista.`,
+            };
+  return [`Risposta: ${verdictOn(rule, reading)}`, askTheProfessional];
 };
 
 export const accruals: Rule = ({ plain, amount }) => [
@@ -259,7 +315,7 @@ export const accruals: Rule = ({ plain, amount }) => [
     : []),
   ...(/\b(ammort(?!izzato)|cespit|computer|furgon|macchinar)/.test(plain)
     ? [
-        "Ammortamento fiscale: di regola 20% l'anno per furgoni e computer e 25% per le auto, con la meta nel primo anno; parte da quando il bene entra in funzione. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR). Le altre aliquote dipendono dal settore.",
+        `Ammortamento fiscale: ${yearsOfDepreciation} Parte da quando il bene entra in funzione; le altre aliquote dipendono dal settore.`,
       ]
     : []),
   "Risposta: la scrittura segue la competenza economica e il principio contabile OIC applicabile, non la sola data di pagamento.",

@@ -55,15 +55,16 @@ function abroadLines(reading: Reading, isFlat: boolean): string[] {
   ];
 }
 
-const isHome =
-  "(?:cas[ae]|appartament\\w+|abitazion\\w+|privat\\w+|condomini\\w*|bagn[oi]|signor\\w*|vill[ae]|villett\\w+|famigli\\w+|palazzin\\w+)";
+const isHome = "(?:cas[ae]|appartament\\w+|abitazion\\w+|condomini\\w*|bagn[oi]|vill[ae]|villett\\w+|palazzin\\w+)";
 const significant =
   "(?:caldai\\w+|condizionator\\w+|climatizzator\\w+|infiss\\w+|finestr\\w+|sanitari|rubinett\\w+|ascensor\\w+|videocitofon\\w+)";
 const building =
   "(?:impiant\\w*|cantier\\w*|edil\\w*|costru\\w+|tubatur\\w+|idraulic\\w+|elettric\\w+|caldai\\w+|pulizi\\w+|demoli\\w+|bagn[oi])";
 const work =
-  "(?:lavor\\w+|ripar\\w+|manutenzion\\w+|sostitu\\w+|cambi\\w+|install\\w+|mont\\w+|mett\\w+|rif\\w+|aggiust\\w+|sistem\\w+|bagn[oi]|tub\\w+|impiant\\w+|caldai\\w+|revision\\w+)";
+  "(?:lavor\\w+|ripar\\w+|manutenzion\\w+|sostitu\\w+|cambi\\w+|install\\w+|mont\\w+|mett\\w+ (?:un\\w*|il|lo|la|i|gli|le|dei|delle)|rif\\w+|aggiust\\w+|sistem\\w+|bagn[oi]|tub\\w+|impiant\\w+|caldai\\w+|revision\\w+)";
 const business = "(?:impres\\w+|ditt[ae]|aziend\\w+|societa|costruttor\\w+|costruzioni|srl|spa|snc)";
+
+const drink = "(?:vin[oi]|birr[ae]|acqua|bibit\\w+|bevand\\w+|alcolic\\w+|liquor\\w+|bottigli\\w+)";
 
 const atHome =
   "10% per manutenzioni, riparazioni e ristrutturazioni di abitazioni, anche nelle parti comuni di un condominio. Per sanitari, rubinetteria, caldaie e infissi il 10% vale solo fino al valore del resto del lavoro, poi il 22%.";
@@ -108,9 +109,13 @@ const domestic: Sale[] = [
     said: "10% per manutenzioni e riparazioni sulle parti comuni, se il condominio e in prevalenza di abitazioni. Per caldaie e altri beni significativi il 10% vale solo fino al valore del resto del lavoro, poi il 22%.",
   },
   {
+    told: /\b(?:(?:material\w+|sanitari|caldaia|pezz\w+|rubinett\w+|piastrell\w+)\b.*\b(?:li |la |lo |le )?(?:compr\w+|port\w+|fornisc\w+|mett\w+) (?:lui|lei|il client\w+)|(?:compr\w+|port\w+|fornisc\w+|mett\w+) (?:lui|lei|il client\w+)\b.*\b(?:material\w+|sanitari|caldaia|pezz\w+|rubinett\w+|piastrell\w+))\b/,
+    said: "se il materiale lo compra il cliente fatturi solo il lavoro: in un'abitazione e tutto al 10%.",
+  },
+  {
     told: both(
-      work,
-      "(?:negoz\\w+|uffici\\w*|capannon\\w+|magazzin\\w+|laborator\\w+|scuol\\w+|palestr\\w+|fabbric\\w+|officin\\w+|bar|ristorant\\w+|alberg\\w+|hotel|parrocchi\\w+|chies\\w+|asil\\w+|ospedal\\w+|comune|caserm\\w+|farmaci\\w+|banca)",
+      `(?:${work}|${significant})`,
+      "(?:stud[io]\\w*|dentist\\w+|medic\\w+|avvocat\\w+|notai\\w+|estetist\\w+|parrucchier\\w+|negoz\\w+|uffici\\w*|capannon\\w+|magazzin\\w+|laborator\\w+|scuol\\w+|palestr\\w+|fabbric\\w+|officin\\w+|bar|ristorant\\w+|alberg\\w+|hotel|parrocchi\\w+|chies\\w+|asil\\w+|ospedal\\w+|comune|caserm\\w+|farmaci\\w+|banca)",
     ),
     said: "22%: il 10% vale per le abitazioni. Se pero il cliente ha la partita IVA e lavori sugli impianti dell'edificio, l'IVA non si mette (reverse charge, natura N6.7).",
   },
@@ -128,8 +133,13 @@ const domestic: Sale[] = [
     told: new RegExp(`\\bristruttur\\w+|\\b${isHome}\\b|\\bmanutenzion\\w+ (?:ordinari\\w|straordinari\\w)`),
     said: atHome,
   },
+  { told: both(work, `(?:${consumer}|famigli\\w+)`), said: atHome },
   {
-    told: /\b(?:vestit\w+|camici\w+|giacc\w+|scarp\w+|abbigliament\w+|stoff\w+|tessut\w+|maglion\w+|sartori\w+)\b/,
+    told: /\b(?:usat[oaie]|seconda mano|vintage)\b/,
+    said: "22%. Per i beni usati comprati da privati puoi scegliere il regime del margine: l'IVA si calcola solo sulla differenza tra vendita e acquisto (art. 36 del D.L. 41/1995).",
+  },
+  {
+    told: /\b(?:vestit\w+|camici\w+|giacc\w+|scarp\w+|abbigliament\w+|stoff\w+|tessut\w+|maglion\w+|sartori\w+|cravatt\w+|sciarp\w+|bors[ae]|cintur\w+|cappell\w+|guant\w+|calz\w+|gonn\w+|pantalon\w+)\b/,
     said: "22%: per l'abbigliamento non ci sono aliquote ridotte.",
   },
   {
@@ -137,11 +147,26 @@ const domestic: Sale[] = [
     said: "22%: e l'aliquota ordinaria, anche per grafica, consulenze e servizi alle imprese.",
   },
   {
-    told: /\b(?:ristorant\w+|past[oi]|pranz\w+|cen[ae]|caffe|asporto|albergh\w+|hotel|camer[ae])\b/,
+    told: both(drink, "(?:asporto|(?:port\\w+|portar\\w+) (?:\\w+ )?(?:via|a casa)|take ?away)"),
+    said: "22% per vino, birra, bibite e acqua in bottiglia da portare via; serviti al tavolo o al banco sono al 10%.",
+  },
+  {
+    told: both(
+      drink,
+      "(?:serv\\w+|tavol\\w+|banco|bicchier\\w+|calic\\w+|past[oi]|pranz\\w+|cen[ae]|ristorant\\w+|bar|pizzeri\\w+)",
+    ),
+    said: "10%: vino e altre bevande serviti al tavolo o al banco fanno parte della somministrazione. Al 22% e solo la bottiglia venduta da portare via.",
+  },
+  {
+    told: new RegExp(`\\b${drink}\\b`),
+    said: "22% per vino, birra, bibite e acqua in bottiglia da portare via, 10% se li servi al tavolo o al banco.",
+  },
+  {
+    told: /\b(?:catering|buffet|banchett\w+|ristorant\w+|past[oi]|pranz\w+|cen[ae]|caffe|asporto|albergh\w+|hotel|camer[ae])\b/,
     said: "10% per pasti e bevande serviti al ristorante o al bar, e per l'albergo.",
   },
   {
-    told: /\b(?:aliment\w+|pane|latte|frutta|verdur\w+|carne|pesce|vino|birra|acqua)\b/,
+    told: /\b(?:aliment\w+|pane|latte|frutta|verdur\w+|carne|pesce)\b/,
     said: "dipende dall'alimento: 4% per pane, latte, pasta, frutta e verdura, 10% per carne, pesce e quasi tutto il resto, 22% per vino, birra e acqua in bottiglia.",
   },
   {

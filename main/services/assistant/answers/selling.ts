@@ -29,12 +29,19 @@ export const invoiceContent: Rule = (_reading, { accountingRegime }) => {
   ];
 };
 
+const returned: Case = {
+  told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|cambi\w+|rimbors\w+|indietro)\b/,
+  said: "se riprendi merce venduta con lo scontrino, fai dal registratore un documento commerciale per reso che richiama quello scontrino, poi rimborsi o dai un buono. La nota di credito serve solo se avevi fatto una fattura.",
+};
+
 export function invoiceDuty(reading: Reading): string[] {
   return answered(
     [
+      returned,
       {
         told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto) (?:lo |uno )?scontrin/,
-        said: "la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972): dopo lo scontrino non sei obbligato. Se la fai lo stesso, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
+        is: "si",
+        said: "ma dopo lo scontrino non sei obbligato: la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972). Se la fai, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
       },
       {
         told: /\bfattur\w*\b.*\bscontrin\w+\b.*\b(?:lo stesso|comunque|anche)\b|\bfattur\w*\b.*\banche (?:lo )?scontrin/,
@@ -67,6 +74,10 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "anche le fatture a clienti esteri si trasmettono allo SDI, con sette volte la lettera X al posto del codice destinatario. Al cliente mandi una copia, per esempio in PDF.",
       },
       {
+        told: /\bprivat\w+\b.*\bscontrin|\bscontrin\w+\b.*\bprivat/,
+        said: "a un privato, in negozio o a casa sua, basta lo scontrino se non chiede la fattura.",
+      },
+      {
         told: /\bscontrin\w+\b.*\bo\b.*\bfattur|\bfattur\w+\b.*\bo\b.*\bscontrin/,
         said: "a un'impresa o a un professionista la fattura. A un privato, in negozio o a casa sua, basta lo scontrino se non chiede la fattura.",
       },
@@ -97,6 +108,10 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
   return answered(
     [
       {
+        told: /\bbuon[oi] (?:regalo|acquisto|spesa)?/,
+        said: "se tutto cio che il buono compra ha la stessa aliquota, lo scontrino con l'IVA si fa quando vendi il buono; altrimenti quando il cliente lo usa (artt. 6-bis e 6-ter del D.P.R. 633/1972).",
+      },
+      {
         told: /\b(?:regal\w+|omagg\w+)\b/,
         is: "si",
         said: "se regali merce che vendi l'IVA sul suo valore va versata: si documenta con uno scontrino che la indica come omaggio, o con un'autofattura TD27.",
@@ -106,14 +121,7 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
         is: "no",
         said: "i corrispettivi si memorizzano e si trasmettono con il registratore telematico, o con la procedura web dell'Agenzia delle Entrate. Il registro a mano serve solo se il registratore e guasto.",
       },
-      {
-        told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|cambi\w+|rimbors\w+|indietro)\b/,
-        said: "se riprendi merce venduta con lo scontrino, fai dal registratore un documento commerciale per reso che richiama quello scontrino, poi rimborsi o dai un buono. Non serve una nota di credito.",
-      },
-      {
-        told: /\bbuon[oi] (?:regalo|acquisto|spesa)?/,
-        said: "se tutto cio che il buono compra ha la stessa aliquota, lo scontrino con l'IVA si fa quando vendi il buono; altrimenti quando il cliente lo usa (artt. 6-bis e 6-ter del D.P.R. 633/1972).",
-      },
+      returned,
       {
         told: /\b(?:mult[ae]|sanzion\w+|risch\w+|cost[ao]|dimentic\w+)\b/,
         said: `uno scontrino non fatto costa ${noReceipt} Quattro in cinque anni portano alla chiusura temporanea.`,
@@ -144,6 +152,11 @@ export function cardPayments(reading: Reading): string[] {
         told: /\b(?:banconot\w+|contant\w+)\b/,
         is: "si",
         said: "i contanti si devono accettare, anche in banconote grandi, finche il pagamento resta sotto 5.000 euro.",
+      },
+      {
+        told: /\b(?:minim\w+|almeno|solo sopra)\b/,
+        is: "no",
+        said: "non puoi mettere un importo minimo: carta e bancomat vanno accettati per qualsiasi cifra. Chi li rifiuta rischia 30 euro piu il 4% dell'importo.",
       },
       {
         told: /\b(?:commission\w+|sovrapprezzo|supplement\w+|in piu|di piu)\b/,
@@ -207,6 +220,11 @@ export function sendingTerm(reading: Reading): string[] {
     : [];
   const lines = answered(
     [
+      {
+        told: /\buna? (?:fattura )?(?:sola|unica)\b|\bfattura (?:unica|cumulativa|riepilogativa)\b/,
+        is: "si",
+        said: "piu lavori per lo stesso cliente possono stare in una sola fattura, una riga per ciascuno: quelli dello stesso mese, documentati, si fatturano insieme entro il 15 del mese dopo (fattura differita, TD24).",
+      },
       {
         told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+|non (?:la |le )?facc\w+)\b/,
         said: "per una fattura in ritardo la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.",
@@ -359,6 +377,10 @@ export function variationNotes(reading: Reading): string[] {
   const lower = "una nota di credito (TD04) collegata alla fattura originaria";
   const lines = answered(
     [
+      {
+        told: /\b(?:troppo(?! poco)|(?:in|di) piu|piu del dovuto|gonfiat\w+)\b/,
+        said: `${lower}, per l'importo in piu e la sua IVA. La fattura gia inviata non si modifica.`,
+      },
       {
         told: /\bnot[ae] di debito|\btd05/,
         said: "una nota di variazione va collegata alla fattura di origine. TD05 aumenta quanto gia fatturato e non richiede necessariamente una precedente nota di credito: serve una valida ragione di integrazione/rettifica.",

@@ -32,11 +32,16 @@ function termLine({ time }: Reading): string {
 const terms =
   "Scadenze: 31 maggio, 30 settembre, 30 novembre e fine febbraio. Fino a 5.000 euro il primo trimestre si puo versare con il secondo, e i primi due con il terzo.";
 const payment =
-  "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Confermalo e versalo sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
+  "Azione: Telvara non scrive il bollo nella fattura, ma il suo dettaglio dice quando e dovuto. Sul portale Fatture e Corrispettivi l'Agenzia delle Entrate elenca a parte le fatture in cui manca (elenco B): confermale li e versalo.";
 const rule =
   "serve, da 2,00 euro, sulle fatture senza IVA (esenti, escluse, fuori campo o in regime forfettario) che superano 77,47 euro.";
 
 const cases: Case[] = [
+  {
+    told: /\b(?:ricav\w+|compens[oi]|reddit\w+|fatturato|limite)\b/,
+    is: "si",
+    said: "i 2 euro che addebiti al cliente sono un ricavo come il resto della fattura, anche in regime forfettario.",
+  },
   {
     told: /\b(?:cartace\w+|tabacc\w+|adesiv\w+|contrassegno)\b/,
     is: "no",
@@ -56,12 +61,14 @@ const cases: Case[] = [
     said: "lo versa all'Agenzia chi emette la fattura, ogni trimestre; i 2 euro puoi addebitarli al cliente, aggiungendoli in fattura.",
   },
 ];
-/** "Come lo metto?", "dove si paga il bollo?" */
+/** "Come lo metto?", "dove si paga il bollo?", "va indicato in fattura?" */
 const isWithoutVat = /\b(?:senza iva|esent\w+|forfet+ar\w+)\b/;
 const asksForWay =
-  /\b(?:come|dove) (?:(?:faccio|fare|devo|posso|va|a|si|lo|la|li|ce|ci|il|i) )*(?:mett|inser|aggiung|scriv|segn|appl|indic|attiv|pag|vers|mess)/;
+  /\b(?:come|dove) (?:(?:faccio|fare|devo|posso|va|a|si|lo|la|li|ce|ci|il|i) )*(?:mett|inser|aggiung|scriv|segn|appl|indic|attiv|pag|vers|mess)|\b(?:scritt[oa]|scriver\w+|indicat[oa]|indicar\w+|riportat[oa])\b/;
 const way =
-  "lo confermi e lo versi ogni trimestre sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate. In fattura non devi scriverlo: Telvara non ha un campo per il bollo.";
+  "in fattura il bollo va indicato (D.M. 17 giugno 2014, art. 6), ma Telvara non ha ancora il campo per scriverlo. Rimedi sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate: trovi la fattura tra quelle senza bollo (elenco B), la confermi e lo versi con gli altri del trimestre.";
+const wayToPay =
+  "il bollo si versa ogni trimestre sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate, che calcola l'importo: con addebito sul conto o con l'F24.";
 const asksForTerm =
   /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
 
@@ -73,7 +80,9 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
     return "se il bollo e gia stato pagato non risulta nei dati di Telvara: lo vedi sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
   if (asksForTerm.test(plainText(text)))
     return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
-  if (asksForWay.test(plainText(text))) return `${way} Il bollo ${rule}`;
+  if (asksForWay.test(plainText(text))) {
+    return /\b(?:pag|vers)\w+/.test(plainText(text)) ? wayToPay : verdictOn({ is: "si", said: way }, reading);
+  }
   const isFlat = accountingRegime === "forfettario";
   if (amount && amount.from === amount.to && amount.to > 2 && (isFlat || tells(isWithoutVat, reading))) {
     return amount.to > 77.47
@@ -175,6 +184,6 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
       : []),
     `Risposta: ${answer}`,
     terms,
-    ...(answer.startsWith(way) ? [] : [payment]),
+    ...(answer.endsWith(way) ? [] : [payment]),
   ];
 }

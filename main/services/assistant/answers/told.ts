@@ -42,8 +42,8 @@ const asksWhat = new RegExp(
   [
     `^(?:e |ed |ma |poi |quindi )*${questionWord}\\b`,
     "\\b(?:conviene|codic[ei]|limit[ei]|soglia|termin[ei])\\b|\\bquant\\w+|\\b(?:perche|come mai)$",
-    `(?<!\\b(?:a|con|di|per) )\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+)\\b`,
-    "\\bche (?:iva|aliquota|codice|document\\w+|natura|ritenuta|scritta|dicitura|frase|tipo|td\\d*|data)\\b",
+    `(?<!\\b(?:a|con|di|per) )\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+|pag(?:o|are|hiamo))\\b`,
+    "\\ba (?:cosa|che) serv\\w+|\\bche (?:iva|aliquota|percentuale|codice|document\\w+|natura|ritenuta|scritta|dicitura|frase|tipo|td\\d*|data)\\b",
     "\\bcome (?:si|lo|la|li|le|mi|ci)\\b",
     // "10 o 22?", "iva o reverse charge?"
     "(?<!\\bsi)(?<!\\bposso)(?<!\\bdevo) o (?!no\\b|meno\\b)",
@@ -54,7 +54,7 @@ const asksIf =
 const isSoAtEnd = /\b(?:vero|giusto|corretto|normale|possibile|o no|posso|si puo|va bene)$/;
 /** "Posso non farla?", "ho sbagliato?" */
 const asksForOpposite =
-  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\bsenza ritenuta\b|\b(?:evitar|rifiutar)\w+\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
+  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\bsenza ritenuta\b|\b(?:evitar|rifiutar|aspettar|rimandar|saltar|rischi)\w*\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
 
 /** Whether one may or must, and whether something is so. */
 export function asksWhether({ text }: Reading): boolean {

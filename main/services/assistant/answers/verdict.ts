@@ -19,7 +19,7 @@ export function asksYesOrNo({ text }: Reading): boolean {
 
 /** "Quando la pago?", "entro che giorno?" */
 export function asksWhen({ text }: Reading): boolean {
-  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|tassa|f24|rata|versamento))\b|^(?:e |ma )?(?:la )?scadenza\b/.test(
+  return /\b(?:quando|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|tassa|f24|rata|versamento))\b|\bentro$|^(?:e |ma )?(?:la )?scadenza\b/.test(
     plainText(text),
   );
 }

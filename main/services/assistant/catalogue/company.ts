@@ -38,7 +38,7 @@ export const company: Topic[] = [
       quali clienti sono a credito iva / chi è a credito di iva
       Beta è in ritardo con l'iva / quando ho pagato l'iva l'ultima volta / quanta iva pago al mese in media / in che mese ho versato più iva
       Beta deve versare iva per dicembre
-      con l'iva sono sopra o sotto questo mese / con l'iva vado a credito o a debito / quanta iva mi tocca
+      con l'iva sono sopra o sotto questo mese / con l'iva vado a credito o a debito / Beta com'è messa con l'iva a credito o a debito / quanta iva mi tocca
       di iva come sono messo / iva da tirare fuori / quanta iva mi tornano indietro
       conteggio iva di ottobre vendite meno acquisti / iva vendite meno iva acquisti / il conto dell'iva del mese
       se l'iva di settembre l'ho data o no / l'iva di settembre l'ho versata o no

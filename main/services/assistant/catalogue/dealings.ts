@@ -246,7 +246,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
       pagamenti in scadenza / cosa devo pagare entro fine mese / a giugno cosa devo pagare
       entro venerdì che devo pagare / cosa ho da pagare / quanto devo pagare questo mese in tutto
-      quanto devo pagare in totale entro fine anno / pagamenti della prossima settimana / che scadenze ho domani
+      quanto devo pagare in totale entro fine anno / pagamenti della prossima settimana / che scadenze ho domani / domani che scadenze ho
       cosa scade domani / scadenze di questa settimana / scadenze dei prossimi 30 giorni / cosa pago a gennaio
       quanto devo tirare fuori questo mese / che soldi devono uscire a dicembre / uscite previste
       ho pagamenti in arretrato / devo pagare qualcosa / c'è qualcosa da pagare / cosa è scaduto

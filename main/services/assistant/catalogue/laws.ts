@@ -1,3 +1,5 @@
+import type { Answering } from "../answers/answer";
+import { planOfAsset } from "../answers/books";
 import { deductible } from "../answers/deductible";
 import { flatRate, flatRateTaxes } from "../answers/flat-rate";
 import * as rules from "../answers/rules";
@@ -9,7 +11,16 @@ import { conciseAnswer } from "../text";
 import type { Topic } from "./topic";
 
 function law(id: string, rule: rules.Rule, examples: string, more: Partial<Topic> = {}): Topic {
-  return { id, examples, answer: (reading, context) => ({ text: conciseAnswer(rule(reading, context)) }), ...more };
+  return { id, examples, answer: toldBy(rule), ...more };
+}
+
+function toldBy(rule: rules.Rule): Answering {
+  return (reading, context) => ({ text: conciseAnswer(rule(reading, context)) });
+}
+
+/** What the law says, unless the plan of the asset that is spoken of tells it. */
+function ofAssets(rule: rules.Rule): Answering {
+  return (reading, context) => planOfAsset(reading, context) ?? toldBy(rule)(reading, context);
 }
 
 /** What the law says to everyday questions. */
@@ -121,7 +132,7 @@ export const laws: Topic[] = [
       mi conviene scrivere 10 o 22 sulla caldaia / la signora sostiene che doveva essere il 10 per cento
       il cliente si lamenta che gli ho messo il 22 / sull'uscita del tecnico ci va l'iva
       lo smontaggio del vecchio bagno che aliquota prende / beni significativi come li calcolo
-      la caldaia è un bene significativo
+      la caldaia è un bene significativo / bottiglia di vino da portare via iva / l'iva sul bicchiere di vino al banco
       ho installato un condizionatore dal dentista con o senza iva / i calzini sono al 22
       la riparazione di un termosifone da un privato va al 10
     `,
@@ -211,6 +222,7 @@ export const laws: Topic[] = [
       entro che giorno mando il td18 / entro quando si trasmette il td17 / td18 scadenza
       devo pagare l'iva su Enel / devo pagare l'iva sugli acquisti di google / quanta iva pago su adobe
       fattura senza iva di un fornitore forfettario è normale / autofattura per omaggi che td
+      fattura di Enel che td uso / con che td integro Enel / tipo documento per la fattura di Enel
       quando va emesso il td26 / quando si fa il td20
       mi ha fatturato canva senza iva va fatto qualcosa / uno spagnolo ci ha fatturato dei raccordi come la tratto
       ho preso stoffe da una ditta di lione che devo fare con l'iva
@@ -253,7 +265,6 @@ export const laws: Topic[] = [
       ritenuta sulle fatture dei professionisti / devo versare la ritenuta del commercialista
       ritenuta 20 per cento / quando si pagano le ritenute / ritenuta quando / fattura a condominio ritenuta 4%
       il condominio mi trattiene il 4% / ritenuta del condominio / il condominio trattiene la ritenuta
-      devo fare la cu al mio consulente / devo fare la certificazione unica al professionista
       devo mettere la ritenuta in fattura / il condominio vuole tenersi il 4% sulla fattura può farlo
       l'amministratore di condominio mi ha pagato il 4 per cento in meno / Rossi vuole trattenere il 4%
       un cliente vuole togliermi il 20% di ritenuta ma sono forfettario / mi hanno trattenuto la ritenuta è giusto
@@ -263,20 +274,34 @@ export const laws: Topic[] = [
       il condominio quando paga mi deve trattenere qualcosa / quanto trattiene il condominio su 1000 euro
       Rossi mi ha pagato meno del totale perché / che ritenuta fa un condominio / mi deve trattenere la ritenuta
       la parcella del commercialista ha la ritenuta chi la paga / la ritenuta dell'avvocato chi la versa
-      fattura di un avvocato con ritenuta come funziona / la cu a un professionista forfettario si fa
+      fattura di un avvocato con ritenuta come funziona
       devo trattenere la ritenuta a un professionista forfettario / la ritenuta me la devono togliere
       sulle mie fatture ci va la ritenuta / un cliente vuole trattenermi il 20% è giusto
       Rossi mi ha tolto dei soldi dal bonifico è normale / il condominio mi ha fatto un bonifico più basso / fattura da registrare con ritenuta quanto pago
-      il condominio mi deve fare la cu / posso compensare la ritenuta subita / ritenuta su un agente di commercio
+      posso compensare la ritenuta subita / ritenuta su un agente di commercio
       perché il cliente non mi deve trattenere niente / la ritenuta del condominio la perdo / fattura con ritenuta quanto gli pago
       l'avvocato mi ha mandato la parcella devo trattenergli qualcosa / devo trattenere qualcosa al consulente
       al geometra quanto devo togliere dalla parcella / quanto tengo giù all'architetto
+      pago un fotografo gli faccio la ritenuta / quanta ritenuta va sulla parcella di un avvocato e con che codice si versa
+      percentuale di ritenuta per un consulente
       entro che giorno verso quello che ho trattenuto all'avvocato / il notaio ci ha messo il 20 per cento in meno che faccio
       dal bonifico del condominio mancano dei soldi / l'amministratore dice che deve trattenere
       un cliente nuovo dice che manca la ritenuta in fattura / pago l'ingegnere cosa trattengo
-      la certificazione unica quando me la danno
     `,
     { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
+  ),
+  law(
+    "certificate",
+    rules.certificate,
+    `
+      devo fare la certificazione unica a un professionista / devo fare la cu al mio consulente
+      la cu a un professionista forfettario si fa / la cu per i forfettari è ancora obbligatoria / cu a un forfettario
+      la certificazione unica quando me la danno / il condominio mi deve fare la cu / chi mi manda la cu
+      entro quando si consegna la cu / quando mando la cu degli autonomi / la cu la fa il commercialista
+      cos'è la cu / ai minimi serve la certificazione unica / devo dare la cu all'avvocato che ho pagato
+      il cliente non mi ha mandato la certificazione unica
+    `,
+    { sources: ["F24-TRIBUTI-001"] },
   ),
   law(
     "accruals",
@@ -294,7 +319,7 @@ export const laws: Topic[] = [
       aliquota di ammortamento dell'arredamento / in quanti anni si ammortizza l'arredo del negozio
       che percentuale di ammortamento ha un macchinario / fatture da ricevere a fine anno come si trattano
     `,
-    { sources: ["BILANCIO-CC-OIC-001"] },
+    { sources: ["BILANCIO-CC-OIC-001"], answer: ofAssets(rules.accruals) },
   ),
   law(
     "cash-flow",
@@ -356,8 +381,7 @@ export const laws: Topic[] = [
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
       // About how much it is, where the books tell.
-      answer: (reading, context) =>
-        flatRateTaxes(reading, context) ?? { text: conciseAnswer(flatRate(reading, context)) },
+      answer: (reading, context) => flatRateTaxes(reading, context) ?? toldBy(flatRate)(reading, context),
     },
   ),
   law(
@@ -422,7 +446,7 @@ export const laws: Topic[] = [
       se uno vuole pagare un caffè con la carta lo posso mandare via
       il cliente insiste per pagare col telefono devo accettare / non ho il pos cosa rischio
       aggiungo un euro a chi usa il bancomat posso / posso dire che il pos è rotto / devo prendere american express
-      c'è un minimo per pagare con la carta
+      c'è un minimo per pagare con la carta / se vado a lavorare a casa dei clienti mi serve il pos
     `,
   ),
   law(
@@ -443,7 +467,8 @@ export const laws: Topic[] = [
       ho battuto 50 euro in più come sistemo lo scontrino / una cliente riporta un vestito e vuole i soldi
       lo scontrino va fatto anche per un euro / la cassa è rotta come faccio gli scontrini
       si è rotto il registratore telematico / entro quanto si mandano i corrispettivi all'agenzia
-      chiusura giornaliera dimenticata
+      chiusura giornaliera dimenticata / una signora mi chiede il reso
+      mi riportano un maglione e rivogliono i soldi che documento gli faccio
     `,
   ),
   law(
@@ -564,6 +589,8 @@ export const laws: Topic[] = [
       siamo al 20 e il lavoro è del 2 faccio in tempo a fatturare / faccio in tempo a fatturarlo
       quanto posso tardare con la fattura / entro quando la spedisco
       entro quando va mandata una fattura immediata allo sdi
+      posso fare una sola fattura per più lavori / due lavori allo stesso cliente li metto in un'unica fattura
+      faccio una fattura unica a fine mese per lo stesso cliente
       entro quanti giorni va trasmessa una fattura immediata / entro quando va mandata allo sdi una fattura immediata
     `,
     { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
@@ -625,7 +652,7 @@ export const laws: Topic[] = [
       mi conviene intestare l'auto alla ditta / posso far passare come spesa un viaggio / il cellulare nuovo a metà o tutto
       da forfettaria posso scaricare qualcosa / una cena con gli amici la faccio passare
     `,
-    { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"] },
+    { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"], answer: ofAssets(deductible) },
   ),
   law(
     "vat-of-december",

@@ -40,6 +40,8 @@ const open = new Set([undefined, "result", "today", "studio-queue", "sending-ter
 
 /** What a plain text that names a tax asks for, given what it was taken for. */
 export function taxTopicOf(text: string, topic: string | undefined, asks: Reading["asks"]): string | undefined {
+  // "Quanta ritenuta e che codice tributo?": the rule on it tells both.
+  if (topic === "tax-code" && /\b(?:quant\w|che|percentual\w+)(?: \w+)? ritenut/.test(text)) return "withholding";
   if (!topic && namesDelay.test(text)) return "late-tax";
   // "Devo aggiungere anche l'1%?" is what those pay more who settle by quarter.
   if ((!topic || topic === "sale-vat") && /(?<![\d.,])1 per cento\b/.test(text)) return "vat-rhythm";
