@@ -208,7 +208,7 @@ function contentOf(
       .filter(Boolean)
       .join("\n")
       // "S.r.l." closes the sentence, too.
-      .replace(/(?<=\.\w)\.\.(?!\.)/g, ".")
+      .replace(/(?<=\w)\.\.(?!\.)/g, ".")
   );
 }
 

@@ -66,7 +66,7 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
   ].filter(Boolean);
   const told = {
     verdict: verdictOn(reading, left + refused === 0),
-    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}${others.length > 0 ? `, piu ${others.join(" e ")}` : ""}${ownersText(unsent, context)}.${stillToSend(asked, context)}`,
+    said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}${others.length > 0 ? `, piu ${others.join(" e ")}` : ""}${context.companyCount > 1 ? ownersText(unsent, context) : ""}.${stillToSend(asked, context)}`,
   };
   if (unsent.length === 0) {
     return {
@@ -112,10 +112,16 @@ export function nextNumberAnswer(_reading: Reading, context: AiContext): Answer 
   };
 }
 
-/** Of which of a firm's clients they are. */
-function ownersText(invoices: readonly Invoice[], { companies, companyCount }: AiContext): string {
-  const names = new Set(invoices.map(({ companyId }) => companies.get(companyId)?.ragioneSociale));
-  return companyCount > 1 && names.size > 0 ? `, di ${[...names].join(", ")}` : "";
+/** Of which of a firm's clients they are, or for which customers. */
+function ownersText(invoices: readonly Invoice[], context: AiContext): string {
+  const { companies, companyCount } = context;
+  const isOfFirm = companyCount > 1;
+  const names = invoices.map((invoice) =>
+    isOfFirm ? companies.get(invoice.companyId)!.ragioneSociale : invoiceCounterpartyName(context, invoice),
+  );
+  return names.length > 0
+    ? `, ${isOfFirm ? "di" : "per"} ${firstAndMore([...new Set(names)], 4, (name) => name, "altri")}`
+    : "";
 }
 
 export function draftsAnswer(reading: Reading, context: AiContext): Answer {
@@ -125,7 +131,8 @@ export function draftsAnswer(reading: Reading, context: AiContext): Answer {
     amount: drafts.length,
     parts: {
       situation: drafts.length > 0 ? `\n${invoiceLines(drafts, context)}` : "nessuna bozza nei dati visibili.",
-      missing: "Una bozza non e emessa: non conta per IVA, ricavi e incassi.",
+      missing:
+        "Una bozza non e emessa: non conta per IVA, ricavi e incassi. Lavori mai messi in una fattura qui non risultano.",
       action: drafts.length > 0 ? "Apri la bozza, validala, emettila e inviala allo SDI." : "Non serve altro.",
       professional: professionalLine(context, false),
     },

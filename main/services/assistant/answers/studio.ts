@@ -21,15 +21,20 @@ export function worksInStudio(context: AiContext): boolean {
   return operationalRole !== "cliente" && operationalRole !== "admin_azienda" && hasModule(context, "studio");
 }
 
-/** The clients by what waits for them, the most urgent first. */
-export function studioQueueAnswer(_reading: Reading, context: AiContext): Answer {
+const ofBest = /\b(?:in ordine|a posto|in regola|meglio|miglior\w|tranquill\w)\b/;
+
+/** The clients by what waits for them, the most urgent first, or the one that is best in order. */
+export function studioQueueAnswer({ plain }: Reading, context: AiContext): Answer {
+  const isBestFirst = ofBest.test(plain);
   const clients = [...groupBy(context.workItems, ({ companyName }) => companyName)]
     .map(([name, items]) => ({ name, items, urgent: items.filter(isUrgent).length }))
-    .sort(descending(({ urgent, items }) => urgent * 1000 + items.length));
+    .sort((isBestFirst ? ascending : descending)(({ urgent, items }) => urgent * 1000 + items.length));
   const text = ({ name, items, urgent }: (typeof clients)[number]) =>
     `${name}: ${counted(items.length, "attivita", "attivita")}, ${urgent} urgenti; per prima: ${items[0]!.title}`;
+  const label = isBestFirst ? "Dal piu in ordine" : "Da dove partire";
   return {
-    said: clients.length > 0 ? `Da dove partire:${listOf(clients, text, "altri", 8)}` : undefined,
+    verdict: clients[0]?.name,
+    said: clients.length > 0 ? `${label}:${listOf(clients, text, "altri", 8)}` : undefined,
     parts: studioQueue(context),
   };
 }

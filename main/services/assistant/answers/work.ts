@@ -45,7 +45,9 @@ interface Task {
 }
 
 /** What waits, one by one, by the day on which it is wanted: what is late stands first. */
-export function todayAnswer(_reading: Reading, context: AiContext): Answer {
+export function todayAnswer({ dueTime }: Reading, context: AiContext): Answer {
+  // "Cosa devo fare entro il 20?" leaves out what has time until later.
+  const until = dueTime?.isUntil && dueTime.period.to > todayUtc() ? dueTime.period.to : undefined;
   const { companies, companyCount, invoices } = context;
   const late = (asked: InvoiceCycle) =>
     sumsOf(
@@ -54,7 +56,10 @@ export function todayAnswer(_reading: Reading, context: AiContext): Answer {
     ).overdue;
   const nameOf = ({ companyId }: Task) => companies.get(companyId)?.ragioneSociale ?? "";
   // What several clients have to do by the same day is one line.
-  const tasks = groupBy(tasksOf(context).sort(ascending(({ dueDate }) => dueDate ?? "9999")), ({ text }) => text);
+  const tasks = groupBy(
+    tasksOf(context, until).sort(ascending(({ dueDate }) => dueDate ?? "9999")),
+    ({ text }) => text,
+  );
   const lines = [
     ...[...tasks].map(([text, those]) =>
       companyCount > 1 ? `${firstAndMore(those, 4, nameOf, "altri")}: ${text}` : text,
@@ -64,16 +69,16 @@ export function todayAnswer(_reading: Reading, context: AiContext): Answer {
     companyCount === 1 && exceeds(late("passiva"), 0) && `paga i fornitori: scaduti ${formatEuro(late("passiva"))}`,
   ].filter((one): one is string => Boolean(one));
   return {
-    said: `Da fare: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 20)}`,
+    said: `${readLine("da fare", until && `entro il ${formatIsoDate(until)}`)}: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 20)}`,
     amount: lines.length,
     parts: todayState(context),
   };
 }
 
-function tasksOf(context: AiContext): Task[] {
+function tasksOf(context: AiContext, until?: string): Task[] {
   const { invoices } = context;
   const today = todayUtc();
-  const soon = addDaysIso(today, 10);
+  const soon = until ?? addDaysIso(today, 10);
   const isSoon = ({ dueDate }: { dueDate: string }) => dueDate <= soon;
   const nameOf = (invoice: Invoice) => `${documentName(invoice)} (${invoiceCounterpartyName(context, invoice)})`;
   const by = (dueDate: string | undefined) =>
@@ -89,7 +94,7 @@ function tasksOf(context: AiContext): Task[] {
   );
   const paidWith = new Set(payments.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
   const toPost = worksInStudio(context) ? [...groupBy(invoices.filter(canPostInvoiceAccounting), companyOf)] : [];
-  return [
+  const tasks: Task[] = [
     ...issued.filter(isToReplace).map((invoice) => ({
       text: `correggi e rimanda la fattura ${nameOf(invoice)}, scartata dallo SDI`,
       dueDate: today,
@@ -133,6 +138,7 @@ function tasksOf(context: AiContext): Task[] {
       companyId,
     })),
   ];
+  return tasks.filter(({ dueDate }) => !until || !dueDate || dueDate <= until);
 }
 
 const companyOf = ({ companyId }: { companyId: string }) => companyId;

@@ -197,6 +197,7 @@ export const company: Topic[] = [
       dove spendo di più / per cosa spendo di più / costi per categoria / voci di spesa
       quanto mi costa la luce / quanto spendo di telefono / spese di pubblicità / quanto ho speso in consulenze
       bolletta della luce quanto spendo / spese per categoria / dettaglio dei costi / quanto spendo di gasolio
+      gasolio del furgone in tutto l'anno / la benzina del furgone quanto fa in totale
       costi di manutenzione / quanto spendo per le assicurazioni / quali sono i costi più alti
       in cosa se ne vanno i soldi / principali voci di costo / costi energia / spese bancarie di quest'anno
       quanto ci costa il telefono / affitto di ottobre quanto era / spese di viaggio / quanto va in affitto

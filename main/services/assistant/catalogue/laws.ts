@@ -349,7 +349,7 @@ export const laws: Topic[] = [
       cos'è il regime forfettario / forfettario devo mettere l'iva / un forfettario detrae l'iva
       quanto pago di tasse in forfettario / imposta sostitutiva forfettario / aliquota forfettario 5 o 15
       sono forfettario devo fare la fattura elettronica / il forfettario versa l'iva
-      che dicitura metto in fattura se sono forfettario / un forfettario applica la ritenuta
+      che dicitura metto in fattura se sono forfettario / che dicitura ci vuole in fattura se non faccio l'iva / un forfettario applica la ritenuta
       coefficiente di redditività / quanto posso ancora fatturare quest'anno / quanto posso fatturare ancora
       ho superato la soglia / Beta supera gli 85000 / Beta è sotto gli 85000 / che dicitura metto in fattura
       che frase scrivo in fattura / dicitura regime forfettario / quante tasse pago sul fatturato

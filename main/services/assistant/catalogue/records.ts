@@ -29,7 +29,7 @@ export const records: Topic[] = [
     examples: `
       note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
       elenco note di credito / ho note di credito / note di credito ricevute / note di credito fatte a Rossi
-      la nota di credito a Rossi su quale fattura va /
+      la nota di credito a Rossi su quale fattura va / mi rendono la merce che avevo fatturato che documento faccio
       la nota di credito su che fattura va e quanto resta di quella / ci sono note di credito aperte / totale note di credito / mostrami le note di credito
       note di variazione emesse quest'anno / abbiamo fatto storni quest'anno / ultima nota di credito
       quante note credito / nota di credito / nota di debito td05 / nota di debito / nota di credito per un debito
@@ -77,7 +77,8 @@ export const records: Topic[] = [
     examples: `
       fatture in bozza / ho bozze / bozze da finire / quante bozze ho / ho bozze in sospeso / fatture non finite
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
-      fatture da emettere / fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
+      fatture da emettere / che fatture devo ancora emettere / a chi devo ancora fare fattura / chi deve ancora emettere fatture
+      fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
       come emetto la bozza / ho finito la bozza cosa faccio
       la fattura è ancora in bozza come la mando / come mando una fattura in bozza / è in bozza come la spedisco al cliente
       ci sono fatture iniziate e mai finite / fatture che ho cominciato e non finito
@@ -129,6 +130,7 @@ export const records: Topic[] = [
       che fine ha fatto la fattura / la fattura è arrivata / la fattura è arrivata al cliente
       la fattura è partita / la fattura è stata scartata / fatture in coda
       la fattura non è stata inviata allo sdi: qual è lo stato sdi / ricevute sdi / consegna sdi
+      quali fatture non sono ancora state consegnate / fatture non ancora consegnate
       fatture consegnate / lo sdi ha accettato le fatture / la fattura di Rossi è stata consegnata
       Rossi ha ricevuto la fattura / fatture in attesa di esito / coda sdi / stato invii
       le fatture sono arrivate / le fatture di ottobre sono arrivate tutte / le fatture di marzo sono state consegnate / stato delle fatture elettroniche / hanno ricevuto le fatture / controllo fatture
@@ -149,7 +151,7 @@ export const records: Topic[] = [
     answer: sdiStatusAnswer,
     guide: ["sdi", "Leggere lo stato SDI"],
     intent: "stato_sdi",
-    area: ["SDI", uses("sdi")],
+    area: ["SDI", uses("sdi", "fatture")],
     takes: ["party", "time"],
   },
   {
@@ -197,6 +199,7 @@ export const records: Topic[] = [
       registra in contabilità la fattura / come contabilizzo una fattura / dove registro le fatture
       registrare fattura di acquisto / contabilizza la fattura di Enel
       come contabilizzo in prima nota una nota di credito ricevuta da un fornitore
+      ho registrato tutto / è tutto registrato a ottobre / Beta ha registrato tutto ottobre
       a che punto è la contabilità di Beta / a che punto siamo con la contabilità
       quante fatture mi restano da contabilizzare / quante me ne restano da registrare
     `,
@@ -322,6 +325,7 @@ export const records: Topic[] = [
       chi mi porta più soldi / i fornitori dove lascio più soldi / chi ha calato gli ordini / chi compra meno di prima
       da chi dipendo di più / chi mi dà da vivere / chi mi frutta di più
       i clienti in ordine di importanza / clienti dal più grande al più piccolo / metti in fila i clienti per fatturato
+      fatturato in ordine crescente / clienti in ordine decrescente di fatturato
       metti in fila i clienti per fatturato / fornitori in ordine di spesa
       dove compro di più / che percentuale fa Rossi del mio fatturato
       qual è il cliente che mi rende meno / il cliente che mi rende di più / chi mi rende poco

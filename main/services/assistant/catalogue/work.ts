@@ -100,6 +100,7 @@ export const work: Topic[] = [
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
       dove carico l'estratto conto per il commercialista
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
+      devo sollecitare qualcuno per i documenti / chi mi ha mandato qualcosa
       i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
       il commercialista ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
@@ -189,7 +190,7 @@ export const work: Topic[] = [
       quale cliente è più in disordine / che pratiche ho in arretrato / su quale cliente mi concentro
       chi ha bisogno di me / a chi do la precedenza tra i clienti
       chi mi preoccupa di più / da chi parto stamattina / quale cliente mi preoccupa / chi è più a rischio
-      chi ha più problemi
+      chi ha più problemi / chi ha i conti più in ordine / quale cliente è più a posto
       clienti con più cose in sospeso / quale cliente è in condizioni peggiori / quale cliente sta peggio
       cosa ho da validare / cosa devo validare
     `,

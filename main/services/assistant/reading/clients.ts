@@ -74,6 +74,14 @@ export function firmTopicOf(text: string, topic: string | undefined, isOfSeveral
   // "Chi ha saltato un F24?" asks who, not what it costs.
   if (topic === "late-tax" && isOfSeveral && new RegExp(`${clientMark}(?: non)? (?:ha|hanno)\\b`).test(text))
     return "f24";
+  // Its own clients a firm reminds of documents.
+  const isReminder = topic === "reminder" || topic === "pec/Inviare un sollecito di pagamento";
+  if (
+    isReminder &&
+    new RegExp(`\\b(?:a|per) ${clientMark}\\b`).test(text) &&
+    !/\b(?:xcliente|client|fattur|pag)/.test(text)
+  )
+    return "request-reminder";
   // Which of them sells most, not who buys most from each.
   if (topic === "ranking" && isOfSeveral && !/\b(?:client|fornitor)/.test(text)) {
     return /\b(?:guadagn|util|margin|perd|spes|spend)/.test(text) ? "result" : dealingOf(text);

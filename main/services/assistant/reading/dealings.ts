@@ -118,6 +118,8 @@ const open = any(
   // "Mi hanno pagato tutti?" asks who hasn't; of somebody who is named, what he has paid tells more.
   `(?<!.*\\b(?:quant|qual|ch[ie]\\b|cosa|quando|x(?:cliente|fornitore)).*)${done} tutt[aeio]\\b(?!.*\\bx(?:cliente|fornitore))`,
   `(?<=^(?:e |ma )?(?:i|tutti i) (?:\\w+ )?(?:clienti|fornitori) .*)${done}$`,
+  // "Beta ha pagato i fornitori?"
+  `(?<!\\b(?:quant|qual|ch[ie]\\b|cosa|quando).*)${done} (?:tutti )?(?:i|gli) (?:\\w+ )?fornitori$`,
 );
 
 const settled = any(

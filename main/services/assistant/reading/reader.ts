@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import { isFlatRate } from "../../../../shared/companies";
 import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
 import { monthNames, todayUtc } from "../../../../shared/dates";
 import { remembered } from "../../../../shared/remember";
@@ -243,6 +244,26 @@ function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (wor
   }, plain);
 }
 
+const asksAfterMoney = /\b(?:quant\w|incass\w+|fattur\w+|pag\w+|vers\w+|perdita|utile|dev\w+)\b/;
+
+/** "La srl", "la forfettaria": what only one client of the firm is. */
+const kinds: [RegExp, (company: Company, kind: string) => boolean][] = [
+  [
+    /(?<=\b(?:la|alla|dalla|della) )(?:srls?|snc|sas|spa)\b/g,
+    ({ ragioneSociale }, kind) => plainText(ragioneSociale).replaceAll(" ", "").endsWith(kind),
+  ],
+  [/(?<=\b(?:la|alla|dalla|della|il|al|dal|del|l) )forfettari[ao]\b/g, (company) => isFlatRate(company, todayUtc())],
+];
+
+function withoutKinds(plain: string, { companies, chosen }: KnownNames): string {
+  if (companies.length < 2 || chosen || !asksAfterMoney.test(plain)) return plain;
+  const nameOf = (kind: string, isOf: (company: Company, kind: string) => boolean) => {
+    const [only, ...others] = companies.filter((company) => isOf(company, kind));
+    return only && others.length === 0 ? plainText(only.ragioneSociale) : kind;
+  };
+  return kinds.reduce((text, [form, isOf]) => text.replace(form, (kind) => nameOf(kind, isOf)), plain);
+}
+
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { vocabulary, wordsOf, classify } = language.value;
   const { companies: companyNames, parties: partyNames } = namesFor(names);
@@ -250,7 +271,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const greeted = withoutGreeting(asked);
   const text = withoutPreamble(greeted, isName);
   const spoken = withoutAdvisers(plainText(text), names.advisers);
-  const typed = withoutPeople(spoken, names, (word) => isCalled(word, partyNames));
+  const typed = withoutKinds(
+    withoutPeople(spoken, names, (word) => isCalled(word, partyNames)),
+    names,
+  );
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed)
@@ -352,7 +376,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         : isCost && !isSold
           ? (ofCosts[later ?? ""] ?? later)
           : later;
-  const clients = ofFirm ?? (isOfFirm && balance && /\b(?:chi|qualcuno|nessuno)\b/.test(marked) ? "which" : undefined);
+  // "Chi paga piu luce?"
+  const isOfPayer = isCost && (ofFirm === "which" || /(?<!\b(?:a|da|di) )\bchi (?!(?:mi|ci|dev\w+)\b)/.test(marked));
+  const isOfOneOf = isOfPayer || (balance && /\b(?:chi|qualcuno|nessuno)\b/.test(marked));
+  const clients = ofFirm ?? (isOfFirm && isOfOneOf ? "which" : undefined);
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
   // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
   const isSum = later === "result" || isDealing(later ?? "");
@@ -374,8 +401,17 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isOfCost = isCost && !isSold && isLikelyBeyond && asks === "data" && saysDealing(marked);
   // What the clients of a firm have to "versare" are their taxes.
   const isOfTaxes = isOfFirm && isDealing(ofPart ?? "") && /\bdev\w+ versare\b/.test(marked) && asks === "data";
-  const ofMatter = isOfTaxes ? "f24" : isOfCost ? dealingOf(`fornitori ${marked}`) : ofPart;
+  const ofMatter = isOfTaxes
+    ? "f24"
+    : isOfFirm && isOfPayer && isLikelyBeyond
+      ? "result"
+      : isOfCost
+        ? dealingOf(`fornitori ${marked}`)
+        : ofPart;
   const topic = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
+  // What is likely, too, may ask for the same.
+  const isSame = (other: string) =>
+    other === topic || (names.companies.length > 1 && firmTopicOf(marked, other, isOfSeveral) === topic);
   const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
   // Whoever hasn't paid a tax is late with it.
   const isUnpaid =
@@ -411,8 +447,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       !balance &&
       best !== undefined &&
       best.confidence < sure &&
-      // Both may ask for the same.
-      guesses.slice(1, 2).some((other) => other.confidence > near && entryOf(other.topic, marked) !== topic),
+      guesses.slice(1, 2).some((other) => other.confidence > near && !isSame(entryOf(other.topic, marked))),
     asks,
     companies: named.companies,
     clients,
@@ -491,12 +526,18 @@ const ofCosts: Record<string, string> = {
   "to-collect": "to-pay",
   "open-items": "to-pay",
   due: "to-pay",
+  // "Chi paga piu luce?"
+  "payment-days": "result",
 };
 const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
 /** "Quante camicie ho venduto?": pieces are counted nowhere. */
 const piecesSold =
   /\bquant[ie] (?!fattur|document|x?client|ditt|aziend|parcell|volt|sold|euro|lavor|cos|mes|giorn)\w+ (?:\w+ )?(?:ho|abbiamo|ha) (?:gia )?vendut/;
+
+/** "A chi devo ancora fare fattura?" */
+const toIssue =
+  /\bdev\w+ (?:ancora )?(?:fare|emettere) (?:\w+ )?fattur|\bfattur\w+ (?:che )?(?:dev\w+|da) (?:ancora )?emettere/;
 
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
@@ -506,6 +547,7 @@ export function entryOf(topic: string, marked: string): string {
   if (topic !== dealing) return topic;
   if (piecesSold.test(marked)) return "beyond";
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
+  if (toIssue.test(marked)) return "drafts";
   // What is sold without an invoice is no part of them.
   return /\b(?:corrispettiv|scontrin)/.test(marked) && !/\b(?:fattur|vendit)/.test(marked)
     ? "receipts"
