@@ -16,6 +16,7 @@ test.each([
   ["costi del mese scorso", "ottobre 2026"],
   ["da novembre a gennaio", "da novembre 2025 a gennaio 2026"],
   ["dal 1 al 15 novembre", "dal 01/11/2026 al 15/11/2026"],
+  ["dal primo luglio al 30 settembre", "3° trimestre 2026"],
   ["da marzo a oggi", "dal 01/03/2026 a oggi"],
   ["dalla vigilia in poi", "dal 24/12/2025 a oggi"],
   ["chi ha pagato dopo il 10 novembre", "dal 11/11/2026 a oggi"],
@@ -67,6 +68,9 @@ test.each([
   ["gli ultimi tre mesi contro i tre precedenti", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
   ["il primo semestre è andato meglio del secondo?", "da gennaio a giugno 2026", "da luglio a dicembre 2026"],
   ["l'ultimo trimestre è andato meglio del precedente?", "3° trimestre 2026", "2° trimestre 2026"],
+  ["luglio, agosto e settembre meglio dei tre mesi prima?", "3° trimestre 2026", "2° trimestre 2026"],
+  ["questo mese sta andando meglio dello scorso?", "novembre 2026", "ottobre 2026"],
+  ["di più nella prima metà dell'anno o nella seconda?", "da luglio a dicembre 2026", "da gennaio a giugno 2026"],
   // The largest of October is held against nothing.
   ["la fattura più alta di ottobre", undefined, undefined],
 ])("%j holds %s against %s", (question, own, other) => {

@@ -69,7 +69,8 @@ export function clientByClient(
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
   const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);
   const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
-  const withFigure = ({ name, text }: OwnAnswer) => [name, figure.exec(own(text))?.[1]].filter(Boolean).join(" ");
+  const withFigure = ({ name, text }: OwnAnswer) =>
+    [name, (isOfTimes ? change.exec(text) : figure.exec(own(text)))?.[1]].filter(Boolean).join(" ");
   const names = isAsked
     ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") || "nessun cliente"
     : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
@@ -99,6 +100,8 @@ function withoutAny(label: string): string {
 
 /** An amount, or how many there are, where an answer begins with it. */
 const figure = /^(?:[a-z]+ )?(-?[\d.]+,\d\d\s€|\d+(?=[.:;](?:\s|$)|$))/;
+
+const change = /\bdifferenza ([+-]?[\d.]+,\d\d\s€)/;
 
 /** Which of them has most is no question to one of them. */
 const ofComparison =

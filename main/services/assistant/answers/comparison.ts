@@ -17,6 +17,8 @@ export interface Figure {
   total: number;
   /** Of documents. */
   count?: number;
+  /** Whether it is told apart by when, not by whom. */
+  isTime?: boolean;
 }
 
 /** What was asked for: how many documents, or how much with or without VAT. */
@@ -40,32 +42,46 @@ export function figureText(figure: Figure, reading: Reading, among = 1): string 
 }
 
 const more =
-  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|alt\w+|superan?o?|superat\w+)\b/;
+  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|sopra|alt\w+|superan?o?|superat\w+)\b/;
 const sides = [
   ["Di piu", "Di meno"],
   ["Meglio", "Peggio"],
 ];
-const asksWhich = /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b)\w+/;
+const asksWhich =
+  /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b|(?:mi )?sbaglio|sono io|e una mia)\w+/;
 const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*)\b/;
+const asksWhichTime = /\b(?:qual[ei]?|che) (?:mes|trimestr|period|ann|dei (?:due|2)\b)/;
 const asksWhom = /\b(?:qual[ei]?|chi|dove)\b/;
 
-/** What the comparison comes to: "piu o meno?", "a settembre o a ottobre?", "sono aumentate?" */
-function verdictOf(own: Figure, other: Figure, change: number, { text }: Reading): string | undefined {
+/** Which of the two it is: "a settembre o a ottobre?" */
+function oneOf(own: Figure, other: Figure, change: number, { text }: Reading): Figure | undefined {
+  const said = plainText(text);
+  const isLess = asksLess({ text });
+  const isAsked =
+    (asksWhich.test(said) || (own.isTime ? asksWhichTime : asksWhom).test(said)) &&
+    !asksWhat.test(said) &&
+    !eitherWay.test(said);
+  return isAsked && change !== 0 && (isLess || more.test(said)) ? (isLess === change < 0 ? own : other) : undefined;
+}
+
+/** What the comparison comes to otherwise: "piu o meno?", "sono aumentate?" */
+function verdictOf(own: Figure, change: number, { text }: Reading): string | undefined {
   const said = plainText(text);
   if (eitherWay.test(said))
     return change === 0 ? "Uguale" : sides[Number(/\bpeggio\b/.test(said))]![Number(change < 0)];
   const isLess = asksLess({ text });
-  if (change === 0 || asksWhat.test(said) || (!isLess && !more.test(said))) return undefined;
-  if (asksWhich.test(said) || asksWhom.test(said)) {
-    const { label } = isLess === change < 0 ? own : other;
-    return label[0]!.toUpperCase() + label.slice(1);
-  }
-  return isLess === change < 0 ? "Si" : "No";
+  if (change === 0 || asksWhat.test(said) || asksWhom.test(said) || (!isLess && !more.test(said))) return undefined;
+  const holds = isLess === change < 0 ? "Si" : "No";
+  // Half a month is less than a whole one so far.
+  return change < 0 && own.label.endsWith(" finora") ? `Per ora ${holds.toLowerCase()}` : holds;
 }
 
 /** "Ottobre 2026 700,00 €, settembre 2026 500,00 €, differenza +200,00 € (+40%)", and what it comes to. */
-export function heldAgainst(own: Figure, other: Figure, reading: Reading): { verdict?: string; said: string } {
-  const { of, text, unit } = measureOf(reading, own);
+export function heldAgainst(one: Figure, another: Figure, reading: Reading): { verdict?: string; said: string } {
+  const { of, text, unit } = measureOf(reading, one);
+  const best = oneOf(one, another, roundMoney(of(one) - of(another)), reading);
+  // The one that was asked for stands first.
+  const [own, other] = best === another ? [another, one] : [one, another];
   const change = roundMoney(of(own) - of(other));
   const sign = change > 0 ? "+" : "";
   const percent = ((change / of(other)) * 100).toFixed(1).replace(".", ",").replace(",0", "");
@@ -73,7 +89,7 @@ export function heldAgainst(own: Figure, other: Figure, reading: Reading): { ver
   const isCount = of(own) === own.count;
   const without = unit === "" && !isCount && (own.net !== own.total || other.net !== other.total) ? " senza IVA" : unit;
   return {
-    verdict: verdictOf(own, other, change, reading),
+    verdict: best ? best.label[0]!.toUpperCase() + best.label.slice(1) : verdictOf(own, change, reading),
     said: `${own.label} ${text(of(own))}, ${other.label} ${text(of(other))}, differenza ${sign}${text(change)}${share}${without}`,
   };
 }

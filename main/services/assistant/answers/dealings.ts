@@ -37,7 +37,7 @@ import {
 } from "./invoices";
 import { anybodyText, askedFor, doneLead, openLead } from "./lead";
 import { openInvoice } from "./one-invoice";
-import { overTime, yearOf } from "./over-time";
+import { eachMonthText, overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { standingDay, stoodAnswer } from "./stood-then";
 import { asksYesOrNo, existsVerdict, owedVerdict, paidVerdict } from "./verdict";
@@ -159,7 +159,8 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
     };
   }
   const sums = sumsOf(found, context);
-  const told = period && overTime(reading, period, (part) => sumsOf(inTime(all, part, "issue"), context), context);
+  const sumOf = (part: AskedPeriod) => sumsOf(inTime(all, part, "issue"), context);
+  const told = period && overTime(reading, period, sumOf, context);
   // The last twelve months hold most of it.
   const isThisYear = period?.from === thisYear().from;
   const lastYear = reading.time || isSearch || each || !isThisYear ? "" : lastYearText(all, context);
@@ -167,11 +168,13 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
   const [, ...others] = label;
   const name = readLine(told ? told.label : period?.label, sides[cycle].issued, ...others);
   const mean = each === "document" ? `in media ${amountText(meanOf(sums), vat)} a documento, in tutto ` : "";
+  const isOfCost = cycle === "passiva" && isOfSomething && !isSearch && ofCost.test(plainText(reading.text));
+  const eachMonth = isOfCost && period && !each ? eachMonthText(reading, period, sumOf, context) : "";
   const said = told
     ? `${name}: ${told.said}.`
     : named
       ? `${readLine(period?.label, sides[cycle].issued)}: ${named.verdict ? "" : `in tutto ${amountText(sums, vat)}; `}${named.said}.`
-      : `${name}: ${mean}${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${lastYear}.`;
+      : `${name}: ${mean}${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${eachMonth}${lastYear}.`;
   const owner = isSearch ? undefined : splitOf(reading, cycle, context);
   const split = owner
     ? splitText(
@@ -209,11 +212,14 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
           : (doneLead(shares, cycle, reading, context) ??
             existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)),
     said: said + split,
-    amount: /\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net,
+    amount: told?.change ?? (/\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net),
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
 }
+
+/** "Quanto mi costa la luce?", "quanto paghiamo di affitto?" */
+const ofCost = /\b(?:cost(?:a|ano|o)|spend(?:o|iamo)|pag(?:o|hiamo))\b/;
 
 /** Of more documents than these a sum is told by customers or suppliers. */
 const mostListed = 8;
@@ -401,7 +407,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
           : missing.length > 0
             ? missingText
             : `${label}: ${told?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${split}`,
-      amount: sum,
+      amount: told?.change ?? sum,
       parts: {
         situation:
           missing.length > 0

@@ -1,17 +1,8 @@
 import { todayUtc } from "../../../../shared/dates";
 import { ascending, descending } from "../../../../shared/lists";
-import { sumMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import {
-  type AskedPeriod,
-  isOfMonths,
-  labelled,
-  monthsOf,
-  ofMonths,
-  shifted,
-  usualMonths,
-  usualYear,
-} from "../reading/periods";
+import { type AskedPeriod, isOfMonths, labelled, monthsOf, ofMonths, shifted, usualMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { type Figure, figureText, heldAgainst } from "./comparison";
@@ -19,6 +10,8 @@ import { type Figure, figureText, heldAgainst } from "./comparison";
 // The same figure at several times: held against each other, month by month, on average.
 
 export interface OverTime {
+  /** By how much the one is more than the other. */
+  change?: number;
   /** "Di piu", "Si", "Settembre 2026". */
   verdict?: string;
   /** The time that all of it is about: the months that an average counts. */
@@ -28,12 +21,12 @@ export interface OverTime {
   lines: string;
 }
 
-type Sum = Omit<Figure, "label">;
+type Sum = Omit<Figure, "label" | "isTime">;
 type SumOf = (part: AskedPeriod) => Sum;
 
 /** Of what time the figures are where none is named. */
-export function yearOf({ time, each }: Reading): AskedPeriod {
-  return time?.period ?? (each ? usualMonths() : usualYear());
+export function yearOf({ time }: Reading): AskedPeriod {
+  return time?.period ?? usualMonths();
 }
 
 /** Told where several times are asked for, or each month of one. */
@@ -47,20 +40,31 @@ export function overTime(
   const [first = todayUtc()] = invoices.map(({ issueDate }) => issueDate).sort();
   const { parts } = period;
   if (each === "average" && ofUsual.test(plainText(reading.text))) return againstUsual(reading, sumOf, first);
+  const isOfBest = each === "most" || each === "least";
+  if (!parts && isOfBest && time && monthsOf(period).length === 1) return whetherBest(reading, period, sumOf, first);
   if (!parts) return each && each !== "document" ? monthly(reading, period, sumOf, first) : undefined;
-  const figureOf = (part: AskedPeriod): Figure => ({ label: labelOf(part), ...sumOf(part) });
+  const figureOf = (part: AskedPeriod): Figure => ({ label: labelOf(part), isTime: true, ...sumOf(part) });
   const figures = parts.map(figureOf);
   const lines = linesOf(figures, reading);
+  if (isOfBest) {
+    const over = figures.filter((_, place) => parts[place]!.to < todayUtc());
+    return standingOut(reading, period, figures, over.length > 0 ? over : figures);
+  }
   const other = time?.comparedWith;
   const own = parts.find((part) => part !== other);
   if (other && own && parts.length === 2) {
     const held = other.to < first ? withoutOther(own, other, reading, figureOf) : undefined;
     const compared = held ?? heldAgainst(figureOf(own), figureOf(other), reading);
-    return { ...compared, said: compared.said + wholeYear(other, reading, sumOf, first), lines };
+    // Of a year in which the archive begins there may be a month only.
+    const begins = ofMonths(Number(first.slice(0, 4)), Number(first.slice(5, 7)));
+    const since =
+      other.from < begins.from && other.to >= first ? `; i documenti in archivio partono da ${begins.label}` : "";
+    const change = roundMoney(sumOf(own).net - sumOf(other).net);
+    return { ...compared, change, said: compared.said + since + wholeYear(other, reading, sumOf, first), lines };
   }
   const label = parts.length > 3 ? labelled(period.from, period.to).label : period.label;
   const texts = figures.map((one) => `${one.label} ${figureText(one, reading)}`);
-  return { label, said: `${figureText(together(figures), reading)}; ${texts.join("; ")}`, lines };
+  return { label, said: `${figureText({ label, ...sumOf(period) }, reading)}; ${texts.join("; ")}`, lines };
 }
 
 /** Before the first document there is nothing to hold a time against. */
@@ -110,7 +114,7 @@ function labelOf({ label, from, to }: AskedPeriod): string {
 }
 
 /** "Rispetto al solito", "piu del solito". */
-const ofUsual = /\b(?:rispetto al|piu del|meno del|del) solito\b|\b(?:rispetto alla|sopra la|sotto la) media\b/;
+const ofUsual = /\b(?:rispetto al|del) solito\b|\b(?:rispetto alla|sopra la|sotto la|della) media\b/;
 
 /** A month, or the last one that is over, held against what it is on average. */
 function againstUsual(reading: Reading, sumOf: SumOf, first: string): OverTime | undefined {
@@ -131,6 +135,46 @@ function monthsIn(period: AskedPeriod, sumOf: SumOf, first: string): (Figure & {
     .map((part) => ({ part, label: labelOf(part), ...sumOf(part) }));
 }
 
+function meanText(counted: readonly Figure[], reading: Reading, unit = "mese"): string {
+  return `in media ${figureText(together(counted), reading, Math.max(1, counted.length))} al ${unit}`;
+}
+
+/** What something costs is known by the month, too: "ogni mese 45,00 €", "in media 77,80 € al mese". */
+export function eachMonthText(reading: Reading, period: AskedPeriod, sumOf: SumOf, { invoices }: AiContext): string {
+  const [first = todayUtc()] = invoices.map(({ issueDate }) => issueDate).sort();
+  const months = monthsIn(period, sumOf, first).filter(({ part }) => part.to < todayUtc());
+  const paid = months.filter(({ total }) => exceeds(total, 0));
+  // What is bought now and then has no month's price.
+  if (period.parts || paid.length < 3 || 2 * paid.length < months.length) return "";
+  const isSame = paid.every(({ total }) => total === paid[0]!.total);
+  return isSame ? `; ogni mese ${figureText(paid[0]!, reading)}` : `; ${meanText(months, reading)}`;
+}
+
+/** "Agosto e stato il mese migliore?" */
+function whetherBest(reading: Reading, own: AskedPeriod, sumOf: SumOf, first: string): OverTime {
+  const best = monthly(reading, ofMonths(Number(own.from.slice(0, 4)), 1, 12), sumOf, first);
+  return { ...best, verdict: best.label === labelOf(own) ? "Si" : "No" };
+}
+
+/** The best or worst of some months or quarters, or the first of them where several are asked for. */
+function standingOut(reading: Reading, { label, parts }: AskedPeriod, begun: Figure[], over: Figure[]): OverTime {
+  const isMost = reading.each === "most";
+  const inOrder = isMost ? begun.toSorted(descending(({ net }) => net)) : over.toSorted(ascending(({ net }) => net));
+  const [best] = inOrder;
+  if (!best) return { label, said: "nessun documento", lines: "" };
+  const lines = linesOf(begun, reading);
+  const several = /\b(?:(due|2|quattro|4|cinque|5) )?(?:\w+ )?(?:mesi|trimestri)\b/.exec(plainText(reading.text));
+  if (several) {
+    const count = several[1] ? (/^(?:due|2)$/.test(several[1]) ? 2 : /^[q4]/.test(several[1]) ? 4 : 5) : 3;
+    const texts = inOrder.slice(0, count).map((one) => `${one.label} ${figureText(one, reading)}`);
+    return { label, said: `i mesi piu ${isMost ? "alti" : "bassi"}: ${texts.join("; ")}`, lines };
+  }
+  const unit = parts && monthsOf(parts[0]!).length === 3 ? "trimestre" : "mese";
+  const among = /^\d{4}/.test(label) ? `del ${label}` : parts ? "" : `tra ${label}`;
+  const rank = `il ${unit} piu ${isMost ? "alto" : "basso"} ${among}`.trim();
+  return { label: best.label, said: `${figureText(best, reading)}, ${rank}; ${meanText(over, reading, unit)}`, lines };
+}
+
 /** Each month that is over; the running one still lacks its last documents. */
 function monthly(reading: Reading, period: AskedPeriod, sumOf: SumOf, first: string): OverTime {
   const { each } = reading;
@@ -138,16 +182,9 @@ function monthly(reading: Reading, period: AskedPeriod, sumOf: SumOf, first: str
   const begun = monthsIn(period, sumOf, first);
   const over = begun.filter(({ part }) => part.to < today);
   const counted = over.length > 0 ? over : begun;
-  const mean = `in media ${figureText(together(counted), reading, Math.max(1, counted.length))} al mese`;
+  if (each === "most" || each === "least") return standingOut(reading, period, begun, counted);
+  const mean = meanText(counted, reading);
   const lines = linesOf(begun, reading);
-  if (each === "most" || each === "least") {
-    const [best] =
-      each === "most" ? begun.toSorted(descending(({ net }) => net)) : counted.toSorted(ascending(({ net }) => net));
-    const rank = `il mese piu ${each === "most" ? "alto" : "basso"} ${/^\d/.test(period.label) ? `del ${period.label}` : `tra ${period.label}`}`;
-    return best
-      ? { label: best.label, said: `${figureText(best, reading)}, ${rank}; ${mean}`, lines }
-      : { label: period.label, said: "nessun documento", lines };
-  }
   const last = counted.at(-1);
   const { net, total } = together(counted);
   const ofYear = { label: "", net: (12 * net) / counted.length, total: (12 * total) / counted.length };

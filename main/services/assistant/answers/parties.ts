@@ -165,6 +165,7 @@ function mostChanged(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   if (inTime(invoices, other, "issue").length === 0) return undefined;
   const figure = (those: Invoice[], part: AskedPeriod) => ({
     label: part.label,
+    isTime: true,
     ...sumsOf(inTime(those, part, "issue"), context),
   });
   const order = asksLess(reading) ? ascending : descending;

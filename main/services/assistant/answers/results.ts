@@ -16,8 +16,8 @@ import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { sideBySide, whetherMore } from "./comparison";
 import { documentsAnswer, stillToBegin } from "./dealings";
-import { amountText, fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
-import { overTime, yearOf } from "./over-time";
+import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
+import { eachMonthText, overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
@@ -134,6 +134,8 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     context,
   );
   const parts = (period.parts ?? []).map((part) => ({ part, ...resultIn(part, context) }));
+  // "Ricavi e costi per trimestre"
+  const isOfBoth = asked.length > 1 && parts.length > 2 && !each;
   const clients =
     context.companyCount > 1
       ? splitText(
@@ -163,9 +165,9 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     said: isEbitda
       ? `EBITDA gestionale da inizio anno: ${formatEuro(kpis.ebitda)}.`
       : told
-        ? `${readLine(told.label, measure?.[2] ?? "margine", "senza IVA")}: ${told.said}.${clients}`
+        ? `${readLine(told.label, measure?.[2] ?? (isOfBoth ? "" : "margine"), "senza IVA")}: ${isOfBoth ? [textOf(result), ...parts.map((one) => `${one.part.label} ${textOf(one)}`)].join("; ") : told.said}.${clients}`
         : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA${withVat}${beforeTaxes}.${clients && !measure ? " Margine:" : ""}${clients}`,
-    amount: result[measure?.[1] ?? "margin"],
+    amount: told?.change ?? result[measure?.[1] ?? "margin"],
     holds: held.holds,
     parts: {
       situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
@@ -273,17 +275,6 @@ function paidText(costs: readonly Entry[], net: number): string {
   return exceeds(paid, net) ? `, ${formatEuro(paid)} con IVA` : "";
 }
 
-/** A rent is known by what it is each month. */
-function eachMonthText(costs: readonly Entry[]): string {
-  const months = [...groupBy(costs, ({ date }) => date.slice(0, 7)).values()].map((those) => ({
-    net: sumMoney(those, ({ amount }) => amount),
-    total: sumMoney(those, ({ withVat }) => withVat),
-  }));
-  const [first] = months;
-  const isSame = months.length > 2 && months.every(({ total }) => total === first!.total);
-  return isSame ? `; ogni mese ${amountText(first!, undefined)}` : "";
-}
-
 /** "Margine per commessa": only what is marked with one can be told apart. */
 function projectsAnswer(reading: Reading, context: AiContext): Answer {
   const period = yearOf(reading);
@@ -326,22 +317,18 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
       : unknown.length > 0
         ? `"${unknown.join(" ")}"`
         : "per categoria";
-  const told = overTime(
-    reading,
-    period,
-    (part) => {
-      const those = all.filter(({ date }) => isWithin(part, date));
-      const net = sumMoney(those, ({ amount }) => amount);
-      return { net, total: isRevenue ? net : sumMoney(those, ({ withVat }) => withVat) };
-    },
-    context,
-  );
+  const sumOf = (part: AskedPeriod) => {
+    const those = all.filter(({ date }) => isWithin(part, date));
+    const net = sumMoney(those, ({ amount }) => amount);
+    return { net, total: isRevenue ? net : sumMoney(those, ({ withVat }) => withVat) };
+  };
+  const told = overTime(reading, period, sumOf, context);
   // "Spendo di piu di luce o di telefono?"
   const figures = byAccount.map(({ code, amount }) => ({ label: nameOf(code), net: amount, total: amount }));
   const named = accounts.length > 1 && !told ? sideBySide(figures, reading) : undefined;
   const [most] = byAccount;
   const highest =
-    most && byAccount.length > 1 && accounts.length === 0
+    most && byAccount.length > 1 && accounts.length === 0 && !told
       ? `; la voce piu alta e ${nameOf(most.code)} con ${formatEuro(most.amount)}`
       : "";
   const kinds = listOf(
@@ -351,13 +338,16 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     "altre voci",
     10,
   );
-  const each = accounts.length === 1 && !isRevenue && !told ? eachMonthText(found) : "";
+  const each =
+    (accounts.length === 1 || unknown.length > 0) && !isRevenue && !told
+      ? eachMonthText(reading, period, sumOf, context)
+      : "";
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
-  const isLargest = reading.pick === "largest" && highest !== "" && !told;
+  const isLargest = reading.pick === "largest" && highest !== "";
   return {
     verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? named)?.verdict,
     said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
-    amount: total,
+    amount: told?.change ?? total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,
       missing: "Contano fatture e voci gestionali per data del documento, senza IVA detraibile.",

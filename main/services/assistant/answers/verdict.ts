@@ -33,7 +33,7 @@ export function asksWho({ text, clients }: Reading): boolean {
 export const eitherWay =
   /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|peggior\w*|inferior\w*|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
 const less =
-  /\b(?:meno|crescente|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|ridott\w+|bass\w+|piccol\w+|minor\w*)\b/;
+  /\b(?:meno|crescente|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|sotto la|ridott\w+|bass\w+|piccol\w+|minor\w*)\b/;
 /** "Dal piu grande al piu piccolo" */
 export const inOrder = /\bdal(?:la)? (?:piu |meno )?(\w+) al(?:la)? (?:piu |meno )?\w+\b/;
 
@@ -80,6 +80,8 @@ export function owedVerdict(reading: Reading, open: number): string | undefined 
 /** Whether there are such documents: "e arrivata la fattura di Enel?", "ho fatto fatture a Rossi?" */
 export function existsVerdict({ text }: Reading, count: number): string | undefined {
   const said = plainText(text);
-  if (!asksWhetherThereAre.test(said) || asksWhat.test(said)) return undefined;
+  // "Ho lavorato di piu nei primi mesi?" isn't answered by that there was work.
+  if (!asksWhetherThereAre.test(said) || asksWhat.test(said) || /\b(?:di piu|di meno|meglio|peggio)\b/.test(said))
+    return undefined;
   return count > 0 ? "Si" : "No";
 }

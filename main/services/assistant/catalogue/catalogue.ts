@@ -10,7 +10,7 @@ import { work } from "./work";
 const beyond: Topic = {
   id: "beyond",
   examples: `
-      quanto manca per arrivare a 20000 di fatturato / quanti dipendenti ho / buste paga di ottobre / quanto guadagnano i dipendenti / ferie dei dipendenti
+      quanti dipendenti ho / buste paga di ottobre / quanto guadagnano i dipendenti / ferie dei dipendenti
       quanto prende di stipendio Mario / stipendi / tfr / quante ore ha lavorato Mario
       assumere un dipendente quanto costa / quanto ho in magazzino / giacenza di magazzino
       quanti pezzi mi restano / scorte / inventario / ordini da evadere / ordini dei clienti / preventivi aperti

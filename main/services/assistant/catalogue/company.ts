@@ -208,7 +208,7 @@ export const company: Topic[] = [
       spese auto / spese per l'auto / quanto mi costa il commercialista / quanto mi è costato il commercialista
       spese del furgone / quanto spendo per la macchina / costo del lavoro / spese pubblicità
       com'è andato ottobre / riepilogo di ottobre / riassunto del mese / com'è andato il mese
-      differenza tra ottobre e novembre / confronta ottobre e novembre / resoconto di ottobre
+      differenza tra ottobre e novembre / dicembre contro novembre / ottobre e novembre insieme / com'è andato il 2026 rispetto al 2025 / confronta ottobre e novembre / resoconto di ottobre
       come è andato il 2025 / com'è andata quest'anno / fammi un riassunto di novembre
       com'è andato l'ultimo trimestre / perché il margine è calato / quanto pago di internet
       quanto pago di assicurazione / cosa vuol dire ebitda / cosa significa margine

@@ -22,6 +22,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
       fatturato di aprile contro marzo / quanto vale in media una mia fattura / importo medio delle fatture
       le vendite stanno calando / vendo di più in autunno o d'inverno / Rossi mi ha dato più lavoro dell'anno scorso
+      quanto manca per arrivare a 20000 di fatturato / il mio trimestre migliore / il mio mese record
       quanti lavori faccio al mese / quante fatture faccio in media al mese
       imponibile fatturato nel terzo trimestre / numero fatture emesse quest'anno
       quante fatture abbiamo emesso / fatt emesse ott / fatturato ott / tot fatture nov / quanto fatturato fatto
@@ -98,7 +99,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       incassi mese per mese / chi ha saldato / ho ricevuto pagamenti oggi / è arrivato il bonifico di Rossi
       ci ha pagato Rossi / totale incassato / quanto ho incassato in media al mese / incassato da Rossi
       quanto ha incassato Beta nel 2026 / quanto ha incassato Beta mi serve per il forfettario
-      incassi da Rossi / sono arrivati soldi ieri / quanti soldi ho preso
+      incassi da Rossi / sono arrivati soldi ieri / in ferie è entrato qualcosa / quanti soldi ho preso
       quanto ho portato a casa dai clienti / soldi portati a casa a settembre
       quanto ho intascato quest'anno
       mi hanno pagato / una fattura è stata pagata / incassi del mese
@@ -164,7 +165,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanti soldi devono ancora entrarmi / soldi che devono ancora entrare / clienti che hanno sforato la scadenza
       quanto sono esposto con Rossi / chi è indietro coi pagamenti / sto aspettando soldi da qualcuno
       fatture emesse ancora scoperte / quando prendo i soldi da Rossi / soldi in arrivo a dicembre
-      se pagassero tutti quanto mi entrerebbe / se mi pagano tutti quanto prendo / entro quando dovrebbe pagarmi Rossi
+      se pagassero tutti quanto mi entrerebbe / se pagano puntuali quanto mi entra / se mi pagano tutti quanto prendo / entro quando dovrebbe pagarmi Rossi
       quando dovrebbe pagare Rossi / Rossi quanto deve ancora darci
       quanto dovrei incassare entro fine anno / quanti soldi sto aspettando
       quale cliente è messo peggio con gli incassi

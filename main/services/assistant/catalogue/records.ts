@@ -317,7 +317,7 @@ export const records: Topic[] = [
       qual è il cliente che mi fa lavorare di più / acquisti divisi per fornitore / fatturato diviso per cliente
       quali clienti sono cresciuti rispetto all'anno scorso / chi è cresciuto di più / quali clienti sono calati
       quanto pesa Enel sui miei acquisti / quanto pesa Rossi sul mio fatturato / chi compra meno / chi mi compra di più
-      il mio fatturato dipende troppo da un cliente
+      il mio fatturato dipende troppo da un cliente / mettimi in fila i clienti per fatturato
       quale cliente è cresciuto di più / chi è calato di più / clienti in crescita
       quale azienda è cresciuta di più da marzo ad aprile / con chi ho fatturato di più quest'anno
       quale azienda ha fatturato meno ad aprile

@@ -92,7 +92,7 @@ export const work: Topic[] = [
       chi è in ritardo con i documenti / chi è indietro con i documenti che ho chiesto / cosa mi deve arrivare dai clienti
       chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
-      documenti da ricevere dai clienti / che documenti mi devono arrivare entro aprile / cosa mi deve arrivare dai clienti
+      documenti da ricevere dai clienti / cosa mi deve arrivare la settimana prossima / che documenti mi devono arrivare entro aprile / cosa mi deve arrivare dai clienti
       dove carico i documenti chiesti / come mando i documenti chiesti / dove faccio la richiesta di un documento / come mando una richiesta al cliente
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio

@@ -86,6 +86,8 @@ export function firmTopicOf(text: string, topic: string | undefined, isOfSeveral
   if (topic === "ranking" && isOfSeveral && !/\b(?:client|fornitor)/.test(text)) {
     return /\b(?:guadagn|util|margin|perd|spes|spend)/.test(text) ? "result" : dealingOf(text);
   }
+  // "L'osteria quanto compra al mese?"
+  if (topic === "sales" && new RegExp(`\\b${clientMark} (?:\\w+ )*compra\\b`).test(text)) return "purchases";
   // What a firm has to keep in mind for them is what the tax office wants, not their invoices.
   return topic === "due" && /\bscadenz/.test(text) && !/\b(?:pag|fattur)/.test(text) ? "deadlines" : topic;
 }

@@ -51,6 +51,17 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     found.vat = "with";
   });
   if (eachDocument.test(rest)) found.each = "document";
+  const end = endOf(rest);
+  if (!found.each && bestQuarter.test(rest)) found.each = end;
+  if (!found.each) {
+    take(
+      bestMonth,
+      () => {
+        found.each = end;
+      },
+      monthMark,
+    );
+  }
   for (const [each, form] of months) {
     if (found.each) break;
     take(
@@ -62,7 +73,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     );
   }
   found.each ??=
-    /\b(?:in media|mediamente|media de\w+|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
+    /\b(?:in media|mediamente|media de\w+|(?:fatturat|guadagn|incass|spes|util|margin|ricav)\w* medi[oa]|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
       rest,
     )
       ? "average"
@@ -122,15 +133,37 @@ const withoutVat =
   /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|(?<!\b(?:pag|vers|dev|ha|hanno|chi)\w* )piu iva|imponibil\w+|tolta l iva)\b/;
 /** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
-  /\b(?:(?<!\b(?:ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+  /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
   /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
-const whichMonth =
-  "(?:(?:in )?(?:quale|che) (?:mese|periodo(?: dell anno)?)|qual e (?:stato )?il mese|il mese(?= (?:miglior|peggior|piu|con|in cui|che|dove))|^quando)";
+const best =
+  "(?:piu|meno|meglio|peggio|miglior\\w*|peggior\\w*|record|top|fort[ei]|fiacc\\w+|magr\\w|scars\\w+|debol\\w|mosc\\w+)\\b";
+
+/** "Il mese migliore", "in che mese ho speso di piu", "i mesi con meno vendite", "quando ho incassato meno". */
+function standingOut(unit: string): RegExp {
+  const forms = [
+    `(?:(?:in )?(?:quale|quali|che)|quali sono (?:stati )?i|qual e (?:stato )?il)(?: mi[eo]i?)? ${unit}(?= .*\\b${best})`,
+    `(?<=^|\\b(?:i|il|nel|nei|mio) )${unit}(?= (?:con|in cui|che|dove) .*\\b${best})`,
+    `(?<!\\b(?:prim|second|terz|quart|quest)[oi] |\\b(?:al|ogni|un|a) )${unit}(?= (?:(?:andat|stat)\\w )?${best}(?! (?:o|tardi|di)\\b))`,
+    `(?<=\\b(?:miglior|peggior)[ei]? )${unit}`,
+  ];
+  return new RegExp(`\\b(?:${forms.join("|")})\\b`);
+}
+const bestMonth = new RegExp(
+  `${standingOut("(?:mes[ei]|periodo(?: dell anno)?)").source}|^quando(?= .*\\b${best})|(?<=\\b(?:${monthNames.join("|")}) (?:\\w+ ){0,3})(?:il|tra i) (?:miglior|peggior)[ei]$`,
+);
+const bestQuarter = standingOut("trimestr[ei]");
+
+/** The worst month for what is spent is the dearest. */
+function endOf(text: string): "most" | "least" {
+  const isOfCosts = /\b(?:spes|spend|cost|uscit|acquist)/.test(text);
+  const least = isOfCosts ? /\b(?:meno|miglior\w*|meglio|bass[oi])\b/ : lowest;
+  return least.test(text) ? "least" : "most";
+}
+const lowest = /\b(?:meno|peggi\w+|bass[oi]|fiacc\w+|magr\w|scars\w+|debol\w|mosc\w+)\b/;
+
 const months: [NonNullable<Conditions["each"]>, RegExp][] = [
-  ["least", new RegExp(`\\b${whichMonth}(?= .*\\b(?:meno|peggio|peggior\\w+)\\b)`)],
-  ["most", new RegExp(`\\b${whichMonth}(?= .*\\b(?:piu|meglio|miglior\\w+)\\b)`)],
   ["month", /\b(?:mese per mese|mese x mese|per (?:ogni |ciascun )?mese|mesi per mesi|andamento(?= .*\bmesi\b))\b/],
   [
     "average",
@@ -140,7 +173,7 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
   ],
   [
     "average",
-    /\b(?:medi[aeio](?= (?:\w+ ){1,2}mensil)|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la) media)\b/,
+    /\b(?:medi[aeio](?= (?:\w+ ){1,2}mensil)|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la|della) media)\b/,
   ],
 ];
 
@@ -198,6 +231,7 @@ const amountForms = [
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `()${sum}( ?mila)?(?= (?:in |di )?(?:contant|cash))`,
   `()${sum}( ?mila)?(?= di (?:fatturat|incass|ricav|vendit))`,
+  `(?<=\\bmanca\\w* (?:.* )?(?:a|ai|agli) )()${sum}( ?mila\\b)?$`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
 ].map((form) => new RegExp(`\\b${form}`));

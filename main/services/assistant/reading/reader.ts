@@ -18,7 +18,7 @@ import type { Reading } from "./reading";
 import { continues, hasOwnTopic, ofOneOrOther, ofOtherPeople } from "./references";
 import { saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
-import { continued } from "./thread";
+import { continued, isShortOf } from "./thread";
 import { readTime, timeMark, timeWords } from "./times";
 import { marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
 
@@ -328,7 +328,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const [best] = guesses;
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);
-  const least = best?.topic === dealing && isSaid ? likely : certain;
+  // What is told by the month is money.
+  const isOfMonth = conditions.each !== undefined && conditions.each !== "document";
+  const isOfBestTime = conditions.each === "most" || conditions.each === "least";
+  const isLikely = (best?.topic === dealing && isSaid) || (isOfMonth && toldByMonth.has(best?.topic ?? ""));
+  const least = isOfBestTime && best?.topic === dealing ? 0 : isLikely ? likely : certain;
   // "Lavoro di piu con Rossi o con Bianchi?" holds the two against each other.
   const isBetween =
     named.parties.length > 1 && ofOneOrOther.test(marked) && (best?.topic === "ranking" || best?.topic === dealing);
@@ -340,11 +344,19 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
   const isOfOther = guess === "ranking" && (unknownMeasure(marked, vocabulary) || noMore.test(marked));
   // What says nothing of money is taken for sales only where that is certain.
-  const isGuessed = guess === "sales" && best!.confidence < sure && !isSaid && !/\bfattur|\blavor/.test(marked);
+  const isGuessed =
+    guess === "sales" && best!.confidence < sure && !isSaid && !isOfMonth && !/\bfattur|\blavor/.test(marked);
   const isOfMoney =
     best !== undefined && (best.topic === dealing || best.topic === "result" || best.topic === "ranking");
   const balance = isOfMoney && named.parties.length === 0 ? balanceOf(marked) : undefined;
-  const entry = balance ?? (isGuessed || isOfOther ? undefined : guess);
+  // "Quanto mi manca per arrivare a 80.000?", "il mio mese record"
+  const isOfWhom = best?.topic === "ranking" && /\b(?:chi|client|fornitor|xcliente|xfornitore)/.test(marked);
+  const isOfSales =
+    (isOfBestTime && best !== undefined && !isOfWhom && !toldByMonth.has(best.topic)) ||
+    (isShortOf.test(marked) && best?.topic === dealing && named.parties.length === 0);
+  const entry =
+    balance ??
+    (isOfSales ? (/\bincass/.test(marked) ? "collected" : "sales") : isGuessed || isOfOther ? undefined : guess);
   // What arises in a time has begun, also where its tax is still to be paid.
   const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
@@ -366,7 +378,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Mi costa di piu la luce o la merce?"
   const isOfKinds = isCost && things.length > 1 && later === "ranking";
   // "Quanto devo di luce?"
-  const isOwed = isCost && later === "result" && ["to-pay", "due"].includes(dealingOf(marked));
+  const isOwed =
+    isCost &&
+    later === "result" &&
+    ["to-pay", "due"].includes(dealingOf(marked)) &&
+    !/\bquanto pag(?:o|hiamo)\b/.test(marked);
   const ofMoney = isOwed
     ? "to-pay"
     : isOfKinds
@@ -440,6 +456,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     topic,
     isDoubtful:
       !isOfDue &&
+      !isOfMonth &&
+      !(accounts.length > 0 && topic === "result") &&
       !isBetween &&
       topic === ofThem &&
       !saysTax(marked, topic) &&
@@ -487,6 +505,9 @@ function ofOtherClients(
   const { time, dueTime } = own.time ? own : before;
   return { ...others, time, dueTime };
 }
+
+/** What has a best and a worst month. */
+const toldByMonth = new Set([dealing, "result", "vat", "in-and-out", "f24", "receipts", "payment-days"]);
 
 /** Whether it is asked who is more of something that no question is known for. */
 function unknownMeasure(marked: string, vocabulary: Language["vocabulary"]): boolean {
@@ -544,6 +565,11 @@ export function entryOf(topic: string, marked: string): string {
   // "L'acquisto piu caro" is a document, and nobody who buys.
   const isOfDocument = pickOf(marked) === "largest" && /\b(?:fattura|acquisto|bolletta|spesa)\b/.test(marked);
   if (topic === "ranking" && isOfDocument) return dealingOf(marked);
+  // "Com'e andata come fatturato?", "confronto acquisti 2026 e 2025"
+  if (topic === "result" && !/\b(?:cost|spes|spend|ricav|margin|guadagn|util|rest)/.test(marked)) {
+    const [isOfSales, isOfPurchases] = [/\bfatturat/, /\bacquisti\b/].map((form) => form.test(marked));
+    if (isOfSales !== isOfPurchases) return isOfSales ? "sales" : "purchases";
+  }
   if (topic !== dealing) return topic;
   if (piecesSold.test(marked)) return "beyond";
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
@@ -604,7 +630,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =

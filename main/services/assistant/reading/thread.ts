@@ -3,7 +3,7 @@ import { topicOf } from "../catalogue/catalogue";
 import { clientMark } from "./clients";
 import { notYetLate } from "./conditions";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
-import { isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
+import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
 import type { Reading } from "./reading";
 import {
   compares,
@@ -49,6 +49,13 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   const isOfHim = (ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
+  // "E quanto manca a 80.000?" after what was invoiced; the limit of the flat rate is a question of its own.
+  if (own.amount && isShortOf.test(own.plain) && ofSums.has(last.topic ?? "")) {
+    const { text, amount, plain } = own;
+    return own.topic === "flat-rate"
+      ? own
+      : { ...last, text, amount, plain, goesOnFrom: textUpTo(last), pick: undefined };
+  }
   // "Se ne pago una sola oggi quale?" is no question on what falls due today.
   if (own.pick === "urgent" && own.time?.period.to === todayUtc()) {
     return continued({ ...own, time: undefined, dueTime: undefined }, last, readAlone);
@@ -99,6 +106,13 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { time = before.time, dueTime = before.dueTime } = own;
     return { ...own, time, dueTime, topic, guesses, asks, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   }
+  // "Quale dei tre e andato meglio?"
+  const spoken = own.time ? [] : (previous.time?.period.parts ?? timesSpokenOf(previous));
+  if (spoken.length > 1 && ofOneOfThem.test(said)) {
+    const time = { period: joined(spoken), preposition: "", isUntil: false };
+    const each = /\b(?:meno|pegg\w+)\b/.test(said) ? "least" : "most";
+    return { ...previous, text: own.text, goesOnFrom: textUpTo(before), time, dueTime: undefined, each };
+  }
   const ofOpen = openOnes(own, before);
   if (
     !ofOpen &&
@@ -130,7 +144,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Quanto pago di affitto? E quante mensilita devo?"
   const isOfCost = before.accounts.length > 0 && !namesSomething(own) && !ofSide.test(own.plain);
-  const isUsual = own.each !== undefined && /\b(?:pag|spend)\w+/.test(own.plain);
+  const isUsual = own.each !== undefined && /\b(?:pag|spend|cost)\w+/.test(own.plain);
   if (isOfCost && (saysDealing(own.plain) || isUsual) && !ofRest.test(own.plain)) {
     // "Quanto paghiamo al mese?"
     const topic = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
@@ -292,6 +306,9 @@ function joinedText(before: string, own: string): string {
         : before;
   return `${about} ${own}`.replace(/ +/g, " ").trim();
 }
+
+/** "Quanto mi manca per arrivare a 80.000?" */
+export const isShortOf = /\bquanto (?:mi |ci )?manca\w*\b.* xsomma\b/;
 
 const wasDone = /\b(?:ho|ha|abbiamo|hanno|stat[aoei]) (?:gia )?\w+[aiu]t[aoei]\b/;
 
@@ -467,6 +484,15 @@ function withOneBefore(last: Reading): Reading {
   };
 }
 
+const ofOneOfThem =
+  /^(?!.*\b(?:client|fornitor|fattur[ae]\b))(?:e |ma )*(?:(?:(?:in )?quale?|quando|dove)\b.*\b(?:piu|meno|meglio|peggio|migliore|peggiore)$|(?:il|la) (?:miglior|peggior)e$)/;
+
+/** The times that the same was asked of, one after the other. */
+function timesSpokenOf({ time, topic, before }: Reading): AskedPeriod[] {
+  if (!time || time.period.parts) return [];
+  return [...(before && before.topic === topic ? timesSpokenOf(before) : []), time.period];
+}
+
 /** Two times of the same length that were asked for one after the other, the later held against the earlier. */
 function heldTogether({ before, time, topic }: Reading): Pick<Reading, "time" | "dueTime"> | undefined {
   const [one, other] = [before?.time?.period, time?.period];
@@ -513,6 +539,11 @@ function areOfThose({ topic, by, plain }: Reading): boolean {
 const standsSo = /\b(?:sono|siamo|stiamo) (?:gia |ancora |tutti )?(?:a posto|in regola|in pari|indietro|in ritardo)\b/;
 
 function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading, "time" | "dueTime" | "by"> {
+  // "In media quanto faccio al mese?" is about more than the month before it.
+  const isOfEach = own.each !== undefined && own.each !== "document";
+  if (isOfEach && !own.time && before.time && (before.time.comparedWith || monthsOf(before.time.period).length < 2)) {
+    return { by: before.by };
+  }
   if (!own.time) {
     const { time, dueTime, by } = before;
     // "Di questi cosa e gia scaduto?" is asked of today.

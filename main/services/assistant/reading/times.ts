@@ -247,7 +247,7 @@ const forms: [string, Resolve][] = [
   ],
   [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name!, undefined, moment)],
   [
-    "trimestre per trimestre|(?:per|ogni|a|quale|che) trimestre|trimestre(?= (?:miglior|peggior)e)",
+    "trimestre per trimestre|(?:per|ogni|a|quale|quali|che|miglior|peggior) trimestr[ei]|(?<!\\b(?:prim|second|terz|quart|quest)o )trimestr[ei](?= (?:miglior|peggior|record|piu|con|in cui|andat))",
     (_, { before, year, month }) => {
       const asked =
         before && monthsOf(before).length === 12 ? Number(before.from.slice(0, 4)) : month > 3 ? year : year - 1;
@@ -318,15 +318,17 @@ const forms: [string, Resolve][] = [
   ]),
   // "Il trimestre rispetto a quello prima", "gli ultimi tre mesi meglio dei tre prima"
   [
-    `${anyCount} (?:mesi |giorni |settimane )?(?:prima|precedenti)`,
-    ([said], { before, earliest }) => {
+    `${anyCount} (?:mesi |giorni |settimane )?(?:(prima|precedenti)|dopo|successivi|seguenti)`,
+    ([said, back], { before, earliest }) => {
       if (!before || before.parts) return undefined;
-      const [year, month] = earliest.split("-").map(Number) as [number, number];
-      return isOfMonths(before) ? ofMonths(year, month - countOf(said!), month - 1) : shifted(before, -1);
+      if (!isOfMonths(before)) return shifted(before, back ? -1 : 1);
+      const count = countOf(said!);
+      const [year, month] = (back ? earliest : addDaysIso(before.to, 1)).split("-").map(Number) as [number, number];
+      return back ? ofMonths(year, month - count, month - 1) : ofMonths(year, month, month + count - 1);
     },
   ],
   [
-    `quell[oa] (?:(?:di )?${earlier}|${gone})|(?<=\\b(?:d|a)(?:e|a)?l(?:la)? )precedente`,
+    `(?:quell[oa]|periodo) (?:(?:di )?${earlier}|${gone})|(?<=\\b(?:d|a)(?:e|a)?l(?:la)? )precedente`,
     (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
   ],
   ["(?<=\\b(?:all|in un) )anno|annu[oi]|annualmente", () => lastTwelveMonths()],
@@ -408,7 +410,7 @@ interface Mention {
 }
 
 /** All times of a text in their order; each may speak of the one before it: "dicembre rispetto all'anno prima". */
-function mentionsIn(text: string, moment: Moment): Mention[] {
+function mentionsIn(text: string, moment: Moment, begun = "9"): Mention[] {
   const found: Mention[] = [];
   for (const [form, resolve] of compiled) {
     for (const said of text.matchAll(form)) {
@@ -422,7 +424,8 @@ function mentionsIn(text: string, moment: Moment): Mention[] {
   if (!first) return [];
   const rest = " ".repeat(first.end) + text.slice(first.end);
   if (others.length === 0 && !/\b(?:quell[oa]|prima|precedent[ei])\b/.test(rest)) return [first];
-  return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest: first.period.from })];
+  const earliest = first.period.from < begun ? first.period.from : begun;
+  return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest }, earliest)];
 }
 
 // Times that are held against each other
@@ -443,7 +446,11 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b)/;
+  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|meglio o peggio\b)/;
+
+/** "A ottobre ho speso di piu?", "quanto in meno a ottobre?" */
+const thanBefore =
+  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|dove|quando|con|mes[ei]|period\w|trimestr[ei]|client\w+|fornitor\w+)\b).*\bdi (?:piu|meno)\b(?! (?:di|a|che|per)\b)/;
 
 const holds =
   /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|superat\w+|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
@@ -497,6 +504,7 @@ export const timeWords: readonly string[] = [
   ...Object.keys(seasons),
   ...Object.keys(holidays),
   ...Object.keys(counts),
+  ..."scarso scarsi magro magri fiacco fiacchi debole deboli moscio record migliore peggiore".split(" "),
   ..."contro versus rispetto salito salita saliti salite salendo sceso scesa scesi scese scendendo".split(" "),
   ..."cresciuto cresciuta cresciuti cresciute crescendo calato calata calati calate calando".split(" "),
   ..."aumentato aumentata aumentati aumentate aumentando diminuito diminuita diminuiti diminuite solito".split(" "),
@@ -518,7 +526,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
       .replace(/\bquestanno\b/g, "quest anno")
       // "Questa settimana e la prossima"
       .replace(
-        /\b(settimana|mese|trimestre)( (?:e|o) (?:(?:anche|in|il|la|del|della|nel|nella|quell[oa]) ){0,2}(?:prossim|scors)[oa])\b(?! (?:settimana|mese|trimestre|anno))/g,
+        /\b(settimana|mese|trimestre|anno)( (?:.* )?(?:e|o|(?:d|n|qu)?ell[oa]|allo|alla|il|la) (?:prossim|scors)[oa])\b(?! (?:settimana|mese|trimestre|anno|volta))/g,
         "$1$2 $1",
       )
       // "L'anno scorso a gennaio" is one month.
@@ -529,6 +537,13 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
         ),
         (_, year: string, month: string) => `${month} ${year.replace(/^l /, "dell ").replace(/^quest /, "di quest ")}`,
       )
+      .replace(/\b(?:il|questo|sotto|durante|periodo di) natale\b/g, "dicembre")
+      // "Dal primo luglio", "i primi tre dell'anno"
+      .replace(new RegExp(`\\bprimo (?=(?:${monthNames.join("|")})\\b)`, "g"), "1 ")
+      .replace(new RegExp(`\\b((?:prim|ultim)i ${anyCount}) (?=(?:dell anno|del 20\\d\\d)\\b)`, "g"), "$1 mesi ")
+      // "Nella prima meta dell'anno o nella seconda?", "i secondi sei mesi"
+      .replace(/(?<=\bmeta (?:dell )?anno .*)\b(prima|seconda)$/, "$1 meta dell anno")
+      .replace(/\b(?:(prim)i|secondi) (?:sei|6) mesi\b/g, (_, one?: string) => `${one ? "primo" : "secondo"} semestre`)
       .replace(/\binizio (?:dell|del|di) (?=anno|mese)/g, "inizio ")
       .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
       .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
@@ -547,7 +562,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
 
 /** "E la prossima?", "e quello prima?": of what was spoken of. */
 const onlyBeside = new RegExp(
-  `^(?:e |ma |invece )?(?:(?:in|a|al|di|del|per|nel) )?(?:(?:quell[oa]|la|il|lo) )?(?:(${later}|${coming})|${earlier}|${gone})(?: quanto(?: (?:e|era|sara|viene|pago))?)?$`,
+  `^(?:e |ma |invece )?(?:(?:in|a|al|di|del|per|nel) )?(?:(?:quell[oa]|la|il|lo) )?(?:(${later}|${coming})|${earlier}|${gone})(?: ancora)?(?: quanto(?: (?:e|era|sara|viene|pago))?)?$`,
 );
 
 /** What a plain text says of time, and the text with a mark in its place. */
@@ -589,9 +604,26 @@ export function readTime(
     opening,
   );
   // "Di quanto e salito da settembre a ottobre?"
-  const times = grows.test(said) && mentions.length === 2 ? mentions : withRanges(mentions, said);
+  const times =
+    grows.test(said) && mentions.length === 2 ? mentions : ofTheirYear(withRanges(mentions, said), said, moment);
   const period = times.length > 1 ? ofSeveral(times, said, moment) : ofOne(times[0]!, said, moment);
   return { time: { ...period, preposition, isUntil }, rest: rest.replace(/ +/g, " ").trim() };
+}
+
+/** "Nel 2025 ho venduto di piu in primavera o in autunno?" names times of that year. */
+function ofTheirYear(mentions: Mention[], said: string, { today }: Moment): Mention[] {
+  const isYear = ({ period }: Mention) => isOfMonths(period) && monthsOf(period).length === 12 && !period.parts;
+  const [year, ...more] = mentions.filter(isYear);
+  const others = mentions.filter((one) => !isYear(one));
+  if (!year || more.length > 0 || others.length === 0 || (others.length === 1 && holds.test(said))) return mentions;
+  // "A marzo e nel 2026", "a fine ottobre da inizio anno"
+  if (/\b(?:e|da|dal|dall)(?: (?:nel|il|l|inizio))? *$/.test(said.slice(0, year.start))) return mentions;
+  return others.map((one) => {
+    const { from, to } = one.period;
+    const years = Number(year.period.from.slice(0, 4)) - Number(from.slice(0, 4));
+    const moved = labelled(monthsFrom(from, 12 * years), monthsFrom(to, 12 * years));
+    return years === 0 || moved.from > today ? one : { ...one, period: moved };
+  });
 }
 
 const article = "(?: il| la| l| lo| i| gli| le)?";
@@ -645,10 +677,24 @@ function ofOne(
   if (/\bprima (?:di|del|dell|della) *$/.test(opening) && period.from > today) {
     return { period: labelled(today, addDaysIso(period.from, -1)) };
   }
-  return grows.test(said) && isOfMonths(period) ? held(period, shifted(period, -1), moment) : { period };
+  return (grows.test(said) || thanBefore.test(said)) && isOfMonths(period)
+    ? held(period, shifted(period, -1), moment)
+    : { period };
 }
 
-function ofSeveral(mentions: Mention[], said: string, moment: Moment): Pick<AskedTime, "period" | "comparedWith"> {
+/** "Luglio, agosto e settembre meglio dei tre mesi prima?" holds two times against each other. */
+function asTwo(mentions: Mention[], said: string): Mention[] {
+  const second = mentions.findIndex(({ start }, place) => place > 0 && against.test(said.slice(0, start)));
+  if (mentions.length < 3 || second < 0) return mentions;
+  return [mentions.slice(0, second), mentions.slice(second)].map((those) => {
+    const whole = joined(those.map(({ period }) => period));
+    const isOne = isOfMonths(whole) && monthsOf(labelled(whole.from, whole.to)).length === monthsOf(whole).length;
+    return { ...those[0]!, end: those.at(-1)!.end, period: isOne ? labelled(whole.from, whole.to) : whole };
+  });
+}
+
+function ofSeveral(all: Mention[], said: string, moment: Moment): Pick<AskedTime, "period" | "comparedWith"> {
+  const mentions = asTwo(all, said);
   const [first, second, ...others] = mentions as [Mention, Mention, ...Mention[]];
   const [opening, between] = [said.slice(0, first.start), said.slice(first.end, second.start).trim()];
   // "A fine ottobre quanto avevo fatturato da inizio anno"
@@ -660,7 +706,8 @@ function ofSeveral(mentions: Mention[], said: string, moment: Moment): Pick<Aske
   }
   // "Ottobre contro novembre" holds neither against the other: the later one stands first.
   const isSecond = against.test(said.slice(0, second.start)) && !/^(?:contro|vs|versus|con)\b/.test(between);
-  const isOfBoth = /(?<!\bin )\b(?:confront|paragon)\w*/.test(opening) && /^(?:e|ed|con|a|ad)\b/.test(between);
+  const isOfBoth =
+    /(?<!\bin )\b(?:confront|paragon)\w*/.test(opening) && /^(?:e|ed|con|col|a|ad|al|su|sul|rispetto)\b/.test(between);
   const isAgainstSecond = (isOfBoth || !against.test(opening)) && (isSecond || first.period.from > second.period.from);
   return isAgainstSecond ? held(first.period, second.period, moment) : held(second.period, first.period, moment);
 }
