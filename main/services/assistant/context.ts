@@ -62,7 +62,7 @@ import { listSecurityEvents } from "../security/security";
 import { computeStudioAging } from "../studio/aging";
 import { companyClosure } from "../studio/closure-summary";
 import { computeFiscalDeadlines } from "../studio/deadlines";
-import { computeF24OperationalItems } from "../studio/f24";
+import { asksForPayment, computeF24OperationalItems } from "../studio/f24";
 import { openReviews } from "../studio/notes";
 import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
@@ -70,6 +70,7 @@ import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
 import { computeVatRegisters } from "../vat/registers";
 import { listVatSettlements } from "../vat/settlements";
+import { asPaid } from "./open-work";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";
 
@@ -221,7 +222,10 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     balanceOf: () => balanceOf,
     workItems: () => getWorkQueue(data, scope, {}).items,
     auditReport: () => getAuditReport(data, scope, {}),
-    deadlines: () => only(canUse("studio") || canUse("iva"), () => computeFiscalDeadlines(data, scope)),
+    deadlines: () =>
+      only(canUse("studio") || canUse("iva"), () =>
+        computeFiscalDeadlines(data, scope).map((deadline) => (asksForPayment(deadline) ? asPaid(deadline) : deadline)),
+      ),
     reviewDocuments: () => only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
     professionalNotes: () =>
       only(seesPrivate, () =>
@@ -241,7 +245,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     normativeRadar: () => only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
     aging: () => only(seesPrivate, () => computeStudioAging(data, scope, {})),
     bankReconciliation: () => only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
-    f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope)),
+    f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope).map(asPaid)),
     studioReports: () => only(seesPrivate, () => ofCompanies(data.studioClientReports)),
     security: () =>
       sessionHasPermission(session, "security:manage")

@@ -8,7 +8,7 @@ import type {
   StudioDocumentRequest,
   VatSettlement,
 } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { addDaysIso, dateIso, isValidPeriod, monthLabel, taxDueDate, todayUtc } from "../../../shared/dates";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
 import type { AiContext } from "./context";
@@ -29,7 +29,9 @@ export function concerns({ title, companyId }: { title: string; companyId: strin
 }
 
 export function openDeadlines(context: AiContext): FiscalDeadline[] {
-  return context.deadlines.filter((deadline) => isOpenDeadline(deadline) && concerns(deadline, context));
+  return withoutInterest(context.deadlines, context).filter(
+    (deadline) => isOpenDeadline(deadline) && concerns(deadline, context),
+  );
 }
 
 /** A payment that still lacks its receipt has been made: nobody is told to make it again. */
@@ -38,8 +40,7 @@ export function isPaidF24({ status, paidAt }: F24OperationalItem): boolean {
 }
 
 export function openF24(context: AiContext): F24OperationalItem[] {
-  const open = context.f24Items.filter((item) => !isPaidF24(item) && concerns(item, context));
-  return open.map((item) => ({ ...item, title: titleOf(item, context) }));
+  return withoutInterest(context.f24Items, context).filter((item) => !isPaidF24(item) && concerns(item, context));
 }
 
 /** The tax of a quarter is paid, and the 1% that comes with it isn't: a few euro that alarm whoever doesn't know why. */
@@ -47,12 +48,31 @@ export function isOnlyInterest({ toPay, interestToPay }: Pick<VatSettlement, "to
   return exceeds(toPay, 0) && !exceeds(toPay, interestToPay);
 }
 
-export const onlyInterest = "solo l'interesse dell'1%";
+/** The quarters of which nothing else is open. Whoever asks for what he has to pay hears of them last, in one line. */
+export function interestLeft({ vatSettlements }: AiContext): VatSettlement[] {
+  return vatSettlements.filter(isOnlyInterest);
+}
 
-/** What a payment is for; where it is only interest, that is said. */
-function titleOf({ title, companyId, dueDate, pays }: F24OperationalItem, context: AiContext): string {
-  const isOfIt = (one: VatSettlement) => one.companyId === companyId && one.dueDate === dueDate && isOnlyInterest(one);
-  return pays?.tax === "iva" && context.vatSettlements.some(isOfIt) ? `${title} (${onlyInterest})` : title;
+function withoutInterest<Item extends Pick<FiscalDeadline, "title" | "companyId" | "dueDate">>(
+  items: readonly Item[],
+  context: AiContext,
+): Item[] {
+  const keyOf = ({ companyId, dueDate }: Pick<Item, "companyId" | "dueDate">) => `${companyId} ${dueDate}`;
+  const interest = new Set(interestLeft(context).map(keyOf));
+  return items.filter((item) => !(interest.has(keyOf(item)) && item.title.startsWith("F24 IVA")));
+}
+
+/**
+ * A tax as people speak of it: what falls on a Sunday is due on Monday, and the withholdings that are paid in January are
+ * December's.
+ */
+export function asPaid<Item extends Pick<FiscalDeadline, "title" | "period" | "dueDate">>(item: Item): Item {
+  const { title, period } = item;
+  const dueDate = taxDueDate(item.dueDate);
+  if (!title.startsWith("Ritenute e contributi ") || !isValidPeriod(period)) return { ...item, dueDate };
+  const [year, month] = period.split("-").map(Number) as [number, number];
+  const before = dateIso(year, month - 1, 1).slice(0, 7);
+  return { ...item, dueDate, period: before, title: `Ritenute e contributi di ${monthLabel(before)}` };
 }
 
 export function unprovenF24({ f24Items }: AiContext): F24OperationalItem[] {

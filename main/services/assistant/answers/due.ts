@@ -1,5 +1,6 @@
 import { missingStampDuty } from "../../../../shared/amounts";
 import type {
+  Company,
   F24OperationalItem,
   FiscalDeadline,
   Invoice,
@@ -12,17 +13,18 @@ import { documentName, isRejected } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
-import { vatAdvanceAfter } from "../../../../shared/vat";
+import { vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { awaitedRequests, invoicesToSend, isOverdue, onlyInterest, openDeadlines, openF24 } from "../open-work";
+import { awaitedRequests, interestLeft, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { invoiceLines, listOf, openOf, readLine, splitText } from "./invoices";
-import { professionalLine } from "./parts";
+import { firstAndMore, professionalLine } from "./parts";
+import { worksInStudio } from "./studio";
 import { owedVerdict, paidVerdict } from "./verdict";
 
 interface Due {
@@ -83,22 +85,17 @@ export type TaxPayment = Pick<F24OperationalItem, "companyId" | "companyName" | 
 /** What is owed stands first, with its amount; what has none follows in one line. */
 export function owedText(items: readonly TaxPayment[], { companyCount }: AiContext, most = 20): string {
   const owner = ({ companyName }: TaxPayment) => (companyCount > 1 ? `${companyName}: ` : "");
-  const isInterest = ({ title }: TaxPayment) => title.includes(onlyInterest);
-  const byDate = items.toSorted(ascending(({ dueDate }) => dueDate));
-  // A few euro of old interest come after what is really to be paid.
-  const inOrder = [...byDate.filter((item) => !isInterest(item)), ...byDate.filter(isInterest)];
+  const inOrder = items.toSorted(ascending(({ dueDate }) => dueDate));
   const known = inOrder.filter(({ amount }) => exceeds(amount, 0));
   const unknown = inOrder.filter(({ amount }) => !exceeds(amount, 0));
   const ahead = groupBy(
     unknown.filter((item) => !isOverdue(item)),
     ({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`,
   );
-  const late = unknown.filter(isOverdue).length;
   const texts = [...ahead].map(([text, those]) =>
     companyCount > 1 ? `${text} (${those.map(({ companyName }) => companyName).join(", ")})` : text,
   );
   const open = [...texts.slice(0, most), ...(texts.length > most ? [`altri ${texts.length - most} piu avanti`] : [])];
-  const isUnknown = late > 0 ? `\n${passedText(late)}` : "";
   const lines = listOf(
     known,
     (item) =>
@@ -106,12 +103,45 @@ export function owedText(items: readonly TaxPayment[], { companyCount }: AiConte
     "altri",
     20,
   );
-  return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}${isUnknown}`;
+  return `${lines}${open.length > 0 ? `\nSenza importo: ${open.join("; ")}.` : ""}`;
 }
 
-/** The calendar asks everybody for them. Whether this company owed something isn't known, and no reason to alarm. */
-function passedText(count: number): string {
-  return `Di ${counted(count, "scadenza fiscale passata", "scadenze fiscali passate")} qui non risulta se c'era da pagare o da inviare qualcosa: lo sa lo studio.`;
+/**
+ * The calendar asks everybody for them. Whether this company owed something isn't known, and of interest only to whoever
+ * asks for what is late, for this tax or for that time.
+ */
+export function passedText(items: readonly TaxPayment[], { overdue, dueTime }: Reading, isNamed: boolean): string {
+  const { length } = items;
+  const then = items.filter(({ dueDate }) => !dueTime || dueDate >= dueTime.period.from);
+  if (then.length > 0 && (isNamed || (dueTime && !overdue))) return `\n${readLine(passedOnes(then))}.`;
+  return length > 0 && overdue
+    ? `\nDi ${counted(length, "scadenza fiscale passata", "scadenze fiscali passate")} qui non risulta se c'era da pagare o da inviare qualcosa: lo sa lo studio.`
+    : "";
+}
+
+/** What has long passed without an amount is no payment that anybody knows of. */
+export function isPassed(item: Due & { amount?: number }): boolean {
+  return isOverdue(item) && !exceeds(item.amount ?? 0, 0);
+}
+
+export function passedOnes(items: readonly TaxPayment[]): string {
+  const texts = new Set(items.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
+  return `gia passate, e qui non risulta se sono state versate: ${firstAndMore([...texts], 4, (text) => text, "altre")}`;
+}
+
+/** Withholdings and contributions are calculated by the firm. */
+export function unknownAmount(context: AiContext): string {
+  return worksInStudio(context) ? "con l'importo da calcolare" : "con l'importo che ti da lo studio";
+}
+
+/** What quarters still owe that were paid without the 1% that comes with them. */
+export function interestText(context: AiContext): string {
+  const { companies, companyCount } = context;
+  const texts = [...groupBy(interestLeft(context), ({ companyId }) => companyId)].map(
+    ([companyId, those]) =>
+      `${companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : ""}${formatEuro(sumMoney(those, ({ toPay }) => toPay))} di interessi dell'1% su ${counted(those.length, "trimestre gia versato", "trimestri gia versati")}`,
+  );
+  return texts.length > 0 ? `\nRestano anche ${texts.join("; ")}.` : "";
 }
 
 /** What is late is listed in full where it was asked for. */
@@ -213,6 +243,52 @@ function isAhead(dueDate: string, reading: Reading): boolean {
   return reading.dueTime ? isTaxDueBy({ dueDate }, reading) : dueDate <= addDaysIso(todayUtc(), 60);
 }
 
+/** What is paid ahead in December is taken off what the end of the year comes to: nobody pays it twice. */
+export function lessAdvance(
+  items: readonly TaxPayment[],
+  more: readonly TaxPayment[],
+  { companies }: AiContext,
+): TaxPayment[] {
+  const dayOf = (company: Company | undefined) => company && vatDueDate(company, `${todayUtc().slice(0, 4)}-12`);
+  return items.flatMap((item) => {
+    const isOfYearEnd = item.title.startsWith("F24 IVA") && item.dueDate === dayOf(companies.get(item.companyId));
+    const advance =
+      isOfYearEnd &&
+      more.find(({ title, companyId }) => title.startsWith("Acconto IVA") && companyId === item.companyId);
+    if (!advance) return [item];
+    const amount = roundMoney(item.amount - advance.amount);
+    return exceeds(amount, 0) ? [{ ...item, amount, title: `${item.title} (tolto l'acconto)` }] : [];
+  });
+}
+
+/**
+ * "Questa settimana" ends on Sunday, and the VAT is due on Monday: what comes right after is told as well, and where
+ * nothing falls due in the time that was asked for, what comes next.
+ */
+export function nextAfter(
+  { dueTime }: Pick<Reading, "dueTime">,
+  payments: readonly (Omit<TaxPayment, "amount"> & { amount?: number })[],
+  isNone: boolean,
+  { companyCount }: AiContext,
+): string {
+  const { from, to } = dueTime?.period ?? { from: "", to: "" };
+  if (to < todayUtc()) return "";
+  const last = isNone ? "9999" : from === to ? to : addDaysIso(to, 3);
+  const later = payments.filter(({ dueDate }) => dueDate > to && dueDate <= last);
+  const [day, those] = [...groupBy(later, ({ dueDate }) => dueDate)].sort(ascending(([date]) => date))[0] ?? [];
+  if (!day || !those) return "";
+  // What several clients have to do is told once.
+  const texts = [...groupBy(those, ({ title }) => title)].map(([title, same]) => {
+    const total = sumMoney(same, ({ amount = 0 }) => amount);
+    const whose =
+      companyCount > 1
+        ? ` (${same.length > 2 ? `${same.length} clienti` : same.map(({ companyName }) => companyName).join(", ")})`
+        : "";
+    return `${title}${exceeds(total, 0) ? ` ${formatEuro(total)}` : ""}${whose}`;
+  });
+  return ` ${isNone ? "Poi" : "Subito dopo"}, entro il ${formatIsoDate(day)}: ${texts.join(", ")}.`;
+}
+
 export function besideCalendar(reading: Reading, context: AiContext): TaxPayment[] {
   return [...vatAdvances(reading, context), ...stampDuties(reading, context)];
 }
@@ -240,7 +316,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const more = hasModule(context, "cash")
     ? besideCalendar(reading, context).filter((item) => isAmount(item.amount))
     : [];
-  const taxes: TaxPayment[] = [...forms, ...more];
+  const taxes: TaxPayment[] = [...lessAdvance(forms, more, context), ...more];
   const others =
     onlyMoney || amount
       ? []
@@ -248,9 +324,6 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
           (item) => isTaxDueBy(item, reading) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
         );
 
-  // What has long passed without an amount is no payment that anybody knows of.
-  const isPassed = (item: Due & { amount?: number }) => isOverdue(item) && !exceeds(item.amount ?? 0, 0);
-  const passed = [...taxes, ...others].filter(isPassed).length;
   const known = taxes.filter((item) => !isPassed(item));
   const found = [
     known.length > 0 && `Tributi e contributi (F24):${owedText(known, context)}`,
@@ -286,14 +359,17 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     dueTime && dueTime.period.to < todayUtc() ? "ancora da pagare" : "da pagare",
     hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
   );
+  const later = hasModule(context, "cash")
+    ? [...openF24(context), ...besideCalendar({ ...reading, dueTime: undefined }, context)]
+    : [];
   const [unknown] = taxes.filter((item) => !isOverdue(item) && !exceeds(item.amount, 0));
   const amounts =
     isNone && exceeds(total, 0)
       ? `niente; gia scaduti da prima ${formatEuro(total)}`
       : exceeds(total, 0)
-        ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} con l'importo che ti da lo studio` : ""}`
+        ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} ${unknownAmount(context)}` : ""}`
         : unknown
-          ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, con l'importo che ti da lo studio`
+          ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, ${unknownAmount(context)}`
           : known.length > 0
             ? "niente con un importo"
             : "niente";
@@ -311,12 +387,12 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
         ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
         : (owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
           paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount })),
-    said: `${label}: ${amounts}.${onlyMoney || amount ? "" : toSendText(reading, context)}`,
+    said: `${label}: ${amounts}.${overdue || amount ? "" : nextAfter(reading, later, taxes.length + toPay.length === 0, context)}${onlyMoney || amount ? "" : toSendText(reading, context)}${dueTime ? "" : interestText(context)}`,
     amount: total,
     parts: {
       situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
       missing: hasModule(context, "cash")
-        ? `${exceeds(before, 0) ? `Gia scaduti da prima, e a parte: ${formatEuro(before)}. ` : ""}${passed > 0 ? `${passedText(passed)} ` : ""}Le date fiscali vanno confrontate con regime, proroghe e documenti del periodo; gli importi cambiano con i documenti non ancora registrati.`
+        ? `${exceeds(before, 0) ? `Gia scaduti da prima, e a parte: ${formatEuro(before)}. ` : ""}Le date fiscali vanno confrontate con regime, proroghe e documenti del periodo; gli importi cambiano con i documenti non ancora registrati.`
         : "F24 e tributi non sono visibili con il tuo ruolo: qui contano solo le fatture.",
       action:
         found.length > 0

@@ -2,7 +2,7 @@ import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { isOverdue, isPaidF24, onlyInterest, openF24 } from "../open-work";
+import { isOverdue, isPaidF24, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -26,9 +26,7 @@ export function punctualityAnswer(reading: Reading, context: AiContext, tax?: "i
     (!tax || pays?.tax === tax || /\biva\b/i.test(title)) && (!time || isWithin(time.period, dueDate));
   const paid = context.f24Items.filter((item) => isPaidF24(item) && item.paidAt && isMeant(item));
   const late = paid.filter(({ paidAt, dueDate }) => paidAt! > dueDate);
-  const open = openF24(context).filter(
-    (item) => isMeant(item) && isOverdue(item) && exceeds(item.amount, 0) && !item.title.includes(onlyInterest),
-  );
+  const open = openF24(context).filter((item) => isMeant(item) && isOverdue(item) && exceeds(item.amount, 0));
   const behind = new Set([...late, ...open].map(({ companyId }) => companyId));
   const isPunctual = (id: string) => !behind.has(id) && paid.some(({ companyId }) => companyId === id);
   const owner = ({ companyName }: { companyName: string }) => (context.companyCount > 1 ? `${companyName}: ` : "");

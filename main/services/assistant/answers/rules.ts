@@ -4,6 +4,7 @@ import { formatEuro } from "../../../../shared/format";
 import { descending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
+import { monthsOf } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
@@ -257,10 +258,16 @@ export const withholding: Rule = (reading, context) => {
   if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
   const { time, amount } = reading;
   const fee = amount && amount.from === amount.to ? amount.to : undefined;
-  const paidOn = time && time.period.from === time.period.to ? time.period.from : undefined;
-  const [year, month] = (paidOn ?? "").split("-").map(Number);
-  const due = paidOn && formatIsoDate(taxDueDate(dateIso(year!, month! + 1, 16)));
-  const term = `${due ? `si versa entro il ${due}` : whenWithheldIsPaid}, codice tributo 1040`;
+  const paidIn = time && monthsOf(time.period).length === 1 ? time.period.from : undefined;
+  const [year, month] = (paidIn ?? "").split("-").map(Number);
+  const day = paidIn && taxDueDate(dateIso(year!, month! + 1, 16));
+  const isLate = day !== undefined && day < todayUtc();
+  const due =
+    day &&
+    (isLate
+      ? `si versava entro il ${formatIsoDate(day)}, ora con il ravvedimento`
+      : `si versa entro il ${formatIsoDate(day)}`);
+  const term = `${due ?? whenWithheldIsPaid}, codice tributo 1040`;
   const share = fee
     ? `su un compenso di ${formatEuro(fee)} e di ${formatEuro(roundMoney(fee * 0.2))}, il 20%`
     : "e di regola il 20% del compenso, senza IVA e contributo della cassa";

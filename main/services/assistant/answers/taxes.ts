@@ -8,26 +8,32 @@ import {
   calculateRavvedimentoOperoso2026,
   DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
 } from "../../../../shared/ravvedimento";
-import { counted } from "../../../../shared/text";
+import { closeSentence, counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
-import {
-  concerns,
-  isOverdue,
-  isPaidF24,
-  onlyInterest,
-  openDeadlines,
-  openF24,
-  paysInpsWithTaxes,
-  unprovenF24,
-} from "../open-work";
+import { concerns, isOverdue, isPaidF24, openDeadlines, openF24, paysInpsWithTaxes, unprovenF24 } from "../open-work";
 import { isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
-import { besideCalendar, dueText, isTaxDueBy, owedText, type TaxPayment, toSendText, withLate } from "./due";
+import {
+  besideCalendar,
+  dueText,
+  interestText,
+  isPassed,
+  isTaxDueBy,
+  lessAdvance,
+  nextAfter,
+  owedText,
+  passedOnes,
+  passedText,
+  type TaxPayment,
+  toSendText,
+  unknownAmount,
+  withLate,
+} from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
@@ -67,6 +73,8 @@ const taxes: Record<string, string> = {
   imu: "imu",
   tari: "tari",
   acconto: "acconto",
+  "secondo acconto": "secondo acconto",
+  "acconto imposte": "acconto imposte",
   "acconto iva": "acconto iva",
 };
 
@@ -150,15 +158,16 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
 
 /** "F24 di ottobre" may be due in it or be about it. */
 function isMeant(item: F24OperationalItem, reading: Reading): boolean {
-  const { dueTime, time } = reading;
-  if (isTaxDueBy(item, reading)) return true;
-  const isAbout = dueTime && !dueTime.isUntil && /^(di|del|dell|della|f24|per)$/.test(dueTime.preposition);
-  return (
-    Boolean(isAbout) &&
-    (!reading.overdue || isOverdue(item)) &&
-    isOfMonths(time!.period) &&
-    monthsOf(time!.period).includes(item.period)
-  );
+  const { dueTime, time, plain, overdue } = reading;
+  const isAbout =
+    dueTime !== undefined &&
+    !dueTime.isUntil &&
+    /^(di|del|dell|della|f24|per)$/.test(dueTime.preposition) &&
+    isOfMonths(time!.period);
+  const isOfIt = isAbout && (!overdue || isOverdue(item)) && monthsOf(time!.period).includes(item.period);
+  // "Le ritenute di gennaio" are paid in February.
+  if (isAbout && /\britenut/.test(plain) && /ritenut/i.test(item.title)) return isOfIt;
+  return isTaxDueBy(item, reading) || (isOfIt && time!.period.to < todayUtc());
 }
 
 function amountOf(items: readonly TaxPayment[]): number {
@@ -166,20 +175,32 @@ function amountOf(items: readonly TaxPayment[]): number {
 }
 
 /** What is to be paid, in one line: the next payment, or all of them. */
-function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyCount }: AiContext): string {
+function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: AiContext): string {
+  const { companyCount } = context;
   const known = items.filter(({ amount }) => exceeds(amount, 0));
   const late = reading.overdue ? [] : known.filter(isOverdue);
   const [next] = items.filter((item) => !isOverdue(item)).toSorted(ascending(({ dueDate }) => dueDate));
   const dated = ({ title, amount, dueDate }: TaxPayment) =>
     `${title}${exceeds(amount, 0) ? ` ${formatEuro(amount)}` : ""} entro il ${formatIsoDate(dueDate)}`;
+  const names = new Set(known.map(({ companyName }) => companyName));
+  const others = [...new Set(items.map(({ companyName }) => companyName))].filter((name) => !names.has(name));
   if (asksWho(reading) && companyCount > 1 && (known.length > 0 || next)) {
-    return [...groupBy(known.length > 0 ? known : items, ({ companyName }) => companyName)]
-      .sort(descending(([, own]) => amountOf(own)))
-      .map(([name, own]) => (known.length > 0 ? `${name} ${totalOf(own)}` : name))
-      .join(", ");
+    const owners = (those: readonly TaxPayment[]) =>
+      [...groupBy(those, ({ companyName }) => companyName)]
+        .sort(descending(([, own]) => amountOf(own)))
+        .map(([name, own]) => `${name} ${totalOf(own)}`)
+        .join(", ");
+    const ahead = known.filter((item) => !isOverdue(item));
+    const texts = [
+      late.length > 0 && `gia scaduti ${owners(late)}`,
+      late.length < known.length &&
+        `${late.length > 0 ? "ancora da scadere " : ""}${owners(reading.overdue ? known : ahead)}`,
+      others.length > 0 && `${known.length > 0 ? "con importi da calcolare anche " : ""}${others.join(", ")}`,
+    ];
+    return texts.filter(Boolean).join("; ");
   }
   if (next && (known.length === 0 || asksWhen(reading))) {
-    const isUnknown = exceeds(next.amount, 0) ? "" : ", con l'importo che ti da lo studio";
+    const isUnknown = exceeds(next.amount, 0) ? "" : `, ${unknownAmount(context)}`;
     const lateText = late.length > 0 ? `; gia scaduti ${totalOf(late)}` : "";
     return `${companyCount > 1 ? `${next.companyName}: ` : ""}${dated(next)}${isUnknown}${lateText}`;
   }
@@ -187,10 +208,8 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, { companyC
   const unknown = new Set(
     items.filter((item) => !exceeds(item.amount, 0) && !isOverdue(item)).map(({ title }) => title),
   );
-  const more =
-    reading.dueTime && unknown.size > 0 ? `, piu ${[...unknown].join(", ")} con l'importo che ti da lo studio` : "";
-  const isInterest = known.every(({ title }) => title.includes(onlyInterest));
-  return `${withLate(amountOf(known), amountOf(late))}${isInterest ? `, ${onlyInterest}` : ""}${more}`;
+  const more = reading.dueTime && unknown.size > 0 ? `, piu ${[...unknown].join(", ")} ${unknownAmount(context)}` : "";
+  return `${withLate(amountOf(known), amountOf(late))}${more}`;
 }
 
 function withAmount(item: TaxPayment): TaxPayment {
@@ -200,7 +219,8 @@ function withAmount(item: TaxPayment): TaxPayment {
 function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answer {
   const { dueTime, overdue } = reading;
   const { items: asked, named } = ofNamedTaxes(openF24(context), reading, context);
-  const open = asked.filter((item) => isMeant(item, reading));
+  const then = asked.filter((item) => isMeant(item, reading));
+  const [passed, open] = [then.filter(isPassed), then.filter((item) => !isPassed(item))];
   if (named.length > 0 && open.every(isOverdue) && !overdue && asksWhen(reading)) {
     return lawfulDates(named, reading, context);
   }
@@ -208,32 +228,37 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   // "Questa settimana" is what falls due in it: what is late already stands by itself.
   const isEarlier = ({ dueDate }: TaxPayment) =>
     dueTime !== undefined && !dueTime.isUntil && !overdue && isOverdue({ dueDate }) && dueDate < dueTime.period.from;
-  const payments: TaxPayment[] = [...open, ...more];
+  const payments: TaxPayment[] = [...lessAdvance(open, more, context), ...more];
   const [earlier, meant] = [payments.filter(isEarlier), payments.filter((item) => !isEarlier(item))];
   const late = open.filter(isOverdue);
-  // What has an amount comes first, then what is still to come: without one, the past may well have been paid.
-  const urgency = (item: F24OperationalItem) => (item.amount > 0 ? 0 : isOverdue(item) ? 2 : 1);
-  const [first] = open.toSorted(ascending(urgency));
+  const [first] = payments.toSorted(ascending(({ amount }) => (amount > 0 ? 0 : 1)));
   const when = dueTime && dueText(dueTime);
   const label = readLine(
     when,
     `F24 ${overdue ? "scaduti" : "da pagare"}`,
     named.length > 0 && named.join(" e ").toUpperCase(),
   );
-  const lateKnown = late.filter(({ amount }) => amount > 0);
   const earlierText = earlier.some(({ amount }) => exceeds(amount, 0))
     ? ` Gia scaduti da prima: ${totalOf(earlier)}.`
     : "";
+  const later = [
+    ...asked,
+    ...ofNamedTaxes(besideCalendar({ ...reading, dueTime: undefined }, context), reading, context).items,
+  ];
   // "Quando pago le tasse?" is told by more than the next small duty.
   const isOfAll = asksWhen(reading) && named.length === 0 && /\btasse\b/.test(reading.plain);
-  const ahead = (isOfDates || isOfAll) && !overdue ? meant.filter((item) => !isOverdue(item)) : [];
+  const isOfNext = reading.pick === "next" || /\bprossim/.test(reading.plain);
+  const ahead = (isOfDates || isOfAll || isOfNext) && !overdue ? meant.filter((item) => !isOverdue(item)) : [];
   const lateOnes = meant.filter((item) => isOverdue(item) && exceeds(item.amount, 0));
+  const isOnlyPassed = named.length > 0 && meant.length === 0 && passed.length > 0;
   const line =
     ahead.length > 0
-      ? `${calendarOf(ahead.map(withAmount), 3)}${lateOnes.length > 0 ? `; gia scaduti ${totalOf(lateOnes)}` : ""}`
+      ? `${calendarOf(ahead.map(withAmount), isOfNext ? 1 : 3)}${lateOnes.length > 0 ? `; gia scaduti ${totalOf(lateOnes)}` : ""}`
       : meant.length > 0
         ? paymentsLine(meant, reading, context)
-        : "nessuno";
+        : isOnlyPassed
+          ? passedOnes(passed)
+          : "nessuno";
   const [company] = context.companies.values();
   const isWithTaxes = named.includes("inps") && context.companyCount === 1 && paysInpsWithTaxes(company);
   const isFlat = company !== undefined && context.companyCount === 1 && isFlatRate(company, todayUtc());
@@ -244,7 +269,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   const inpsText = isWithTaxes
     ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
     : "";
-  const said = `${flatText}${label}: ${line}.${inpsText}${earlierText}${owedText(payments, context, dueTime ? 20 : 4)}`;
+  const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading, named.length > 0)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
   if (!first) {
     return {
       said,
@@ -259,21 +284,21 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   }
   const overdueAmount = amountOf(late);
   // What is late without an amount may have been paid elsewhere: nobody is told that all is well.
-  const isKnown = late.length === 0 || exceeds(overdueAmount, 0);
+  const isKnown = passed.length === 0 || exceeds(overdueAmount, 0);
   return {
-    verdict: isKnown
-      ? (paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(open), overdue: overdueAmount }) ??
-        (meant.length > 0 ? owedVerdict(reading, 1) : undefined))
-      : undefined,
+    verdict:
+      (isKnown
+        ? paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(payments), overdue: overdueAmount })
+        : undefined) ?? (meant.length > 0 ? owedVerdict(reading, 1) : undefined),
     said,
-    amount: amountOf(open),
+    amount: amountOf(payments),
     parts: {
-      situation: `${open.length} F24 non risultano completati; ${lateKnown.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+      situation: `${payments.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(payments)}.`,
       missing:
         first.amount === 0 && /\b(acconto|saldo) imposte\b/i.test(first.title)
           ? "L'importo di saldo e acconti viene dalla dichiarazione dei redditi, come quello dei contributi INPS: lo conosce lo studio."
           : "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
-      action: `${f24Actions[first.status]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
+      action: `${f24Actions[open.find(({ title }) => title === first.title)?.status ?? "da_preparare"]} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
       professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "bloccato")),
     },
   };
@@ -294,12 +319,15 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
     .sort(descending(({ paidAt, dueDate }) => paidAt ?? dueDate));
   const [last] = reading.pick === "latest" ? found : [];
   if (last) found.splice(1);
-  // "L'F24 di ottobre" may be the one that was due then, or the one on its VAT: whoever asks must know of both.
-  const open = isAbout
-    ? ofNamedTaxes(openF24(context), reading, context).items.filter(
-        (item) => monthsOf(period).includes(item.period) && exceeds(item.amount, 0),
-      )
-    : [];
+  // "L'F24 di ottobre" may be the one that was due then, or the one on its VAT: whoever asks must know of both. And
+  // "ho pagato tutto?" is no while something is late.
+  const isAll = asksYesOrNo(reading);
+  const open = ofNamedTaxes(openF24(context), reading, context).items.filter(
+    (item) =>
+      exceeds(item.amount, 0) &&
+      ((isAbout && monthsOf(period).includes(item.period)) ||
+        (isAll && isOverdue(item) && isWithin(period, item.dueDate))),
+  );
   const openText = open.length > 0 ? `. Non risultano pagati:${owedText(open, context)}` : ".";
   const label = readLine(
     last ? "l'ultimo F24 pagato" : period.label,
@@ -392,7 +420,7 @@ function lateOn(day: string, reading: Reading, context: AiContext): F24Operation
 function paidLate(reading: Reading, context: AiContext): F24OperationalItem[] {
   const { named } = ofNamedTaxes([], reading, context);
   if (named.length === 0) return [];
-  const open = lateOn("9999", reading, context).filter(({ title }) => !title.includes(onlyInterest));
+  const open = lateOn("9999", reading, context);
   const isOne = new Set(open.map(({ companyId }) => companyId)).size === open.length;
   return isOne && (reading.time || !hasPaid.test(reading.plain)) ? open : [];
 }
@@ -520,7 +548,10 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   }
   // What concerns a quarter falls due after it.
   const isOfQuarter = dueTime !== undefined && monthsOf(dueTime.period).length === 3 && !dueTime.isUntil;
-  const open = asked.filter((deadline) => isTaxDueBy(deadline, isOfQuarter ? { overdue } : reading));
+  // What has long passed without an amount alarms for nothing.
+  const open = asked.filter(
+    (deadline) => isTaxDueBy(deadline, isOfQuarter ? { overdue } : reading) && (overdue || !isPassed(deadline)),
+  );
   const late = open.filter(isOverdue);
   const ahead = open.filter((deadline) => !isOverdue(deadline));
   // The calendar ends with the year: what comes back every year comes again.
@@ -535,9 +566,10 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
     `scadenze fiscali${overdue ? " superate" : ""}`,
     named.length > 0 && named.join(" e ").toUpperCase(),
   );
+  const after = overdue ? "" : nextAfter(reading, wantedOf(asked), open.length + more.length === 0, context);
   if (!first && more.length === 0) {
     return {
-      said: `${label}: nessuna aperta.${toSend}`,
+      said: `${label}: nessuna aperta.${after}${toSend}`,
       amount: 0,
       parts: {
         situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
@@ -554,23 +586,19 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const payments = `${owedText([...owed, ...more], context)}${toSend}`;
   const dates = [
     ...ifAny(ahead, () => `Prossime: ${datesOf(ahead, context, dueTime ? 40 : 8)}`),
-    // What has long passed without an amount alarms for nothing.
     ...(overdue || ahead.length === 0 ? ifAny(late, () => `Scadute: ${datesOf(late, context, 12)}`) : []),
   ];
   const situation = [`${open.length} scadenze fiscali aperte; ${late.length} scadute.`, ...dates].join("\n");
   const [next] = ahead;
   const isOneDay = dueTime !== undefined && !dueTime.isUntil && dueTime.period.from === dueTime.period.to;
-  // "Ho scadenze oggi?" is no question on what has long passed.
-  const later = asked.filter((deadline) => !isOverdue(deadline)).sort(ascending(({ dueDate }) => dueDate));
-  const following = later.filter(({ dueDate }) => dueDate === later[0]!.dueDate);
   const nearest =
     (next || more.length > 0) && !overdue
       ? calendarOf([...ahead, ...more], dueTime ? 8 : 3).replace(isOneDay ? /^\S+ / : "", "")
       : dueTime && dueTime.period.to >= todayUtc() && !overdue
-        ? `nessuna${following.length > 0 ? `; poi ${calendarOf(following, 1)}` : ""}`
+        ? "nessuna"
         : `${late.length}${overdue ? "" : " superate"}, la prima ${first!.title} ${formatIsoDate(first!.dueDate)}`;
   return {
-    said: `${label}: ${nearest}.${payments}`,
+    said: `${label}: ${nearest}.${after}${payments}`,
     amount: open.length,
     parts: {
       situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
@@ -585,10 +613,14 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
 /** What only prepares a payment or a declaration. */
 const preparations = new Set<string>(["registri", "documenti", "iva"] satisfies FiscalDeadline["type"][]);
 
+function wantedOf<Item extends TaxPayment | FiscalDeadline>(items: Item[]): Item[] {
+  const wanted = items.filter((item) => !("type" in item && preparations.has(item.type)));
+  return wanted.length > 0 ? wanted : items;
+}
+
 /** "25/11/2026 Saldo TARI; 30/11/2026 LIPE 3 trimestre, Secondo acconto imposte". */
 function calendarOf(items: (TaxPayment | FiscalDeadline)[], most: number): string {
-  const wanted = items.filter((item) => !("type" in item && preparations.has(item.type)));
-  const inOrder = (wanted.length > 0 ? wanted : items).toSorted(ascending(({ dueDate }) => dueDate));
+  const inOrder = wantedOf(items).toSorted(ascending(({ dueDate }) => dueDate));
   const days = [...groupBy(inOrder, ({ dueDate }) => dueDate)];
   const texts = days.map(
     ([day, those]) => `${formatIsoDate(day)} ${[...new Set(those.map(({ title }) => title))].join(", ")}`,

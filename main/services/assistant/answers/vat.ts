@@ -7,14 +7,14 @@ import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { isOnlyInterest, isOverdue, onlyInterest } from "../open-work";
+import { isOnlyInterest, isOverdue } from "../open-work";
 import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, shifted, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
-import { dueText, isTaxDueBy, vatAdvances } from "./due";
+import { dueText, interestText, isTaxDueBy, vatAdvances } from "./due";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
@@ -58,14 +58,14 @@ function isRunning({ period }: VatSettlement): boolean {
 
 /** "Entro il 16/12/2026", "gia scaduti il 16/11/2026". */
 function termOf(settlement: VatSettlement): string {
-  const interest = isOnlyInterest(settlement) ? ` (${onlyInterest})` : "";
+  const interest = isOnlyInterest(settlement) ? " (solo l'interesse dell'1%)" : "";
   return `${isOverdue(settlement) ? "gia scaduti il" : "entro il"} ${formatIsoDate(settlement.dueDate)}${interest}`;
 }
 
 function paymentText(settlement: VatSettlement, context: AiContext): string {
   const { dueDate, toPay } = settlement;
   const soFar = isRunning(settlement) ? ", finora" : "";
-  const late = isOnlyInterest(settlement) ? `, ${onlyInterest}` : isOverdue(settlement) ? ", gia scaduta" : "";
+  const late = isOverdue(settlement) ? ", gia scaduta" : "";
   return `${ownerOf(settlement, context)}IVA ${periodLabel(settlement, context)}${soFar} ${formatEuro(toPay)} entro il ${formatIsoDate(dueDate)}${late}`;
 }
 
@@ -92,9 +92,11 @@ function leftOf({ toPay }: VatSettlement): number {
   return toPay;
 }
 
-/** The periods of which something is still to be paid. */
+/** The periods of which more is still to be paid than the interest. */
 function toPayIn(context: AiContext, isMeant: (settlement: VatSettlement) => boolean = () => true): VatSettlement[] {
-  return context.vatSettlements.filter((settlement) => exceeds(settlement.toPay, 0) && isMeant(settlement));
+  return context.vatSettlements.filter(
+    (settlement) => exceeds(settlement.toPay, 0) && !isOnlyInterest(settlement) && isMeant(settlement),
+  );
 }
 
 function totalOf(settlements: readonly VatSettlement[], amount: (one: VatSettlement) => number): string {
@@ -113,10 +115,25 @@ function ownersOf(
     .join(", ");
 }
 
-/** Each with its day, for whoever asks when. */
-function openText(open: readonly VatSettlement[], reading: Reading, context: AiContext): string {
-  if (!asksWhen(reading)) return ownersOf(open, leftOf, context);
-  return open.map((one) => `${ownerOf(one, context)}${formatEuro(one.toPay)} ${termOf(one)}`).join(", ");
+/** Who pays a quarter pays it on another day than those who pay its last month: each stands with his own. */
+function openText(open: readonly VatSettlement[], asked: string, context: AiContext): string {
+  return open
+    .toSorted(ascending(({ dueDate }) => dueDate))
+    .map(
+      (one) =>
+        `${context.companies.get(one.companyId)?.ragioneSociale} ${formatEuro(one.toPay)} ${termOf(one)}${periodLabel(one, context) === asked ? "" : ` (${periodLabel(one, context)})`}`,
+    )
+    .join("; ");
+}
+
+/** Several periods of one company, or of clients of whom none has anything left to pay. */
+function sumsOf(settlements: readonly VatSettlement[]): string {
+  const [owed, paid, left] = ([(one) => one.owed, (one) => one.paid, leftOf] as ((one: VatSettlement) => number)[]).map(
+    (amount) => sumMoney(settlements, amount),
+  ) as [number, number, number];
+  if (exceeds(owed, 0)) return `dovuti ${formatEuro(owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(left)}`;
+  const credit = settlements.at(-1)?.remainingCredit ?? 0;
+  return `niente da versare${exceeds(credit, 0) ? `, credito da riportare ${formatEuro(credit)}` : ""}`;
 }
 
 interface VatFigures {
@@ -132,26 +149,16 @@ function owedText(open: readonly VatSettlement[], context: AiContext): string {
   const over = open.filter((one) => !isRunning(one));
   const groups: [VatSettlement[], string][] = [
     [over.filter((one) => !isOverdue(one)), ""],
-    [over.filter((one) => isOverdue(one) && !isOnlyInterest(one)), ""],
-    [over.filter((one) => isOverdue(one) && isOnlyInterest(one)), ""],
+    [over.filter(isOverdue), ""],
     [open.filter(isRunning), "finora "],
   ];
-  // Beside what whole clients owe, a few cents of interest are told below.
-  const isOfFirm = context.companyCount > 1 && !open.every((one) => isOverdue(one) && isOnlyInterest(one));
   return groups
-    .filter(([group]) => group.length > 0 && !(isOfFirm && group.every((one) => isOverdue(one) && isOnlyInterest(one))))
+    .filter(([group]) => group.length > 0)
     .map(([group, soFar]) => {
       const [first, ...others] = group as [VatSettlement];
       const ofPeriod = others.length === 0 ? ` (${periodLabel(first, context)})` : "";
       const days = new Set(group.map(({ dueDate }) => dueDate));
-      const term =
-        days.size === 1
-          ? termOf(first)
-          : isOnlyInterest(first) && isOverdue(first)
-            ? `di trimestri gia versati: e ${onlyInterest}`
-            : isOverdue(first)
-              ? "gia scaduti"
-              : "con piu scadenze";
+      const term = days.size === 1 ? termOf(first) : isOverdue(first) ? "gia scaduti" : "con piu scadenze";
       const amounts = context.companyCount > 1 ? ownersOf(group, leftOf, context) : totalOf(group, leftOf);
       return `${soFar}${amounts}${ofPeriod} ${term}`;
     })
@@ -162,30 +169,40 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
   const isLate = reading.overdue !== undefined || notPaid.test(reading.plain);
   const open = toPayIn(context, isLate ? isOverdue : undefined);
   const label = isLate ? "IVA scaduta e non versata" : "IVA da versare";
-  const over = sumMoney(
-    open.filter((one) => !isRunning(one)),
-    leftOf,
-  );
+  const ofOver = open.filter((one) => !isRunning(one));
   const amounts = {
     paid: sumMoney(context.vatSettlements, (one) => one.paid),
-    open: over,
+    open: sumMoney(ofOver, leftOf),
     overdue: sumMoney(open.filter(isOverdue), leftOf),
   };
   // Whoever has nothing to pay may have something left.
   const credit =
     open.length === 0 && !isLate && context.companyCount === 1 ? creditFigures(reading, context) : undefined;
   const hasCredit = credit !== undefined && credit.lines.length > 0;
-  const [next] = open.filter((one) => !isOverdue(one));
-  const late = open.find((one) => isOverdue(one) && !isOnlyInterest(one));
+  const [next] = [...open, ...vatAdvances(reading, context)]
+    .filter((one) => !isOverdue(one))
+    .sort(ascending(({ dueDate }) => dueDate));
+  const late = /\bprossim/.test(reading.plain) ? undefined : open.find(isOverdue);
   const term = late
     ? `Subito, scadeva il ${formatIsoDate(late.dueDate)}`
-    : next && `Entro il ${formatIsoDate(next.dueDate)}`;
+    : next &&
+      `Entro il ${formatIsoDate(next.dueDate)}${"title" in next ? ` l'acconto, ${formatEuro(next.amount)}` : ""}`;
   const day = asksWhen(reading) && !isLate ? term : undefined;
   return {
     verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
-    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}`,
+    said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}${isLate ? "" : advanceText(reading, context)}${interestText(context)}`,
     lines: hasCredit ? credit.lines : open.map((settlement) => paymentText(settlement, context)),
   };
+}
+
+/** What is paid ahead in December, and taken off what the end of the year comes to. */
+function advanceText(reading: Reading, context: AiContext): string {
+  const advances = vatAdvances(reading, context);
+  const [first] = advances;
+  if (!first) return "";
+  const whose = ({ companyName, amount }: (typeof advances)[number]) =>
+    `${context.companyCount > 1 ? `${companyName} ` : ""}${formatEuro(amount)}`;
+  return ` ${first.title}, entro il ${formatIsoDate(first.dueDate)}: ${advances.map(whose).join(", ")}, da togliere poi dall'IVA di fine anno.`;
 }
 
 /** What falls due in a time. What was due before it stands by itself, unless all is asked for up to some day. */
@@ -196,9 +213,12 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
   const isEarlier = ({ dueDate }: VatSettlement) => !isUntil && dueDate < period.from;
   const [earlier, due] = [open.filter(isEarlier), open.filter((one) => !isEarlier(one))];
   const advances = vatAdvances(reading, context);
+  const owed = sumMoney(due, leftOf) + sumMoney(advances, ({ amount }) => amount);
   const amounts =
     due.length === 0
-      ? "niente finora"
+      ? advances.length > 0
+        ? "solo l'acconto"
+        : "niente finora"
       : context.companyCount > 1
         ? ownersOf(due, leftOf, context)
         : due.length === 1 && !isOverdue(due[0]!)
@@ -207,24 +227,20 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
   // Who pays every quarter has little in most months.
   const next =
     context.companyCount === 1 && toPayIn(context, (one) => one.dueDate > period.to && !open.includes(one))[0];
-  const isToCome = due.length === 0 && context.companyCount === 1 && period.from > todayUtc();
+  const isToCome = due.length + advances.length === 0 && context.companyCount === 1 && period.from > todayUtc();
   const more = [
     isToCome && toComeText(period, context),
-    ...advances.map(
-      (one) =>
-        ` ${ownerOf(one, context)}${one.title} ${formatEuro(one.amount)} entro il ${formatIsoDate(one.dueDate)}.`,
-    ),
-    earlier.length > 0 &&
-      ` Gia scaduti da prima: ${totalOf(earlier, leftOf)}${earlier.every(isOnlyInterest) ? `, ${onlyInterest}` : ""}.`,
+    advanceText(reading, context),
+    earlier.length > 0 && ` Gia scaduti da prima: ${totalOf(earlier, leftOf)}.`,
     next && ` Poi ${paymentText(next, context)}.`,
   ];
   return {
     verdict:
       paidVerdict(reading, {
         paid: 0,
-        open: sumMoney(due, leftOf),
+        open: owed,
         overdue: sumMoney(due.filter(isOverdue), leftOf),
-      }) ?? owedVerdict(reading, sumMoney(due, leftOf)),
+      }) ?? owedVerdict(reading, owed),
     said: `${readLine(`IVA da versare, ${dueText(reading.dueTime!)}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
@@ -256,7 +272,7 @@ function wasDueThen(reading: Reading, context: AiContext): VatFigures {
       ? byOwner.filter(Boolean).join("; ")
       : only && others.length === 0
         ? standingOf(only, reading, context)
-        : `dovuti ${totalOf(found, ({ owed }) => owed)}, restano da versare ${totalOf(open, leftOf)}`;
+        : sumsOf(found);
   return {
     verdict:
       paidVerdict(reading, amounts) ??
@@ -332,7 +348,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
 const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
 const wasPaid =
-  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b)|\biva (?:pagat|versat)|\b(?:altra|scorsa|ultima) volta\b|\bvolta (?:scorsa|prima|precedente)\b/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b|tirat[oi] fuori)|\biva (?:pagat|versat)|\b(?:altra|scorsa|ultima) volta\b|\bvolta (?:scorsa|prima|precedente)\b/;
 const notPaid = /\bnon\b.*\b(?:versat|pagat|in regola|a posto)|\bindietro\b/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
@@ -360,7 +376,8 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   if (wasPaid.test(plain)) {
     const isYear = isLong && monthsOf(time.period).length > 3;
     const isIn = isYear || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
-    if (!isIn || isOfTime) return "arisen";
+    // "Quanto ho pagato di IVA quest'anno?" is what was paid in it.
+    if (!isIn || (isYear ? ofIt.test(time.preposition) : isOfTime)) return "arisen";
     // "Chi non ha versato l'IVA a ottobre?" is about what fell due then.
     return notPaid.test(plain) ? "due" : "paid";
   }
@@ -430,6 +447,7 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
     .map(([, side, of]) => `${side} ${totalOf(found, of)}`);
   const left = sumMoney(found, leftOf);
   const paid = sumMoney(found, (one) => one.paid);
+  const unpaid = found.filter((one) => !isOnlyInterest(one));
   const isNobodys =
     asksWho(reading) && reading.overdue && !found.some((one) => isOverdue(one) && exceeds(one.toPay, 0));
   const standing =
@@ -440,10 +458,10 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
         : context.companyCount > 1 && exceeds(left, 0)
           ? `da versare ${openText(
               found.filter((one) => exceeds(leftOf(one), 0)),
-              reading,
+              period.label,
               context,
             )}`
-          : `dovuti ${totalOf(found, ({ owed }) => owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(left)}`;
+          : sumsOf(found);
   return {
     verdict:
       (debitOrCredit.test(plainText(reading.text)) && others.length === 0
@@ -452,13 +470,37 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
           : "A debito"
         : undefined) ??
       (isNobodys ? "Nessuno" : undefined) ??
-      paidVerdict(reading, { paid, open: left, overdue: sumMoney(found.filter(isOverdue), leftOf) }) ??
+      paidVerdict(reading, {
+        paid,
+        open: sumMoney(unpaid, leftOf),
+        overdue: sumMoney(unpaid.filter(isOverdue), leftOf),
+      }) ??
       (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
         ? "Non ancora"
         : owedVerdict(reading, asksCredit ? only.remainingCredit : left)),
-    said: `${name}: ${standing}.`,
+    said: `${name}: ${standing}.${others.length === 0 && isYearEnd(only) ? advanceText({ ...reading, dueTime: undefined }, context) : ""}`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
+}
+
+/** The one that the advance of this December is taken off. */
+function isYearEnd({ period }: VatSettlement): boolean {
+  return period === `${todayUtc().slice(0, 4)}-12`;
+}
+
+/**
+ * "L'IVA del trimestre", "di questo mese": until the one before is due, that is the one to be paid. What the time that
+ * runs has come to stands beside it.
+ */
+function toPayNow(reading: Reading, context: AiContext): VatFigures | undefined {
+  const { period } = reading.time!;
+  if (!ofRunning.test(plainText(reading.text)) || !isWithin(period, todayUtc())) return undefined;
+  const before = shifted(period, -1);
+  if (!settlementsOf(before, context).some((one) => exceeds(one.toPay, 0) && !isOnlyInterest(one))) return undefined;
+  const [last, running] = [arisenIn(before, reading, context), arisenIn(period, reading, context)];
+  const isLate = settlementsOf(before, context).every(isOverdue);
+  const [first, other] = isLate ? [running, last] : [last, running];
+  return { verdict: first.verdict, said: `${first.said} ${other.said}`, lines: [...first.lines, ...other.lines] };
 }
 
 function signed(balance: number): string {
@@ -608,7 +650,7 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
   }
   const sense = senseOf(reading);
   if (sense === "due" && /\bcredit/.test(plain)) return creditFigures(reading, context, reading.dueTime!.period.to);
-  const figures = { due: dueThen, paid: paidThen, arisen: undefined }[sense];
+  const figures = { due: dueThen, paid: paidThen, arisen: toPayNow }[sense];
   return figures?.(reading, context) ?? stillToArise(reading, context) ?? arisenIn(time.period, reading, context);
 }
 

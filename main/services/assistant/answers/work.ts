@@ -18,9 +18,9 @@ import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import {
   awaitedRequests,
+  interestLeft,
   invoicesToSend,
   isOverdue,
-  onlyInterest,
   openCards,
   openDeadlines,
   openF24,
@@ -86,12 +86,8 @@ function tasksOf(context: AiContext, until?: string): Task[] {
   const issued = invoices.filter(({ cycle, state }) => cycle === "attiva" && state !== "archiviata");
   const payments = openF24(context).filter((item) => item.amount > 0 && isSoon(item));
   const overdue = payments.filter(isOverdue).sort(descending(({ amount }) => amount));
-  const isInterest = ({ title }: F24OperationalItem) => title.includes(onlyInterest);
-  const interest = groupBy(overdue.filter(isInterest), companyOf);
-  const late = groupBy(
-    overdue.filter((item) => !isInterest(item)),
-    companyOf,
-  );
+  const interest = groupBy(interestLeft(context), companyOf);
+  const late = groupBy(overdue, companyOf);
   const paidWith = new Set(payments.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
   const toPost = worksInStudio(context) ? [...groupBy(invoices.filter(canPostInvoiceAccounting), companyOf)] : [];
   const tasks: Task[] = [
@@ -114,7 +110,7 @@ function tasksOf(context: AiContext, until?: string): Task[] {
       companyId,
     })),
     ...[...interest].map(([companyId, those]) => ({
-      text: `paga l'interesse dell'1% rimasto su ${counted(those.length, "F24", "F24")} dell'IVA: ${formatEuro(sumMoney(those, ({ amount }) => amount))}`,
+      text: `paga l'interesse dell'1% rimasto su ${counted(those.length, "F24", "F24")} dell'IVA: ${formatEuro(sumMoney(those, ({ toPay }) => toPay))}`,
       companyId,
     })),
     ...payments

@@ -12,7 +12,7 @@ export const company: Topic[] = [
     id: "vat",
     subject: "iva",
     examples: `
-      quanta iva devo versare / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
+      quanta iva devo versare / la prossima iva quando scade e quant'è / iva trimestrale quanto viene / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
       liquidazione / verifica della liquidazione / la liquidazione quadra / i registri quadrano
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
@@ -35,7 +35,7 @@ export const company: Topic[] = [
       quali clienti sono in ritardo con l'iva / chi non ha versato l'iva / clienti con iva scaduta
       iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
       stiamo pagando più iva dell'anno scorso / paghiamo più iva di prima / l'iva è aumentata
-      quali clienti sono a credito iva / chi è a credito di iva
+      quali clienti sono a credito iva / chi è a credito di iva / Beta con l'iva è a credito o a debito
       Beta è in ritardo con l'iva / quando ho pagato l'iva l'ultima volta / quanta iva pago al mese in media / in che mese ho versato più iva
       Beta deve versare iva per dicembre
       con l'iva sono sopra o sotto questo mese / con l'iva vado a credito o a debito / Beta com'è messa con l'iva a credito o a debito / quanta iva mi tocca
@@ -56,7 +56,7 @@ export const company: Topic[] = [
     id: "f24",
     subject: "f24",
     examples: `
-      quali f24 devo pagare / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
+      quali f24 devo pagare / chi paga il 16 / chi ha da versare il 16 / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
       quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
@@ -82,7 +82,7 @@ export const company: Topic[] = [
       come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco
       sono a posto con le tasse / rata inps di novembre pagata / quando è la prossima rata inps
       quanto devo di tari / quanto devo di imu / la rata dell'inps / cos'è un f24 / prossima rata inps
-      c'è qualche modello da pagare in banca / deleghe da addebitare / quanto mi costa il fisco quest'anno
+      quanto mi chiede lo stato / cosa vuole il fisco da me / c'è qualche modello da pagare in banca / deleghe da addebitare / quanto mi costa il fisco quest'anno
       quanto ho lasciato allo stato / quanto si prende lo stato / mi restano tasse da saldare
       quanti soldi dovrei tenere da parte per le tasse / quanti soldi metto via per le tasse
       devo ancora qualcosa all'inps / devo dei soldi all'inps / ho ancora qualcosa in sospeso col fisco

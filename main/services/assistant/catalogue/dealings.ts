@@ -242,7 +242,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "due",
     subject: "pagamenti",
     examples: `
-      cosa devo pagare / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
+      cosa devo pagare / cosa pago da qui a fine mese / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
       roba già scaduta / soltanto quello che è scaduto
       cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
       pagamenti in scadenza / cosa devo pagare entro fine mese / a giugno cosa devo pagare

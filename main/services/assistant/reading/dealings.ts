@@ -100,7 +100,7 @@ const open = any(
   "(?:pagament\\w+ .*da fare|per pagare)",
   "(?:in arrivo|prevision|previst|prevediamo|prevedo|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
   "dev(?:e|ono) (?:\\w+ )?(?:pagarmi|pagarci|darmi|darci)\\b",
-  "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro)\\b",
+  "(?:pago|incasso|paghiamo|incassiamo) (?:a|in|il|xtempo|entro|da qui)\\b",
   "xtempo .*\\b(?:pago|incasso|paghiamo|incassiamo)$",
   "(?:vuole|vogliono|avanza(?:no)?)\\b.*\\b(?:ancora|da (?:me|noi))\\b",
   "quando (?:prend(?:o|iamo)|arrivano)\\b",

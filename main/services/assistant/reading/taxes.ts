@@ -1,4 +1,6 @@
+import { todayUtc } from "../../../../shared/dates";
 import { isDealing } from "./dealings";
+import { isOfMonths } from "./periods";
 import type { Reading } from "./reading";
 import { plainText } from "./words";
 
@@ -31,7 +33,8 @@ export function saysTax(text: string, topic: string | undefined): boolean {
   if (topic === "deadlines") return /\bscadenz/.test(text);
   if (topic === "late-tax") return /\b(?:cost\w+|sanzion\w+|mult[ae]|ravvediment\w+)\b/.test(text);
   const isNamed =
-    (topic === "vat" && namesVat.test(text)) || (topic === "f24" && /\b(?:f24|erario|fisco)\b/.test(text));
+    (topic === "vat" && namesVat.test(text)) ||
+    (topic === "f24" && /\b(?:f24|erario|fisco|tasse|tari|imu|inps)\b/.test(text));
   return isNamed && /\b(?:(?:pag|vers)\w+|dev\w+|dobbiamo)\b/.test(text);
 }
 
@@ -106,6 +109,10 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   if (isOfCodes && !namesVat.test(subject) && /^(?:e |ma )?(?:entro |per |a )?(?:quando|quanto)\b/.test(said)) {
     return { ...own, topic: "f24", asks: "data", plain: `${own.plain} ${before.plain}`, companies: before.companies };
   }
+  // "Per novembre invece quanto viene?" after what a delay costs: what isn't over can't be late.
+  const { period: asked } = own.time ?? {};
+  const isToCome =
+    before.topic === "late-tax" && isOpen && !isElse && asked && isOfMonths(asked) && asked.to >= todayUtc();
   // "E di ritenute?" is how much of them is due, not what they are.
   const isOther = before.topic !== "tax-code" && before.topic !== "late-tax" && onlyTax.test(own.plain);
   const topic = isOther
@@ -116,13 +123,17 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
         : "late-tax"
       : isOpen && !isElse && ofDelay.test(said)
         ? "late-tax"
-        : isOpen && !isElse && own.asks === "data" && isOfIt
-          ? // "Entro quando la verso?" after its code, "l'ho pagata?" after what a delay costs
-            (before.topic === "tax-code" ? /\bquando\b/ : before.topic === "late-tax" ? isDone : /^$/).test(said) &&
-            namesVat.test(subject)
+        : isToCome
+          ? namesVat.test(subject)
             ? "vat"
-            : before.topic
-          : undefined;
+            : "f24"
+          : isOpen && !isElse && own.asks === "data" && isOfIt
+            ? // "Entro quando la verso?" after its code, "l'ho pagata?" after what a delay costs
+              (before.topic === "tax-code" ? /\bquando\b/ : before.topic === "late-tax" ? isDone : /^$/).test(said) &&
+              namesVat.test(subject)
+              ? "vat"
+              : before.topic
+            : undefined;
   if (!topic) return undefined;
   return {
     ...own,

@@ -345,7 +345,7 @@ const forms: [string, Resolve][] = [
   ],
   ["(?:questo )?trimestre(?: in corso| corrente)?", (_, moment) => fromNow("trimestre", 0, moment)],
   [
-    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di [a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
+    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di (?!tutti)[a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
     (_, moment) => fromNow("mese", 0, moment),
   ],
   [
@@ -389,7 +389,7 @@ const forms: [string, Resolve][] = [
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
     // "Entro il 20", but not "il 22 per cento".
-    "(?<=\\b(?:il|dal|del|al|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    "(?<=\\b(?:il|dal|del|al|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
     ([day], moment) => {
       const { today, year, month, direction } = moment;
       const isAhead = Number(day) >= Number(today.slice(8));
@@ -647,7 +647,7 @@ function withRanges(mentions: Mention[], said: string): Mention[] {
 }
 
 function ofOne(
-  { start, period, isRange }: Mention,
+  { start, end, period, isRange }: Mention,
   said: string,
   moment: Moment,
 ): Pick<AskedTime, "period" | "comparedWith"> {
@@ -661,7 +661,9 @@ function ofOne(
     return held(period, before, moment);
   }
   if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) {
-    return { period: labelled(today, period.to < today ? monthsFrom(period.to, 12) : period.to) };
+    // "Da qui al 30" is that of this month, "da qui a marzo" that of next year.
+    const months = /^\d+$/.test(said.slice(start, end)) ? 1 : 12;
+    return { period: labelled(today, period.to < today ? monthsFrom(period.to, months) : period.to) };
   }
   if (isRange) return { period };
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
