@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { answerOn, contextOf } from "../../support/assistant";
+import { firmOn } from "../../support/firm";
 import { application } from "../../support/requests";
 import { workshop } from "../../support/workshop";
 
@@ -90,4 +92,39 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
   const heard = await answerTo(userId, questions);
   expect(heard.slice(0, begins.length)).toBe(begins);
   for (const text of others) expect(heard).toContain(text);
+});
+
+/** Alfa settles its VAT each month, Beta each quarter. */
+test.each<[day: string, companyId: string | undefined, question: string, begins: string]>([
+  // Until it is due, the time that is over is the one to be paid.
+  ["2026-07-07", "beta", "iva del trimestre quanto viene", "IVA 2° trimestre 2026: da versare 399,96 € entro il 20/08"],
+  [
+    "2026-08-27",
+    "beta",
+    "iva del trimestre quanto viene",
+    "IVA 3° trimestre 2026, finora: da versare 266,64 € entro il",
+  ],
+  [
+    "2026-07-07",
+    undefined,
+    "chi deve versare l'iva di giugno",
+    "IVA giugno 2026: da versare Alfa S.r.l. 132,00 € entro il 16/07/2026; Epsilon S.r.l. 132,00 € entro il 16/07/2026; Beta S.n.c. 399,96 € entro il 20/08/2026 (2° trimestre 2026)",
+  ],
+  // What was withheld in June is paid in July.
+  [
+    "2026-07-07",
+    "alfa",
+    "ritenute di giugno da versare",
+    "Giugno 2026, F24 da pagare, RITENUTE: Ritenute e contributi di giugno 2026 entro il 16/07/2026",
+  ],
+  // The 16th is a Saturday, and the week ends before it is paid.
+  [
+    "2026-05-15",
+    "beta",
+    "f24 da pagare questa settimana",
+    "Questa settimana, F24 da pagare: nessuno. Poi, entro il 18/05/2026: F24 IVA 2026 Q1 399,96 €",
+  ],
+])("on %s, of %s: %s", (day, companyId, question, begins) => {
+  const said = answerOn(question, contextOf(firmOn(day), "partner", companyId)).said?.replaceAll("\u00a0", " ");
+  expect(said?.slice(0, begins.length)).toBe(begins);
 });
