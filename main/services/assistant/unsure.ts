@@ -64,12 +64,16 @@ export function withDoubt(answer: string, reading: Reading): string {
 /** Those that the examples name. */
 const names = [/\b(?:Rossi|Bianchi)\b/, /\bEnel\b/, /\bBeta\b/] as const;
 
+/** What is asked of the day on which it falls due. */
+const ofDueDay = new Set(["to-collect", "to-pay", "open-items", "due", "f24", "deadlines"]);
+
 /** A question for the topic as it was asked, about whom and when it was asked. */
 function proposalOf(
   { takes = [], ...topic }: Topic,
-  { parties, companies, time }: Reading,
+  { parties, companies, time: past, dueTime }: Reading,
   isWay = false,
 ): string | undefined {
+  const time = ofDueDay.has(topic.id) ? dueTime : past;
   const party = parties[0];
   const typed = [
     party?.kind === "fornitore" ? undefined : party?.denominazione,

@@ -333,7 +333,9 @@ export const vatAdvance: Rule = (reading, context) => {
   const paid = settled && settled.length > 0 ? sumMoney(settled, (one) => one.paid) : undefined;
   return [
     ...(paid !== undefined
-      ? [`Acconto IVA ${year}: ${paid > 0 ? `versati ${formatEuro(paid)}` : "nessun versamento"} nei dati visibili.`]
+      ? [
+          `${asksYesOrNo(reading) ? (paid > 0 ? "Si. " : "No. ") : ""}Acconto IVA ${year}: ${paid > 0 ? `versati ${formatEuro(paid)}` : "nessun versamento"} nei dati visibili.`,
+        ]
       : []),
     ...advanceLines(year, due, reading, context),
     `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,

@@ -72,6 +72,8 @@ const taxes: Record<string, string> = {
   bollo: "bollo",
   imu: "imu",
   tari: "tari",
+  rifiuti: "tari",
+  spazzatura: "tari",
   acconto: "acconto",
   "secondo acconto": "secondo acconto",
   "acconto imposte": "acconto imposte",
@@ -84,8 +86,8 @@ function ofNamedTaxes<Item extends { title: string; companyId: string }>(
   { plain }: Reading,
   { companies }: AiContext,
 ): { items: Item[]; named: string[] } {
-  // "Tasse e INPS" are all of them.
-  if (/\btass/.test(plain)) return { items, named: [] };
+  // "Tasse e INPS" are all of them, "il saldo delle tasse" and "la tassa rifiuti" aren't.
+  if (/\btass/.test(plain) && !/\b(?:saldo|rifiuti|spazzatura)\b/.test(plain)) return { items, named: [] };
   const said = Object.keys(taxes).filter((name) => holdsPhrase(plain, name));
   // "Dichiarazione IVA" isn't VAT.
   const whole = said.filter((name) => !said.some((other) => other !== name && other.includes(name)));
@@ -269,9 +271,13 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   const inpsText = isWithTaxes
     ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
     : "";
-  const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading, named.length > 0)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
+  const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
+  // Nothing is known of what has passed without an amount.
+  const isNone = meant.length === 0 && dueTime && !passed.some(({ dueDate }) => dueDate >= dueTime.period.from);
+  const owes = meant.length > 0 || isNone ? owedVerdict(reading, meant.length) : undefined;
   if (!first) {
     return {
+      verdict: owes,
       said,
       amount: 0,
       parts: {
@@ -289,7 +295,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
     verdict:
       (isKnown
         ? paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(payments), overdue: overdueAmount })
-        : undefined) ?? (meant.length > 0 ? owedVerdict(reading, 1) : undefined),
+        : undefined) ?? owes,
     said,
     amount: amountOf(payments),
     parts: {

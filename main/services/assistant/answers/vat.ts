@@ -455,9 +455,9 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
       ? `${sides.join(", ")}; saldo ${signed(sumMoney(found, ({ balance }) => balance))}`
       : others.length === 0
         ? standingOf(only, reading, context)
-        : context.companyCount > 1 && exceeds(left, 0)
+        : context.companyCount > 1 && exceeds(sumMoney(unpaid, leftOf), 0)
           ? `da versare ${openText(
-              found.filter((one) => exceeds(leftOf(one), 0)),
+              found.filter((one) => exceeds(leftOf(one), 0) && !isOnlyInterest(one)),
               period.label,
               context,
             )}`

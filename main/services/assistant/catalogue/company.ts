@@ -12,7 +12,7 @@ export const company: Topic[] = [
     id: "vat",
     subject: "iva",
     examples: `
-      quanta iva devo versare / la prossima iva quando scade e quant'è / iva trimestrale quanto viene / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
+      quanta iva devo versare / la prossima iva quando scade e quant'è / iva trimestrale quanto viene / chi versa l'iva trimestrale e quanto deve / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
       liquidazione / verifica della liquidazione / la liquidazione quadra / i registri quadrano
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
@@ -56,7 +56,7 @@ export const company: Topic[] = [
     id: "f24",
     subject: "f24",
     examples: `
-      quali f24 devo pagare / chi paga il 16 / chi ha da versare il 16 / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
+      quali f24 devo pagare / chi paga il 16 / chi ha da versare il 16 / chi deve pagare cosa il 16 / a febbraio cosa devo versare / quali clienti pagano l'inps a febbraio / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
       quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
