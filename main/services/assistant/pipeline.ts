@@ -12,6 +12,7 @@ import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
 import { costOfThing } from "./answers/results";
 import { worksInStudio } from "./answers/studio";
+import { meaningOfTerm } from "./answers/terms";
 import { namedInvoice } from "./answers/which-invoice";
 import { handIn, requestToHandIn } from "./answers/work";
 import { topicOf } from "./catalogue/catalogue";
@@ -115,10 +116,12 @@ async function answerTo(
   const said = conciseAnswer([place, place && isOfPlace ? undefined : contentOf(answer, context)]);
   // The steps of somebody else name what he sees.
   const told = guide && otherDoer(guide[1], context) ? said : withOwnNames(said, context);
-  const own = [
-    reading.isDoubtful && topic?.answer && !invoice && !guide ? withDoubt(told, reading) : told,
-    ...controls,
-  ].join("\n");
+  const term = invoice ? undefined : meaningOfTerm(reading);
+  const isDoubtful = reading.isDoubtful && topic?.answer && !invoice && !guide;
+  // What a word means is certain, whatever else may have been asked.
+  const own = term
+    ? [term, ...(topic && !isDoubtful ? [told, ...controls] : [])].join("\n")
+    : [isDoubtful ? withDoubt(told, reading) : told, ...controls].join("\n");
   const { text: wording, engineLabel } =
     decideKelvoHybridRoute(text, Boolean(intent)) === "immediate"
       ? { engineLabel: "Kelvo - risposta immediata sui dati verificati della sessione" }

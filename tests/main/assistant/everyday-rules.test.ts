@@ -104,6 +104,15 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
   });
 
+  test.each([
+    ["cosa vuol dire imponibile", "In breve: l'imponibile e l'importo senza IVA"],
+    ["che differenza c'è tra detrarre e dedurre", "In breve: detrarre vuol dire togliere l'IVA"],
+    ["cos'è il reverse charge", "In breve: con il reverse charge l'IVA la versa chi compra"],
+    ["che cos'è l'iva per cassa", "Risposta: con l'IVA per cassa"],
+  ])("who doesn't know the words is told what they mean: %j", async (question, said) => {
+    expect(await firstLine(withVat, question)).toContain(said);
+  });
+
   test("after the rule on the stamp duty, whether the own invoices bear it", async () => {
     const heard = await firstLine(underFlatRate, ["quando ci va il bollo in fattura", "e sulle mie di aprile c'era?"]);
     expect(heard).toMatch(/^No\. Aprile 2026, fatture emesse: il bollo manca/);

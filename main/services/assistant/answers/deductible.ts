@@ -1,6 +1,6 @@
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
-import { both, type Case, tells, toldCase, verdictOn } from "./told";
+import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
 // What of a cost is taken off the taxes, and whether its VAT comes back.
 
@@ -41,6 +41,11 @@ const things: Thing[] = [
     told: both("(?:benzin\\w+|gasolio|carburant\\w+|diesel)", "(?:scontrin\\w+|sched[ae]|ricevut\\w+)"),
     is: "no",
     said: "per il carburante serve la fattura elettronica, pagata con carta o bonifico: lo scontrino e la scheda carburante non bastano.",
+  },
+  {
+    told: /\b(?:da|di|fornitor\w) (?:un[oa]? )?(?:\w+ )?forf\w+/,
+    is: "si",
+    said: "la fattura di un fornitore in regime forfettario si deduce come le altre. Non c'e IVA, quindi non c'e nulla da detrarre.",
   },
   {
     told: /\b(?:buttat\w+|buttare|rovinat\w+|distrutt\w+|rott[aeio]|avariat\w+)\b/,
@@ -218,8 +223,8 @@ function lines(reading: Reading): string[] {
 }
 
 /** Under the flat rate costs are not counted one by one. */
-export function deductible(reading: Reading, { accountingRegime }: AiContext): string[] {
-  if (accountingRegime === "forfettario") {
+export function deductible(reading: Reading, context: AiContext): string[] {
+  if (isUnderFlatRate(reading, context)) {
     const isOfContributions = tells(/\b(?:inps|contribut\w+)\b/, reading);
     return isOfContributions
       ? [

@@ -203,7 +203,7 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   const period = isPaidThen ? yearBefore(year) : (named ?? (isYoung ? yearBefore(year) : year));
   const [company, ...others] = context.companies.values();
   const asksForYear =
-    /\b(tass[ae]|sostitutiva|inps|contributi|accantonar\w*|da parte)\b/.test(plain) &&
+    /\b(tass[ae]|sostitutiva|inps|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via)\b/.test(plain) &&
     /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;

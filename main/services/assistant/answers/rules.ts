@@ -9,7 +9,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { smallAsset, yearsOfDepreciation } from "./deductible";
-import { type Case, tells, toldCase, verdictOn } from "./told";
+import { type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 import { asksWhen } from "./verdict";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
@@ -21,9 +21,8 @@ export type Rule = (reading: Reading, context: AiContext) => string[];
 export const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
 
 /** The yearly VAT return. */
-export const vatReturn: Rule = (reading, { accountingRegime }) => {
-  const isFlat = accountingRegime === "forfettario" || tells(/\bforf\w+/, reading);
-  const rule: Omit<Case, "told"> = isFlat
+export const vatReturn: Rule = (reading, context) => {
+  const rule: Omit<Case, "told"> = isUnderFlatRate(reading, context)
     ? {
         is: "no",
         said: "in regime forfettario la dichiarazione IVA non si presenta. Resta la dichiarazione dei redditi.",
@@ -38,7 +37,7 @@ export const vatReturn: Rule = (reading, { accountingRegime }) => {
 const services =
   /\b(serviz|pubblicit|abbonament|software|licenz|consulen|hosting|dominio|inserzion|app\b|cloud|google|facebook|meta\b|instagram|linkedin|adobe|microsoft|zoom|canva|booking|airbnb|font\b|programm|plugin|cors[oi]\b|ebook)/;
 const goods =
-  /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|raccord|tub[io]\b|tessut|stoff|bors[ae]|vestit|camici|legno|component|comprat[oa] (?!un (?:software|servizio)))/;
+  /\b(ben[ie]\b|merc[ei]|material|prodott|pezzi|macchinari|attrezzatur|raccord|tub[io]\b|tessut|stoff|bors[ae]|vestit|camici|legno|component|compr[aoi]\w* (?!un (?:software|servizio)))/;
 
 const outsideUnion =
   /\b(cina|cines|svizzer|american|america|stati uniti|usa\b|ingles|inghilterra|regno unito|londra|turc|giappon|india\b|extra ?-?(?:ue|cee|europ)|fuori (?:ue|europa))/;
@@ -71,7 +70,7 @@ function integrationOf(plain: string): string {
 }
 
 /** The types of documents, and those that integrate a purchase. */
-export const documentTypes: Rule = (reading, { accountingRegime }) => {
+export const documentTypes: Rule = (reading, context) => {
   // With the names as they were typed: a supplier tells what was bought.
   const plain = plainText([reading.goesOnFrom, reading.text].filter(Boolean).join(" "));
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
@@ -90,7 +89,7 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
     ];
   }
   if (
-    accountingRegime !== "forfettario" &&
+    context.accountingRegime !== "forfettario" &&
     /\b(?:fornitor\w+|da (?:un )?|acquist\w+ .*)(?:in )?(?:regime )?forfet+ar/.test(plain)
   ) {
     return [
@@ -105,7 +104,7 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
       askTheProfessional,
     ];
   }
-  const isFlat = accountingRegime === "forfettario" || tells(/\bforfet+ar/, reading);
+  const isFlat = isUnderFlatRate(reading, context);
   const asksForTerm =
     !isInland(plain) && /\b(?:entro|termin\w+|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
   const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
@@ -139,8 +138,8 @@ export const documentTypes: Rule = (reading, { accountingRegime }) => {
   ];
 };
 
-export const splitPayment: Rule = (reading, { accountingRegime }) => [
-  ...(accountingRegime === "forfettario" || tells(/\bforf\w+/, reading)
+export const splitPayment: Rule = (reading, context) => [
+  ...(isUnderFlatRate(reading, context)
     ? [
         "Risposta: no, lo split payment non vale per chi e in regime forfettario: in fattura non c'e IVA e incassi l'intero importo.",
       ]
@@ -155,7 +154,7 @@ export const splitPayment: Rule = (reading, { accountingRegime }) => [
 
 /** "Pago un fotografo, devo togliergli la ritenuta?", but not "mi hanno pagato di meno". */
 const paysSomebody =
-  /\b(?:pago|paghiamo|(?:ho|abbiamo) (?:pagato|preso)|\w{2,}(?:ar|er|ir)(?:gli|le)|gli (?:facci\w+|tolg\w+|trat+en\w+|teng\w+|pag\w+|do))\b/;
+  /\b(?:pago|paghiamo|(?:ho|abbiamo) (?:pagato|preso)|\w{2,}(?:ar|er|ir)(?:gli|le)|gli (?:facci\w+|tolg\w+|trat+en\w+|teng\w+|pag\w+|do)|(?:trat+en\w+|togl\w+|tolg\w+|tener\w+) (?:\w+ )?(?:al|allo|alla|all|a un|a una)(?! client\w*| xcliente))\b/;
 const ofProfessionals = /\b(?:parcell\w+|avvocat\w+|consulent\w+|notai\w+|geometr\w+|architett\w+|quando|vers\w+)\b/;
 const ofOwnInvoices =
   /\b(?:client\w*|xcliente|fattur(?:o|iamo)|mi[ae] fattur\w|(?:mi|ci) (?:ha|hanno|trat+\w+|tien\w+|togl\w+|pag\w+|dev\w+|chied\w+))\b/;

@@ -2,7 +2,7 @@ import { vatNatures } from "../../../../shared/fiscal-catalogs";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { wording } from "./flat-rate";
-import { both, type Case, tells, toldCase, verdictOn } from "./told";
+import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
 // Which VAT goes on what is sold: its rate, or the code of nature that stands in its place.
 
@@ -57,7 +57,7 @@ function abroadLines(reading: Reading, isFlat: boolean): string[] {
 
 const isHome = "(?:cas[ae]|appartament\\w+|abitazion\\w+|condomini\\w*|bagn[oi]|vill[ae]|villett\\w+|palazzin\\w+)";
 const significant =
-  "(?:caldai\\w+|condizionator\\w+|climatizzator\\w+|infiss\\w+|finestr\\w+|sanitari|rubinett\\w+|ascensor\\w+|videocitofon\\w+)";
+  "(?:ben[ei] significativ\\w+|caldai\\w+|condizionator\\w+|climatizzator\\w+|infiss\\w+|finestr\\w+|sanitari|rubinett\\w+|ascensor\\w+|videocitofon\\w+)";
 const building =
   "(?:impiant\\w*|cantier\\w*|edil\\w*|costru\\w+|tubatur\\w+|idraulic\\w+|elettric\\w+|caldai\\w+|pulizi\\w+|demoli\\w+|bagn[oi])";
 const work =
@@ -193,8 +193,8 @@ const allNatures =
   "N6.3 subappalti edili e N6.7 impianti, pulizie, demolizioni e completamento di edifici (in reverse charge: l'IVA la versa il cliente), N2.2 regime forfettario, N2.1 servizi a imprese estere, N3.1 esportazioni, N3.2 cessioni a imprese UE, N4 operazioni esenti, N1 anticipazioni in nome e per conto del cliente.";
 
 /** What goes on the invoice: a rate, or no VAT and why. */
-export function vatOnSale(reading: Reading, { accountingRegime }: AiContext): string[] {
-  const isFlat = accountingRegime === "forfettario";
+export function vatOnSale(reading: Reading, context: AiContext): string[] {
+  const isFlat = isUnderFlatRate(reading, context);
   if (tells(abroad, reading)) return abroadLines(reading, isFlat);
   if (isFlat) {
     const said = "in regime forfettario non si mette l'IVA: riga con IVA 0% e natura N2.2.";

@@ -5,7 +5,7 @@ import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { wording } from "./flat-rate";
 import { askTheProfessional, type Rule } from "./rules";
-import { type Case, tells, toldCase, verdictOn } from "./told";
+import { type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
 // What whoever sells has to write, by when, and what becomes of it when the sale changes or isn't paid.
 
@@ -328,8 +328,8 @@ export function cashLimit(reading: Reading): string[] {
 const cashVat =
   "versi l'IVA delle fatture quando il cliente paga, al piu tardi dopo un anno, e detrai quella degli acquisti quando li paghi. Vale per le fatture a imprese e professionisti, non a privati, fino a 2 milioni di euro di volume d'affari (art. 32-bis del D.L. 83/2012).";
 
-export function unpaidVat(reading: Reading, { accountingRegime }: AiContext): string[] {
-  if (accountingRegime === "forfettario") {
+export function unpaidVat(reading: Reading, context: AiContext): string[] {
+  if (isUnderFlatRate(reading, context)) {
     const said =
       "in regime forfettario paghi le tasse solo su cio che incassi, e in fattura non c'e IVA da versare o da recuperare.";
     return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];

@@ -9,7 +9,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { stampDutyDate, stampDutyOf } from "./due";
 import { inTime, invoiceLines, readLine } from "./invoices";
-import { both, type Case, tells, toldCase, verdictOn } from "./told";
+import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
 // The stamp duty on electronic invoices.
 
@@ -72,7 +72,7 @@ const wayToPay =
 const asksForTerm =
   /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
 
-function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
+function answerOn(reading: Reading, context: AiContext): string {
   const { amount, text } = reading;
   const told = toldCase(cases, reading);
   if (told) return verdictOn(told, reading);
@@ -83,7 +83,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
   if (asksForWay.test(plainText(text))) {
     return /\b(?:pag|vers)\w+/.test(plainText(text)) ? wayToPay : verdictOn({ is: "si", said: way }, reading);
   }
-  const isFlat = accountingRegime === "forfettario";
+  const isFlat = isUnderFlatRate(reading, context);
   if (amount && amount.from === amount.to && amount.to > 2 && (isFlat || tells(isWithoutVat, reading))) {
     return amount.to > 77.47
       ? verdictOn(
@@ -110,7 +110,7 @@ function answerOn(reading: Reading, { accountingRegime }: AiContext): string {
       reading,
     );
   }
-  const isWithVat = accountingRegime !== undefined && !tells(isWithoutVat, reading);
+  const isWithVat = context.accountingRegime !== undefined && !tells(isWithoutVat, reading);
   return isWithVat
     ? verdictOn({ is: "no", said: `sulle fatture con IVA il bollo non va; ${rule}` }, reading)
     : `il bollo ${rule}`;

@@ -1,3 +1,4 @@
+import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 
@@ -19,6 +20,14 @@ function tellings({ text, plain, goesOnFrom = "", parties }: Reading): string[] 
 /** Whether the question, or the one that it goes on from, speaks of something. */
 export function tells(words: RegExp, reading: Reading): boolean {
   return tellings(reading).some((text) => words.test(text));
+}
+
+const ofOther =
+  "\\b(?:da|di|a|del|dal|al|allo|fornitor\\w|professionist\\w|consulent\\w|avvocat\\w)(?: un[oa]?)?(?: in regime)? ";
+
+/** Whether the flat rate is the asker's own, or that of somebody whom a firm asks about; not that of who is paid. */
+export function isUnderFlatRate(reading: Reading, { accountingRegime }: AiContext): boolean {
+  return accountingRegime === "forfettario" || tells(new RegExp(`(?<!${ofOther})\\bforf\\w+`), reading);
 }
 
 /**

@@ -41,7 +41,7 @@ export const laws: Topic[] = [
       che codice uso per la ritenuta dell'avvocato ed entro quando la pago / codice e scadenza dell'iva di giugno
       che numero scrivo nella casella del tributo / numero da mettere nell'f24 per l'iva di luglio
       numerino per la sostitutiva nell'f24 / che sigla metto per gli artigiani inps / causale contributo inps nell'f24
-      a cosa corrisponde il 1040 / il 6035 a cosa serve / cos'è il codice 1792 / 6099 che tributo è / 3850 cosa pago
+      a cosa corrisponde il 1040 / il 6035 a cosa serve / cos'è il codice 1792 / 6099 che tributo è / 3850 cosa pago / 1001 cos'è
       con quale codice si versa la ritenuta del geometra / l'imposta di bollo con che numero la verso
       sto compilando l'f24 cosa scrivo come tributo / sezione erario cosa ci scrivo per l'iva
       per gli interessi del ravvedimento che codice va
@@ -108,7 +108,8 @@ export const laws: Topic[] = [
       che iva ha il vino / con che iva vendo / iva di un corso / iva sulla consulenza
       come faccio una fattura a un cliente estero / fattura a un cliente tedesco / fatturare all'estero
       fattura per cliente svizzero / come fatturo a un cliente francese / vendo a un cliente extra ue come fatturo
-      a un cliente straniero metto l'iva / posso fare fattura a un cliente tedesco con iva / un cliente estero paga l'iva
+      a un cliente straniero metto l'iva / posso fare fattura a un cliente tedesco con iva / un cliente estero paga l'iva / i clienti esteri pagano l'iva
+      vendo solo una caldaia senza montarla
       vendo online a un privato francese che iva metto / un turista compra in negozio gli tolgo l'iva
       lavoro per una ditta svizzera con iva o senza / fattura a un'azienda spagnola
       lavoro per una ditta di berlino come fatturo / faccio un sito per un cliente di parigi come lo fatturo
@@ -233,7 +234,7 @@ export const laws: Topic[] = [
       td07 cosa significa
       pago un abbonamento a un sito estero la fattura è senza iva va bene così / l'abbonamento a figma è senza iva va bene
       zoom mi fattura senza iva / una piattaforma estera mi fattura le commissioni / le commissioni di booking come le gestisco
-      etsy mi addebita delle commissioni
+      etsy mi addebita delle commissioni / per un corso online di una scuola americana devo versare l'iva
     `,
     { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
@@ -366,7 +367,7 @@ export const laws: Topic[] = [
       cosa devo scrivere in fattura per il forfettario / cosa scrivo in fattura
       ho paura di sforare il tetto dei forfettari / a quanto sta il tetto del regime
       se a dicembre arrivo a 86mila che mi succede / quella frase lunga della legge 190 la devo mettere sempre
-      di cento euro che incasso quanti vanno in tasse / su 1000 euro quanto va via tra tasse e contributi
+      di cento euro che incasso quanti vanno in tasse / su 1000 euro quanto va via tra tasse e contributi / quanto metto via su 3000 euro
       sto sotto il limite per restare nel regime agevolato / quanto spazio ho ancora prima di perdere il regime agevolato
       quando si esce subito dal forfettario / passo all'ordinario se supero il limite
       ai fini degli 85000 conta il fatturato o l'incassato / il 78 per cento cosa sarebbe
@@ -554,6 +555,7 @@ export const laws: Topic[] = [
       il cliente paga metà prima dei lavori cosa emetto / ha versato una parte prima di iniziare devo fatturarla
       sulla fattura finale come sottraggo quello che mi ha già dato / per l'acconto serve una fattura a parte
       paga metà adesso e metà fra un mese come funziona con la fattura / metà prima e metà alla fine come fatturo
+      mi paga metà subito e metà a fine lavori / vuole dare metà adesso e il resto alla fine
       una sposa lascia una caparra fattura o scontrino / mi lascia 200 euro per prenotare cosa gli do
       la prima parte me la paga subito la fatturo
     `,
@@ -611,7 +613,7 @@ export const laws: Topic[] = [
       i sette zeri quando si usano / che codice si usa per uno straniero / xxxxxxx quando si mette
       una ditta non mi ha dato il codice sdi / fattura a un pensionato cosa metto come destinatario
       codice ufficio di una scuola / codice ipa del comune dove lo trovo
-      ha solo il codice fiscale basta / con il solo codice fiscale posso fatturare / non ha partita iva va bene il codice fiscale
+      il condominio vuole il codice fiscale in fattura / ha solo il codice fiscale basta / con il solo codice fiscale posso fatturare / non ha partita iva va bene il codice fiscale
     `,
     { sources: ["ADE-FE-GUIDA-001"] },
   ),
@@ -645,11 +647,12 @@ export const laws: Topic[] = [
       iva indetraibile sul telefono / iva indetraibile auto / limite spese di rappresentanza / la posso mettere nelle spese / lo metto nei costi
       omaggio al cliente ci va lo scontrino / regalo merce del negozio cosa devo fare
       rimborso chilometrico deducibile / compro un'auto a mio nome la scarico con la ditta / ho perso lo scontrino posso scaricare lo stesso
-      ho buttato della merce rovinata e l'iva / merce rotta da buttare / la merce scaduta la scarico
+      ho buttato della merce rovinata e l'iva / ho buttato delle giacche rovinate cosa devo fare / merce rotta da buttare / la merce scaduta la scarico
       lo scontrino del gasolio basta / basta lo scontrino per il carburante
       il gasolio del furgone lo posso scalare tutto / mi sono presa un ipad per lavoro
       i manichini nuovi posso metterli tra le spese / la parte di bolletta di casa la posso usare
       mi conviene intestare l'auto alla ditta / posso far passare come spesa un viaggio / il cellulare nuovo a metà o tutto
+      la fattura di un fornitore forfettario la scarico
       da forfettaria posso scaricare qualcosa / una cena con gli amici la faccio passare
     `,
     { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"], answer: ofAssets(deductible) },
