@@ -254,8 +254,10 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
 }
 
 /** A condition that was understood and that the answer can't take. */
-function ignoredBy({ takes = [], intent }: Topic, { parties, time, amount, accounts }: Reading): string[] {
+function ignoredBy({ takes = [], intent }: Topic, reading: Reading): string[] {
   if (!intent) return [];
+  // What only the question before spoke of may be left out in silence.
+  const { parties, time, amount, accounts } = reading.itself ?? reading;
   return [
     parties.length > 0 && !takes.includes("party") && parties[0]!.denominazione,
     time && !takes.includes("time") && !isOfNow(time) && `"${time.period.label}"`,

@@ -9,7 +9,7 @@ import { closeSentence, counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { type AskedAmount, notYetLate } from "../reading/conditions";
+import type { AskedAmount } from "../reading/conditions";
 import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -247,8 +247,9 @@ function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading["pick"
 }
 
 /** What narrows the documents down, as it stands in the first line. */
-function conditionsOf({ accounts, unknown, amount }: Reading): string[] {
+function conditionsOf({ accounts, unknown, amount, besides }: Reading): string[] {
   return [
+    ...(besides?.invoice ? ["oltre a quella"] : []),
     ...accounts.map(({ description }) => description),
     ...(unknown.length > 0 ? [`con "${unknown.join(" ")}"`] : []),
     ...(amount ? [boundsText(amount)] : []),
@@ -420,6 +421,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
             : 'Apri "Spese, F24 e banca" per i movimenti di cassa e banca.',
         professional: professionalLine(context, isOfSomething && exceeds(open.overdue, 0)),
       },
+      actions: missing.length === 1 ? [openInvoice(missing[0]!)] : undefined,
     };
   };
 }
@@ -470,7 +472,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const all = fitting(context.invoices, { ...reading, amount: isOfInvoices ? reading.amount : undefined }, context);
     // What is late is to be paid this week, too.
     const isNow = period !== undefined && isWithin(period, todayUtc()) && !/\bscad/.test(reading.plain);
-    const isToCome = reading.pick === "next" || notYetLate.test(plainText(reading.text));
+    const isToCome = reading.pick === "next" || reading.isAhead;
     const isOwed = (invoice: Invoice) =>
       cycles.includes(invoice.cycle) &&
       !(isToCome && isOverdue(invoice)) &&

@@ -34,11 +34,14 @@ export function openOf(invoice: Invoice, context: AiContext): number {
 }
 
 /** With whom: "Rossi S.r.l.", "tutti i clienti". */
-export function whoOf({ parties }: Pick<Reading, "parties">, cycle: InvoiceCycle | undefined): string {
+export function whoOf(
+  { parties, besides }: Pick<Reading, "parties" | "besides">,
+  cycle: InvoiceCycle | undefined,
+): string {
   const names = [...new Set(parties.map(({ denominazione }) => denominazione))];
   if (names.length > 0) return names.join(" e ");
   if (!cycle) return "tutti i clienti e fornitori";
-  return cycle === "attiva" ? "tutti i clienti" : "tutti i fornitori";
+  return `${besides?.parties ? "gli altri" : "tutti i"} ${cycle === "attiva" ? "clienti" : "fornitori"}`;
 }
 
 /** On which sides the user deals with somebody; without a name the asked one. */
@@ -53,14 +56,15 @@ export function cyclesWith({ parties }: Reading, context: AiContext, asked: Invo
 /** The conditions that any question on invoices can take, beside the time. */
 export function fitting(
   invoices: readonly Invoice[],
-  reading: Pick<Reading, "parties" | "accounts" | "amount" | "overdue" | "isPartly" | "unknown">,
+  reading: Pick<Reading, "parties" | "accounts" | "amount" | "overdue" | "isPartly" | "unknown" | "besides">,
   context: AiContext,
 ): Invoice[] {
-  const { parties, accounts, amount, overdue, isPartly, unknown } = reading;
+  const { parties, accounts, amount, overdue, isPartly, unknown, besides } = reading;
   const ids = new Set(parties.map(({ id }: Counterparty) => id));
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
   const latest = overdue && lateSince(overdue.days);
   return invoices.filter((invoice) => {
+    if (besides?.invoice === invoice.id || besides?.parties?.includes(invoice.customerId)) return false;
     if (ids.size > 0 && !ids.has(invoice.customerId)) return false;
     if (codes.size > 0 && !invoice.lines.some(({ accountCode }) => codes.has(accountCode))) return false;
     if (latest && invoice.dueDate > latest) return false;

@@ -29,7 +29,7 @@ const forms: [Asked, RegExp][] = [
   ["months", /\b(?:che|quali) (?:sono i )?mesi\b/],
   [
     "since",
-    /\bda quanto\b|\bda quando\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b/,
+    /\bda (?:quanto|quando|quant e|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b/,
   ],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [

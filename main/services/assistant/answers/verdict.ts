@@ -1,6 +1,7 @@
 import { exceeds } from "../../../../shared/money";
 import type { Reading } from "../reading/reading";
 import { ofStanding } from "../reading/references";
+import { inPresent } from "../reading/tense";
 import { plainText, withoutGreeting } from "../reading/words";
 
 // "Si" or "No", for whoever asks whether something is so.
@@ -9,7 +10,7 @@ const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|c
 const asksWhether =
   /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
-  /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
+  /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat|dat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
 
 /** Whether no word asks for anything but "si" or "no". */
@@ -49,7 +50,7 @@ export function asksLess({ text }: Pick<Reading, "text">, isOwed = false): boole
 const notPaid = /\bnon (?:ancora )?(?:pagat|incassat|saldat)\w*/i;
 
 function whether({ text, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">): string | undefined {
-  const said = plainText(withoutGreeting(text)).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
+  const said = inPresent(plainText(withoutGreeting(text))).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
   // "Quanto ho fatturato? E incassato?"
   if (/^e (?:pagat|versat|saldat|incassat)o$/.test(said) && /\bquant/.test(plainText(goesOnFrom))) return undefined;
   return asksWhether.test(said) && !asksWhat.test(said) && !eitherWay.test(said) ? said : undefined;
@@ -64,7 +65,12 @@ interface Amounts {
 /** Whether all is paid: "Rossi ha pagato?", "ho versato l'IVA di ottobre?", "siamo in regola con Enel?" */
 export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts): string | undefined {
   const said = whether(reading);
-  if (!said || (!isDone.test(said) && !ofStanding.test(said))) return undefined;
+  if (
+    !said ||
+    /\b(?:pagat|versat|saldat|incassat|dat)o qualcosa\b/.test(said) ||
+    (!isDone.test(said) && !ofStanding.test(said))
+  )
+    return undefined;
   if (!exceeds(open, 0)) return exceeds(paid, 0) ? "Si" : undefined;
   if (exceeds(overdue, 0)) return exceeds(paid, 0) && !ofStanding.test(said) ? "No, non tutto" : "No";
   return ofStanding.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
@@ -79,7 +85,7 @@ export function owedVerdict(reading: Reading, open: number): string | undefined 
 
 /** Whether there are such documents: "e arrivata la fattura di Enel?", "ho fatto fatture a Rossi?" */
 export function existsVerdict({ text }: Reading, count: number): string | undefined {
-  const said = plainText(text);
+  const said = inPresent(plainText(text));
   // "Ho lavorato di piu nei primi mesi?" isn't answered by that there was work.
   if (!asksWhetherThereAre.test(said) || asksWhat.test(said) || /\b(?:di piu|di meno|meglio|peggio)\b/.test(said))
     return undefined;

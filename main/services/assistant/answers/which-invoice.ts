@@ -118,7 +118,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     if (picked) return { ...picked, matters };
   }
   // "Quella di Enel di quand'e?" after what is late is the late one.
-  const ofThose = isOneOfThose(own) ? { ...own, overdue: lateBefore(reading) } : own;
+  const ofThose = isOneOfThose(own)
+    ? { ...own, time: own.time ?? (reading.by === "issue" ? reading.time : undefined), overdue: lateBefore(reading) }
+    : own;
   const named = isOnInvoices(own) ? describedInvoice(ofThose, things, matters, context) : undefined;
   if (named) return { ...named, matters };
   const [invoice, ...more] = spokenOf?.invoices ?? [];

@@ -379,6 +379,7 @@ export const records: Topic[] = [
       come siamo messi con Rossi / come siamo messi con Enel / a che punto siamo con Rossi
       da quando è cliente Rossi / da quando compra da me Rossi
       raccontami di Rossi / tutto su Rossi / con Rossi com'è andata finora
+      Rossi com'è messo / come sta messo Bianchi / come stanno le cose con Enel
     `,
     answer: partyAnswer,
     takes: ["party", "time"],

@@ -14,6 +14,8 @@ export interface Conditions {
   amount?: AskedAmount;
   /** What is late, and by how many days at least. */
   overdue?: { days: number };
+  /** What isn't late yet. */
+  isAhead?: boolean;
   /** What was paid only in part. */
   isPartly?: boolean;
   vat?: "with" | "without";
@@ -108,12 +110,13 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     )
   )
     found.overdue = { days: 1 };
+  if (notYetLate.test(rest)) found.isAhead = true;
   if (ofPart.test(rest)) found.isPartly = true;
   return { ...found, rest };
 }
 
 /** "Debiti non ancora scaduti" are those to come. */
-export const notYetLate = /\bnon (?:ancora |sono |e |gia )*scadut\w*/;
+const notYetLate = /\bnon (?:ancora |sono |e |gia )*scadut\w*/;
 
 /** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
 const ofPart =

@@ -10,6 +10,10 @@ const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})`);
 const weMust = "(?:devo|dobbiamo|debbo|dovevo|dovevamo|ho da|abbiamo da|c e da)(?: ancora| gia)?";
 const weHave = "(?:ho|abbiamo)(?: gia| mai)?";
 
+/** "Mi sono arrivati", but not the invoice. */
+const moneyCame =
+  "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) (?:gia |ancora )?(?:arrivat|entrat)\\w(?! (?:la |una |le |delle |qualche |altre )?(?:fattur|bollett|nuov))";
+
 /** They owe and pay the user. */
 const incoming = any(
   "client",
@@ -24,7 +28,7 @@ const incoming = any(
   "quando (?:paga|pagano|salda|saldano)\\b",
   // Who should have paid owes the user.
   "dev(?:e|ono) (?:gia )?aver\\w* (?:gia )?(?:pagat|saldat|dat)",
-  "(?:ricevere|prendere|prendo|prendiamo|pagarmi|pagarci|portat\\w+ a casa)\\b",
+  "(?:ricevere|(?:da|di) avere|prendere|prendo|prendiamo|pagarmi|pagarci|portat\\w+ a casa)\\b",
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei |qualche )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
   "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere)",
@@ -37,7 +41,8 @@ const incoming = any(
   "(?<!\\bdev\\w+ )in giro\\b",
   "(?:ancora|soldi(?: ho| abbiamo)?) fuori\\b",
   "(?:soldi|euro|quanto) (?:mi |sto |stiamo )?aspett(?:o|iamo|ando)\\b",
-  "aspett\\w+ (?:ancora )?(?:dei )?(?:soldi|pagament|bonific)",
+  "aspett\\w+ (?:ancora )?(?:\\w{3,5} )?(?:soldi|pagament|bonific)",
+  moneyCame,
   "(?:soldi|pagamenti|bonifici) in arrivo",
   "(?:pagament[oi]|bonific[oi]|soldi) ricevut",
   "far(?:mi|ci) pagare",
@@ -77,11 +82,15 @@ const outgoing = any(
   "(?:dimenticato di pagare|a posto con|in regola con|in pari|per pagare)",
 );
 
+/** "Com'e messo?", "e fermo da marzo" */
+const howOneStands = "(?:e|sono|sta|stanno|stiamo|siamo) (?:\\w+ )?(?:mess|ferm)[oaie]\\b";
+
 const done = "(?:pagat|saldat|incassat|versat)\\w";
 
 /** Still to be paid. */
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
+  `non ${moneyCame}`,
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
@@ -112,7 +121,7 @@ const open = any(
   "gia passat[aei]",
   "(?:a posto|in regola)\\b",
   "in pari\\b",
-  "mess[oaie] (?:peggio|male)\\b",
+  howOneStands,
   "dimenticato di pagare",
   "pagament\\w+ (?:piu )?urgent",
   // "Mi hanno pagato tutti?" asks who hasn't; of somebody who is named, what he has paid tells more.
@@ -126,7 +135,7 @@ const settled = any(
   "(?:ho|abbiamo) (?:gia )?pres[oi]\\b(?!.*\\b(?:xfornitore|fornitor))",
   "(?:incass|intasc|pagat|saldat|sborsat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
   "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
-  "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) arrivat\\w(?! (?:la |una |le |delle |qualche |altre )?(?:fattur|bollett|nuov))",
+  moneyCame,
   `${weHave} (?:dato|tirato fuori)\\b`,
   "quanto (?:ho|abbiamo) visto",
   "portat\\w+ a casa",

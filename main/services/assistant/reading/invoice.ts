@@ -134,13 +134,21 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:soldi|bonifico|acconto)",
     ),
   ],
-  ["party", any("(?:di|a|per|da) chi", "chi", "(?:di |a |per )?(?:che|quale) (?:client|fornitor|ditt)\\w*")],
+  [
+    "party",
+    any(
+      "(?:di|a|per|da) chi",
+      "chi (?:e|era) (?:il |la |l )?(?:client|fornitor|ditt)\\w*",
+      "chi",
+      "(?:di |a |per )?(?:che|quale) (?:client|fornitor|ditt)\\w*",
+    ),
+  ],
   [
     "subject",
     any(
       "(?:per|di|a) (?:che )?cosa?",
       "(?:che|quale) (?:lavor|serviz|intervent)\\w+",
-      "cosa (?:c e|c era|riguarda|era|avevo|ho|abbiamo)(?: scritto| fatto| messo| fatturato| dentro)*",
+      "cos(?:a)? (?:c e|c era|riguarda|era|avevo|ho|abbiamo)(?: scritto| fatto| messo| fatturato| dentro| quel lavoro)*",
       "(?:riguarda|riferisc\\w+|descrizione|causale|oggetto)",
     ),
   ],

@@ -14,6 +14,8 @@ export interface Reading extends Conditions {
   before?: Reading;
   /** The invoice that it was answered with, by its id. */
   shown?: string;
+  /** What was told before "e gli altri?": an invoice or those who were named, by their ids. */
+  besides?: { invoice?: string; parties?: string[] };
   /** Who was the answer. */
   told?: { companies: Company[]; parties: Counterparty[] };
   /** What it says by itself, where the question before has added to it. */

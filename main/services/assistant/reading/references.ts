@@ -5,14 +5,15 @@ import { marks, meaningOf } from "./words";
 
 export const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
 const refersBack =
-  /\b(?:quest[aeio]|quell[aeio]|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano|si tratta)$/;
+  /\b(?:quest[aeio]|quell[aeio]|quei|quel|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano|si tratta)$/;
 /** How somebody stands, which is asked for today. */
-export const ofStanding = /\b(?:in regola|a posto|in pari)\b/;
+export const ofStanding =
+  /\b(?:in regola|a posto|in pari|(?:e|sono|sta|stanno|siamo) mess[oaie](?! (?:peggio|male|meglio)))\b/;
 /** "Mi deve di piu Rossi o Bianchi?" */
 export const ofOneOrOther = /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 export const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:ha (?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:ha (?:gia |mai )?(?:fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 export const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
@@ -28,13 +29,13 @@ export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
 export const ofOthers =
-  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\bil resto$|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
 export const ofOtherPeople =
   /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b(?! (?:mes|trimestr|ann|giorn))/;
 /** "E gli altri mesi?" */
 export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
-  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno)\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
+  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
@@ -47,14 +48,14 @@ function wordsLike(words: string): RegExp {
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic = wordsLike(`
    entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
-   mess… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
+   mess… ferm… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
    oltre import… somm… finora aspett… urgent… solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    riguard… registro registriamo metto mettiamo segno segniamo
    second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
-export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le|quant[ie]|quali)\b/;
+export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
 export const whichInvoices =
   /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|erano)\b|$)|\b(?:quali|che) (?:fattur|bollett|document)\w+ si tratta\b/;
@@ -62,10 +63,10 @@ export const whichInvoices =
 export const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */
 export const ofBoth =
-  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
+  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
-  /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao]) (?:piu|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
+  /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
 /** "E se e un ufficio?", "e per un condominio?" */
 export const supposes = /^(?:(?:e|ma|invece|anche) )*(?:se|per|con|in|a|senza)\b/;
 export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
@@ -109,6 +110,12 @@ export function isTopical(word: string): boolean {
     !withoutTopic.test(word) &&
     (isKnown(word) || !/^\d/.test(word))
   );
+}
+
+/** "E di camicie?" after the cloth */
+export function namesThing(plain: string): boolean {
+  const things = [...plain.matchAll(/\b(?:di|in|per|con) (?=([a-z]{4,})\b)/g)].map(([, thing]) => thing!);
+  return things.some((thing) => isTopical(thing) && !isKnown(thing) && !/^(?:solito|media)$/.test(thing));
 }
 
 function isKnown(word: string): boolean {

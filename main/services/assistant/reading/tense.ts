@@ -19,6 +19,12 @@ const future = new RegExp(`\\b(${Object.keys(verbs).join("|")})((?<!(?:arriv|ent
 const duty = /\bdovr(o|ei|a|ebbe|emo|emmo|anno|ebbero)\b/g;
 const possession = /\bavr(o|a|emo|anno)\b/g;
 
+/** "Non mi aveva gia dato qualcosa?" asks whether it is so. */
+const supposed =
+  /\bnon ((?:(?:mi|ci|gli|le|li|la|lo|l|ne|me|ce) )*)(?:av(?=ev)|(?=h|abb))(ho|ha|abbiamo|hanno|evo|eva|evamo|evano) gia\b/g;
+
+const had: Record<string, string> = { evo: "ho", eva: "ha", evamo: "abbiamo", evano: "hanno" };
+
 const was: Record<string, string> = { dovevo: "devo", doveva: "deve", dovevamo: "dobbiamo", dovevano: "devono" };
 
 /** "Quanto incassero" is "quanto devo incassare": what is to come is said in many forms, and means what is still open. */
@@ -26,6 +32,7 @@ export function inPresent(plain: string): string {
   return fromFuture(plain)
     .replace(/\bavr(ei|ebbe|emmo|ebbero) dovuto\b/g, (_, ending: string) => must[ending]!)
     .replace(/\bdovev(?:o|a|amo|ano)\b/g, (said) => was[said]!)
+    .replace(supposed, (_, whom: string, verb: string) => `${whom}${had[verb] ?? verb} gia`)
     .replace(/\b(mi|ci) tocca(?= \w+re\b)/g, (_, whom: string) => (whom === "mi" ? "devo" : "dobbiamo"))
     .replace(/\b(?:pag|tir|vers|incass|sald|d)ar\b/g, "$&e");
 }

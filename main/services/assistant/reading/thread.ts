@@ -1,7 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
 import { clientMark } from "./clients";
-import { notYetLate } from "./conditions";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
 import type { Reading } from "./reading";
@@ -13,6 +12,7 @@ import {
   howMuch,
   interrogative,
   isTopical,
+  namesThing,
   object,
   ofAll,
   ofAnyone,
@@ -82,7 +82,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isOneOfThose = own.pick !== undefined && oneOfThose.test(said);
   const isElliptic =
     !details.has(own.topic ?? "") &&
-    (!hasOwnTopic(own) || isOneOfThose || (isDealing(last.topic ?? "") && whichInvoices.test(said)));
+    (!hasOwnTopic(own) ||
+      isOneOfThose ||
+      (last.parties.length > 0 && ofOneInvoice.test(said)) ||
+      (isDealing(last.topic ?? "") && whichInvoices.test(said)));
   // "Siamo in pari coi pagamenti?" after the rent, or after somebody who was named
   const isStanding = isOpen(own.topic) && namesSomething(last) && standsSo.test(said) && !ofSide.test(said);
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "") || isStanding;
@@ -156,6 +159,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       companies,
       parties: before.parties,
       accounts: before.accounts,
+      besides: before.besides,
     };
   }
   // "Da chi?" after what was spent
@@ -209,17 +213,19 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     // "Da chi la aspettiamo?"
     documents: keepsNames || (pronoun.test(said) && !namesSomething(own)) ? before.documents : own.documents,
     accounts: keepsNames && !ofRest.test(own.plain) ? before.accounts : own.accounts,
-    unknown: keepsNames ? before.unknown : own.unknown,
+    unknown: keepsNames && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
       own.pick ??
       (goesOn && !interrogative.test(said) && !ofStanding.test(said) && !ofNext.test(said) ? before.pick : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
-    // What is still to come can't be late.
+    // What is still to come can't be late, and after what is late only that is asked for.
+    isAhead: own.isAhead ?? (isAhead && before.overdue ? true : isOfAnyone ? undefined : before.isAhead),
     overdue:
       own.overdue ??
-      (goesOn && !isAhead && !notYetLate.test(said) && (!namesSomething(own) || /\bsolo\b/.test(said))
+      (goesOn && !isAhead && !own.isAhead && (!namesSomething(own) || /\bsolo\b/.test(said))
         ? before.overdue
         : undefined),
+    besides: isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : before.besides,
     isPartly: own.isPartly ?? (goesOn && keepsNames ? before.isPartly : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each:
@@ -242,7 +248,12 @@ const withOwnCode: Record<string, string> = { "vat-advance": "acconto iva", "sta
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean {
   const isOne = /\b(?:qual\w*|chi)\b.*\b(?:piu|miglior\w*|peggior\w*)\b/.test(plain) && told?.parties.length === 1;
-  return isOne && !own.time && !namesSomething(own) && /^(?:(?:e|ma|entro|da) )*(?:quando|quanto)\b/.test(said);
+  return (
+    isOne &&
+    !own.time &&
+    !namesSomething(own) &&
+    (/^(?:(?:e|ma|entro|da) )*(?:quando|quanto)\b/.test(said) || whichInvoices.test(said))
+  );
 }
 
 /** Below that another case of a rule is no question of its own. */
@@ -358,6 +369,8 @@ function openOnes({ pick, isPartly, plain }: Reading, { topic }: Reading): strin
   if (/^(?:e |ma )?(?:qual[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
     return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
   }
+  // "Cosa mi deve arrivare?" after the documents that were asked for
+  if (awaited.has(topic ?? "") && /\barriva/.test(plain) && !/\b(?:soldi|bonific|pag)/.test(plain)) return "requests";
   if (!(pick === "urgent" || isPartly) || !topic) return undefined;
   if (isDealing(topic)) return isOpen(topic) ? topic : dealingAfter(topic, `aperte ${plain}`);
   return awaited.has(topic) ? "requests" : undefined;
@@ -399,8 +412,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   // Who buys and sells most is told by the same invoices.
   const isOfMoney = saysDealing(own.plain) || whichInvoices.test(own.plain);
   const topic =
-    spokenOf === "payment-days" && isOfMoney
-      ? "to-collect"
+    (spokenOf === "payment-days" || spokenOf === "party") && isOfMoney
+      ? dueWith(previous.parties, "to-collect")
       : spokenOf === "ranking" && saysDealing(own.plain)
         ? dealingOf(plain)
         : spokenOf;
@@ -430,7 +443,7 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   // "La paghiamo oggi, come la segno?"
   if (own.asks !== "data" && /\b(?:mand|invi|sped)\w*/.test(own.plain)) return own.topic ?? whole.topic;
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
-  if (isOther && whole.topic !== "ranking") return whole.topic;
+  if (isOther && whole.topic !== "ranking" && !ofBoth.test(own.plain)) return whole.topic;
   // "E quanto ha pagato?" after what a client of the firm has collected
   const isOfClient =
     previous.companies.length === 1 &&
@@ -503,17 +516,33 @@ function heldTogether({ before, time, topic }: Reading): Pick<Reading, "time" | 
   return { time: { ...time!, period: joined([one, other]), comparedWith }, dueTime: undefined };
 }
 
+/** All who were asked for one after the other. */
+function besidesNamed(last: Reading): Reading["besides"] {
+  const namedIn = ({ parties, told, before, topic }: Reading): string[] => {
+    const named = parties.length > 0 ? parties : (told?.parties ?? []);
+    return named.length === 0
+      ? []
+      : [...named.map(({ id }) => id), ...(before && before.topic === topic ? namedIn(before) : [])];
+  };
+  const parties = namedIn(last);
+  return parties.length > 0 ? { parties } : undefined;
+}
+
 /** Without what narrowed it down. Beside those that are paid, the others are open. */
 function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading {
-  const { topic, by, time } = before;
+  const { topic, by, time, shown } = before;
+  const besides = shown ? { invoice: shown } : undefined;
   if (time && by === "issue" && !isGeneral && (topic === "collected" || topic === "paid")) {
-    return { ...before, topic: topic === "paid" ? "to-pay" : "to-collect" };
+    return { ...before, besides, topic: topic === "paid" ? "to-pay" : "to-collect" };
   }
   // After one that has arrived the others are anybody's.
   const isOnOne = topic !== undefined && !isDealing(topic) && !isOfHim;
   return {
     ...before,
     plain: matterOf(before.plain),
+    besides,
+    // After what is late the rest isn't.
+    isAhead: before.overdue && !shown ? true : undefined,
     parties: isOnOne ? [] : before.parties,
     unknown: [],
     overdue: undefined,
@@ -536,6 +565,12 @@ function areOfThose({ topic, by, plain }: Reading): boolean {
   return (topic === "collected" || topic === "paid") && by === "issue" && /\b(?:fattur|bollett)/.test(plain);
 }
 
+/** "E Enel quando la devo pagare?" after what is to be paid this week */
+const ofWhen = /\b(?:quando|da quant[oi])\b/;
+
+/** "E la fattura di aprile?" after somebody's */
+const ofOneInvoice = /^(?:e |ma )?la (?:fattura|bolletta) d\w+ \w+$/;
+
 const standsSo = /\b(?:sono|siamo|stiamo) (?:gia |ancora |tutti )?(?:a posto|in regola|in pari|indietro|in ritardo)\b/;
 
 function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading, "time" | "dueTime" | "by"> {
@@ -551,6 +586,7 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
     // What is still open is so today.
     if (
       ofStanding.test(own.plain) ||
+      (by === "due" && ofWhen.test(own.plain) && namesSomething(own)) ||
       (isOpen(topic) && !isOpen(before.topic) && !(areOfThose(before) && !/\bdev\w+/.test(own.plain)))
     )
       return { by };

@@ -10,15 +10,19 @@ const fromMonthToMonth = new RegExp(`\\b((?:${shortMonths})[a-z]*) ?- ?(?=(?:${s
 
 /** A question in small letters without accents, with punctuation only inside numbers: "16/12", "1.200,50". */
 export function plainText(question: string): string {
-  return withoutAccents(question)
-    .toLowerCase()
-    .replaceAll("€", " euro ")
-    .replaceAll("%", " per cento ")
-    .replace(fromMonthToMonth, "$1 fino a ")
-    .replace(/[^a-z0-9.,/-]+/g, " ")
-    .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
-    .replace(/ +/g, " ")
-    .trim();
+  return (
+    withoutAccents(question)
+      .toLowerCase()
+      .replaceAll("€", " euro ")
+      .replaceAll("%", " per cento ")
+      .replace(fromMonthToMonth, "$1 fino a ")
+      // "N.c.", "s.r.l."
+      .replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, "")
+      .replace(/[^a-z0-9.,/-]+/g, " ")
+      .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
+      .replace(/ +/g, " ")
+      .trim()
+  );
 }
 
 const shortForms: Record<string, string> = {
