@@ -49,12 +49,16 @@ export function dueText({ isUntil, period }: NonNullable<Reading["dueTime"]>): s
   return isUntil ? `entro il ${formatIsoDate(period.to)}` : period.label;
 }
 
-/** What the tax office wants on a Saturday it wants on the next business day. */
+/** What the tax office wants on a Saturday it wants on the next business day; what is due after Christmas isn't due on it. */
 export function isTaxDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
   if (!dueTime) return isDueBy(item, { overdue });
   const { from, to } = dueTime.period;
-  const period = { ...dueTime.period, to: from === to ? taxDueDate(to) : to };
+  const period = { ...dueTime.period, to: from === to && isWeekend(to) ? taxDueDate(to) : to };
   return isDueBy(item, { dueTime: { ...dueTime, period }, overdue });
+}
+
+function isWeekend(day: string): boolean {
+  return new Date(day).getUTCDay() % 6 === 0;
 }
 
 /** What is to be sent by then, beside what is to be paid: invoices, and documents that the firm has asked for. */

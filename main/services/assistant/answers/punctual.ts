@@ -13,6 +13,8 @@ import { professionalLine } from "./parts";
 import { asksWho } from "./verdict";
 
 const onTime = /\b(?:in orario|puntual\w*|nei termini)\b/;
+/** "Chi ha pagato in ritardo l'IVA?" */
+const paidLate = /\b(?:pagat|versat)\w (?:\w+ ){0,3}(?:in ritardo|tardi|dopo la scadenza)\b/;
 
 function namesOf(ids: readonly string[], { companies }: AiContext): string {
   return ids.map((id) => companies.get(id)?.ragioneSociale).join(", ") || "Nessuno";
@@ -21,7 +23,8 @@ function namesOf(ids: readonly string[], { companies }: AiContext): string {
 /** "Ho sempre pagato l'IVA in orario?" is told by the day of each payment, and by what is late and still open. */
 export function punctualityAnswer(reading: Reading, context: AiContext, tax?: "iva"): Answer | undefined {
   const { text, time } = reading;
-  if (!onTime.test(plainText(text))) return undefined;
+  const isOfLate = paidLate.test(plainText(text));
+  if (!onTime.test(plainText(text)) && !isOfLate) return undefined;
   const isMeant = ({ dueDate, pays, title }: (typeof context.f24Items)[number]) =>
     (!tax || pays?.tax === tax || /\biva\b/i.test(title)) && (!time || isWithin(time.period, dueDate));
   const paid = context.f24Items.filter((item) => isPaidF24(item) && item.paidAt && isMeant(item));
@@ -44,11 +47,18 @@ export function punctualityAnswer(reading: Reading, context: AiContext, tax?: "i
     open.length > 0 ? `; scaduti e non ancora pagati ${formatEuro(sumMoney(open, ({ amount }) => amount))}` : "";
   return {
     verdict: asksWho(reading)
-      ? namesOf(/\bnon\b/.test(reading.plain) ? [...behind] : [...context.companies.keys()].filter(isPunctual), context)
+      ? namesOf(
+          isOfLate || /\bnon\b/.test(reading.plain) ? [...behind] : [...context.companies.keys()].filter(isPunctual),
+          context,
+        )
       : lines.length > 0
-        ? "No, non sempre"
-        : paid.length > 0
+        ? isOfLate
           ? "Si"
+          : "No, non sempre"
+        : paid.length > 0
+          ? isOfLate
+            ? "No"
+            : "Si"
           : undefined,
     said: `${readLine(time?.period.label, tax ? "versamenti IVA registrati" : "F24 pagati")}: ${paid.length}, ${late.length > 0 ? `${counted(late.length, "in ritardo", "in ritardo")}` : "nessuno in ritardo"}${unpaid}.`,
     parts: {

@@ -168,8 +168,12 @@ function isMeant(item: F24OperationalItem, reading: Reading): boolean {
     isOfMonths(time!.period);
   const isOfIt = isAbout && (!overdue || isOverdue(item)) && monthsOf(time!.period).includes(item.period);
   // "Le ritenute di gennaio" are paid in February.
-  if (isAbout && /\britenut/.test(plain) && /ritenut/i.test(item.title)) return isOfIt;
+  if (isAbout && /\britenut/.test(plain) && ofWithheld(item)) return isOfIt;
   return isTaxDueBy(item, reading) || (isOfIt && time!.period.to < todayUtc());
+}
+
+function ofWithheld({ title }: F24OperationalItem): boolean {
+  return title.startsWith("Ritenute");
 }
 
 function amountOf(items: readonly TaxPayment[]): number {
@@ -328,13 +332,19 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
   // "L'F24 di ottobre" may be the one that was due then, or the one on its VAT: whoever asks must know of both. And
   // "ho pagato tutto?" is no while something is late.
   const isAll = asksYesOrNo(reading);
-  const open = ofNamedTaxes(openF24(context), reading, context).items.filter(
-    (item) =>
-      exceeds(item.amount, 0) &&
-      ((isAbout && monthsOf(period).includes(item.period)) ||
-        (isAll && isOverdue(item) && isWithin(period, item.dueDate))),
-  );
-  const openText = open.length > 0 ? `. Non risultano pagati:${owedText(open, context)}` : ".";
+  const ofPeriod = ofNamedTaxes(openF24(context), reading, context).items.filter((item) => {
+    const isOfIt = isAbout && monthsOf(period).includes(item.period);
+    return isOfIt || (isAll && isOverdue(item) && isWithin(period, item.dueDate) && !(isAbout && ofWithheld(item)));
+  });
+  const open = ofPeriod.filter(({ amount }) => exceeds(amount, 0));
+  // "Ho versato le ritenute di ottobre?" isn't known.
+  const passed = found.length === 0 && named.length > 0 ? ofPeriod.filter(isPassed) : [];
+  const openText =
+    open.length > 0
+      ? `. Non risultano pagati:${owedText(open, context)}`
+      : passed.length > 0
+        ? `; ${passedOnes(passed)}.`
+        : ".";
   const label = readLine(
     last ? "l'ultimo F24 pagato" : period.label,
     !last && "F24 pagati",
@@ -543,6 +553,10 @@ const inpsReference =
 export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue } = reading;
   const { items: asked, named } = ofNamedTaxes(openDeadlines(context), reading, context);
+  // "Il secondo acconto l'abbiamo pagato?"
+  if (named.length > 0 && hasPaid.test(reading.plain) && asksYesOrNo(reading) && hasModule(context, "cash")) {
+    return f24Answer(reading, context);
+  }
   // Who sees no calendar of his own knows his payments, and what the law asks of everybody.
   if (!hasModule(context, "studio") && !hasModule(context, "iva")) {
     const isPaid = ofNamedTaxes(openF24(context), reading, context).items.length > 0;
@@ -603,7 +617,9 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
       : dueTime && dueTime.period.to >= todayUtc() && !overdue
         ? "nessuna"
         : `${late.length}${overdue ? "" : " superate"}, la prima ${first!.title} ${formatIsoDate(first!.dueDate)}`;
+  const count = ahead.filter((item) => !preparations.has(item.type)).length + more.length;
   return {
+    verdict: /\bquante\b/.test(plainText(reading.text)) && !overdue ? String(count) : undefined,
     said: `${label}: ${nearest}.${after}${payments}`,
     amount: open.length,
     parts: {

@@ -5,6 +5,7 @@ import { addDaysIso, dateIso, monthLabel, taxDueDate, todayUtc } from "../../../
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue } from "../open-work";
@@ -348,7 +349,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
 const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
 const wasPaid =
-  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b|tirat[oi] fuori)|\biva (?:pagat|versat)|\b(?:altra|scorsa|ultima) volta\b|\bvolta (?:scorsa|prima|precedente)\b/;
+  /\b(?:ho|hai|abbiamo|ha|hanno|avev\w+|stat[aoei])(?: gia)? (?:pagat|versat|sborsat|dat[oi]\b|tirat[oi] fuori)|\biva (?:\w+ ){0,2}(?:pagat|versat)|\b(?:altra|scorsa|ultima) volta\b|\bvolta (?:scorsa|prima|precedente)\b/;
 const notPaid = /\bnon\b.*\b(?:versat|pagat|in regola|a posto)|\bindietro\b/;
 const isPast = /\b(?:era|erano|stat[aoei]|pagat\w|versat\w)\b/;
 const thisOrNextMonth = /\b(?:questo|sto|prossimo) mese\b|\bmese prossimo\b/i;
@@ -431,7 +432,40 @@ const vatSides = [
   [new RegExp(`\\bacquist|\\b(?:${bothSides})\\b`), "sugli acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
 ] as const;
 
+/** "Acquisti di dicembre, imponibile e IVA": as the registers say. */
+function taxableIn(
+  period: AskedPeriod,
+  { plain, text }: Reading,
+  { vatRegisters, invoices }: AiContext,
+): VatFigures | undefined {
+  // What was bought with a receipt is in the registers, but its VAT isn't deducted.
+  const received = new Set(invoices.map(({ id }) => id));
+  const entries = vatRegisters.filter(
+    ({ date, registerType, invoiceId }) =>
+      isWithin(period, date) && (registerType !== "acquisti" || received.has(invoiceId)),
+  );
+  if (!/\bimponibil/.test(plainText(text)) || entries.length === 0) return undefined;
+  const [sales, purchases] = vatSides.map(([form]) => form.test(plain));
+  const textOf = (side: string, own: typeof entries) => {
+    const [taxable, vat] = [sumMoney(own, (one) => one.taxable), sumMoney(own, (one) => one.vat)];
+    const count = new Set(own.map(({ invoiceId }) => invoiceId)).size;
+    return `${side}: imponibile ${formatEuro(taxable)}, IVA ${formatEuro(vat)}, totale ${formatEuro(taxable + vat)} (${counted(count, "documento", "documenti")})`;
+  };
+  const isPurchase = ({ registerType }: (typeof entries)[number]) => registerType === "acquisti";
+  const texts = [
+    (sales || !purchases) &&
+      textOf(
+        "vendite",
+        entries.filter((one) => !isPurchase(one)),
+      ),
+    (purchases || !sales) && textOf("acquisti", entries.filter(isPurchase)),
+  ];
+  return { said: `${readLine(period.label, texts.filter(Boolean).join("; "))}.`, lines: [] };
+}
+
 function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): VatFigures {
+  const taxable = taxableIn(period, reading, context);
+  if (taxable) return taxable;
   const found = settlementsOf(period, context);
   const [only, ...others] = found;
   if (!only) return { said: `IVA ${period.label}: nessuna operazione nei dati visibili.`, lines: [] };
@@ -464,6 +498,7 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
           : sumsOf(found);
   return {
     verdict:
+      (others.length > 0 ? partAsked(reading, { left, paid }) : undefined) ??
       (debitOrCredit.test(plainText(reading.text)) && others.length === 0
         ? only.balance < 0
           ? "A credito"
@@ -503,6 +538,13 @@ function toPayNow(reading: Reading, context: AiContext): VatFigures | undefined 
   return { verdict: first.verdict, said: `${first.said} ${other.said}`, lines: [...first.lines, ...other.lines] };
 }
 
+/** Of several periods the sum that was asked for: "quanto mi manca da versare?", "quanta ne ho versata?" */
+function partAsked({ plain }: Reading, { left, paid }: { left: number; paid: number }): string | undefined {
+  if (!/\bquant\w+\b/.test(plain)) return undefined;
+  if (/\b(?:manc|rest|riman)\w+/.test(plain)) return formatEuro(left);
+  return wasPaid.test(plain) && !notPaid.test(plain) ? formatEuro(paid) : undefined;
+}
+
 function signed(balance: number): string {
   return `${formatEuro(Math.abs(balance))} ${balance < 0 ? "a credito" : "a debito"}`;
 }
@@ -520,7 +562,8 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
   }
   if (exceeds(owed, 0)) return `${formatEuro(owed)}, versati${paidOn(settlement, context)}`;
   const credit = exceeds(remainingCredit, 0) ? `, credito da riportare ${formatEuro(remainingCredit)}` : "";
-  return `niente da versare, saldo ${signed(balance)}${credit}`;
+  const day = isRunning(settlement) && asksWhen(reading) ? `si versa entro il ${formatIsoDate(dueDate)}; per ora ` : "";
+  return `${day}niente da versare, saldo ${signed(balance)}${credit}`;
 }
 
 /** "Piu o meno del mese scorso?" compares payments after a question on what is to be paid, else what arose. */
@@ -662,10 +705,17 @@ function withoutDays(reading: Reading): Reading {
   return { ...reading, time: { ...time, period: joined(months), comparedWith: undefined }, dueTime: undefined };
 }
 
+/** "Quanta IVA ho a debito oggi?" is how things stand. */
+function withoutToday(reading: Reading): Reading {
+  const { from, to } = reading.time?.period ?? {};
+  const isStanding = from === to && to === todayUtc() && !/\bscad/.test(reading.plain);
+  return isStanding ? { ...reading, time: undefined, dueTime: undefined } : reading;
+}
+
 export function vatAnswer(whole: Reading, context: AiContext): Answer {
   const punctuality = punctualityAnswer(whole, context, "iva");
   if (punctuality) return punctuality;
-  const reading = withoutDays(whole);
+  const reading = withoutDays(withoutToday(whole));
   const { kpis, vatRegisters, vatLiquidations } = context;
   const figures = vatFigures(reading, context);
   if (!reading.time && /\b(stima\w*|presunt\w|previst\w)\b/.test(reading.plain)) {

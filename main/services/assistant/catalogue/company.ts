@@ -12,7 +12,7 @@ export const company: Topic[] = [
     id: "vat",
     subject: "iva",
     examples: `
-      quanta iva devo versare / la prossima iva quando scade e quant'è / iva trimestrale quanto viene / chi versa l'iva trimestrale e quanto deve / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
+      quanta iva devo versare / la prossima iva quando scade e quant'è / iva trimestrale quanto viene / chi versa l'iva trimestrale e quanto deve / l'iva scaduta l'ho pagata / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
       liquidazione / verifica della liquidazione / la liquidazione quadra / i registri quadrano
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre
@@ -75,12 +75,12 @@ export const company: Topic[] = [
       quanto ho versato allo stato / ho già pagato gli f24 di novembre / elenco f24 pagati
       quanto ho pagato di inps / come pago l'f24 / dove pago l'f24 / paga l'f24 / come si paga un f24
       posso pagare l'f24 da qui / l'f24 si paga in banca / posso pagare l'f24 con telvara
-      quanto versa Beta il 16 / quanto deve versare Beta a dicembre / quanto versa Beta per il quarto trimestre
+      quanto versa Beta il 16 / quanto deve versare Beta a dicembre / quanto versa Beta per il quarto trimestre / Beta quanto versa per il terzo trimestre e quando
       che f24 ci sono da fare / ci sono f24 da fare entro venerdì / quanto era la tari
       f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse / quanto metto via per le tasse
       quanto devo mettere da parte per le tasse / quante tasse pagherò / tasse previste / quando pago le tasse
       come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco
-      sono a posto con le tasse / rata inps di novembre pagata / quando è la prossima rata inps
+      sono a posto con le tasse / rata inps di novembre pagata / quando è la prossima rata inps / l'inps quand'è / quanto versiamo lunedì
       quanto devo di tari / quanto devo di imu / la rata dell'inps / cos'è un f24 / prossima rata inps
       quanto mi chiede lo stato / cosa vuole il fisco da me / c'è qualche modello da pagare in banca / deleghe da addebitare / quanto mi costa il fisco quest'anno
       quanto ho lasciato allo stato / quanto si prende lo stato / mi restano tasse da saldare

@@ -30,7 +30,7 @@ const ways = [
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
   "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b(?! (?:oggi|domani|stamattina|per prim))",
   "^sbagliat",
-  "^(?:ho|abbiamo) (?:segnat|dimenticat|perso (?!soldi|dei soldi)|fatto (?:una|due) fattur)",
+  "^(?:ho|abbiamo) (?:segnat|dimenticat(?!\\w (?:\\w+ ){0,3}qualc)|perso (?!soldi|dei soldi)|fatto (?:una|due) fattur)",
   "\\b(?:ho|abbiamo) sbagliat|\\bper (?:sbaglio|errore)\\b",
   "\\bva rifatt",
   "\\b(?:pdf|xml)\\b",

@@ -105,7 +105,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )
@@ -136,7 +136,7 @@ const withoutVat =
   /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa|escl)|al netto (?:dell )?iva|netto iva|(?<!\b(?:pag|vers|dev|ha|hanno|chi)\w* )piu iva|imponibil\w+|tolta l iva)\b/;
 /** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
-  /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+  /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?! (?:da|a|scadut\w|arretrat\w|non)\b)(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
   /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
@@ -204,7 +204,7 @@ const picks: [Pick, RegExp][] = [
   ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
 ];
 
-const notANumber = `(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|per cento|mila|fattur|client|fornitor|${monthNames.join("|")}))`;
+const notANumber = `(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|trimestr|semestr|per cento|mila|fattur|client|fornitor|${monthNames.join("|")}))`;
 const number = `(?:n |nr |num |numero )?(?!td\\d\\d|f24|[a-z]\\d[a-z]*\\b)((?:[a-z]{0,4}[/-]?)\\d[a-z\\d/-]*)\\b${notANumber}`;
 
 /** "Fattura 3", "la n 3/2026", "e la 5", "E145". */

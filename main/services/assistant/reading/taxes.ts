@@ -64,7 +64,7 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   const isOpen = open.has(topic) || isDealing(topic!);
   const isOfTax = isOpen || ["vat", "f24", "deadlines", "unpaid-vat"].includes(topic!);
   // "Ho dimenticato di pagare l'IVA di ottobre" asks what to do now.
-  const isForgotten = /\b(?:ho|abbiamo) (?:dimenticat|saltat)\w\b/.test(text);
+  const isForgotten = /\b(?:ho|abbiamo) (?:dimenticat|saltat)\w\b(?!.*\bqualc)/.test(text);
   if (isOfTax && isLate.test(text) && (isForgotten || asksForCost.test(text)) && !/client|xcliente|fattur/.test(text))
     return "late-tax";
   if ((isOpen || isOfTax || topic === "inps" || topic === "flat-rate") && namesCode.test(text)) return "tax-code";
