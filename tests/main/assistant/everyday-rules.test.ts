@@ -76,6 +76,8 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     // Withholding: on whose invoice, how much, when
     ["parcella di un avvocato, quanta ritenuta e che codice tributo", "la ritenuta e di regola il 20%"],
     [["che ritenuta faccio al geometra", "e la verso entro quando?"], "la ritenuta si versa"],
+    ["pago un muratore che lavora per me, devo trattenere qualcosa?", "no, a un'impresa"],
+    ["il bollo sulla fattura esente di 100 euro serve?", "si, su una fattura"],
     ["la cu per i forfettari bisogna ancora farla?", "no, ai professionisti"],
   ])("%j", async (questions, said) => {
     const heard = await firstLine(withVat, questions);

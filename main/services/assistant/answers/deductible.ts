@@ -19,7 +19,7 @@ export const yearsOfDepreciation =
   "furgoni, autocarri e computer in 5 anni (di regola il 20% l'anno), le auto in 4 (il 25%); nel primo anno conta la meta. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR).";
 
 const tools: Thing = {
-  told: /\b(?:computer|pc|portatile|tablet|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
+  told: /\b(?:computer|pc|portatile|tablet|ipad|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
   is: "si",
   said: "attrezzi, computer e mobili che servono all'attivita si scaricano, con tutta l'IVA: il costo subito se non supera 516,46 euro, altrimenti in piu anni con l'ammortamento.",
 };
@@ -89,6 +89,15 @@ const things: Thing[] = [
     is: "si",
     said: "l'assicurazione dell'attivita, o di un furgone usato solo per lavoro, si deduce per intero; quella di un'auto a uso promiscuo al 20%. Non c'e IVA da detrarre.",
     vat: { is: "no", said: "sulle assicurazioni non c'e IVA da detrarre. Il costo si deduce." },
+  },
+  {
+    told: both(
+      "(?:furgon\\w*|ducato|camion\\w*)",
+      "(?:weekend|fine settimana|anche (?:per|a) casa|uso personale|privato)",
+    ),
+    is: "si",
+    isPartly: true,
+    said: "se il furgone si usa anche per scopi privati si scarica solo la parte che riguarda il lavoro, costo e IVA.",
   },
   {
     told: /\b(?:furgon\w*|autocarr\w+|camion\w*|pick ?up|ducato|fiorino|doblo|transit|daily|sprinter)\b/,

@@ -11,7 +11,7 @@ const asksForList = /\b(quant[ei]|elenco|note|ultima|emess|ricevut|fatt[eo]|ho|a
 /** Whoever tells what has happened asks what to do. */
 const speaksOfNotes = /\b(?:not[ae]|storn[oi])\b/;
 const asksForRule =
-  /\b(fallit\w+|falliment\w+|debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|quanto tempo|giorni|posso)\b/;
+  /\b(fallit\w+|falliment\w+|debito|td0[45]|cos e|quando si|serve|differenz\w+|entro quando|quanto tempo|giorni|posso|recuper\w+)\b/;
 
 /** The credit notes of some time; whoever asks what one is hears that. */
 export const notesAnswer: Answering = (reading, context) => {

@@ -105,6 +105,11 @@ export const documentTypes: Rule = (reading, context) => {
     ];
   }
   const isFlat = isUnderFlatRate(reading, context);
+  if (/\bvies\b/.test(plain)) {
+    const said =
+      "per comprare da imprese di altri Paesi UE, o vendere loro, serve l'iscrizione al VIES: si chiede gratis sul sito dell'Agenzia delle Entrate.";
+    return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`, askTheProfessional];
+  }
   const asksForTerm =
     !isInland(plain) && /\b(?:entro|termin\w+|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
   const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
@@ -226,6 +231,11 @@ export const withholdingTerm = `la ritenuta ${whenWithheldIsPaid}`;
 
 /** What the company keeps back from professionals. */
 const withheldFromOthers: Case[] = [
+  {
+    told: /\b(?:murator\w|artigian\w|elettricist\w|imbianchin\w|idraulic\w|falegnam\w|giardinier\w|impres[ae]|ditt[ae]|subappalt\w+)\b/,
+    is: "no",
+    said: "a un'impresa o a un artigiano con partita IVA non trattieni nulla: la ritenuta riguarda professionisti e agenti.",
+  },
   {
     told: /\b(?:agent[ei]|rappresentant[ei]|provvigion\w+)\b/,
     said: "sulle provvigioni di un agente la ritenuta e il 23% della meta dell'importo, o del 20% se l'agente ha dipendenti o collaboratori; si versa con F24 entro il 16 del mese dopo, codice tributo 1040.",

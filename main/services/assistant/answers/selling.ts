@@ -5,7 +5,7 @@ import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { wording } from "./flat-rate";
 import { askTheProfessional, type Rule } from "./rules";
-import { type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
+import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
 // What whoever sells has to write, by when, and what becomes of it when the sale changes or isn't paid.
 
@@ -38,6 +38,11 @@ export function invoiceDuty(reading: Reading): string[] {
   return answered(
     [
       returned,
+      {
+        told: /\b(?:gratis|gratuit\w+|senza farm[ei] pagare|non (?:mi|lo) (?:faccio )?pag\w+)\b/,
+        is: "no",
+        said: "se non ti fai pagare non c'e un incasso da fatturare. Per un'impresa pero un lavoro gratuito che vale piu di 50 euro, o merce regalata, puo richiedere l'IVA (artt. 2 e 3 del D.P.R. 633/1972): senti il commercialista.",
+      },
       {
         told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto) (?:lo |uno )?scontrin/,
         is: "si",
@@ -230,6 +235,10 @@ export function sendingTerm(reading: Reading): string[] {
         said: "per una fattura in ritardo la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.",
       },
       {
+        told: both("immediat\\w+", "differit\\w+"),
+        said: "la fattura immediata si manda entro 12 giorni dall'operazione; quella differita (TD24) riunisce le consegne o i lavori documentati di un mese e si manda entro il 15 del mese dopo.",
+      },
+      {
         told: withDeliveryNote,
         said: "una fattura differita (TD24) si emette e si trasmette entro il 15 del mese dopo le consegne, con documento di trasporto, o le prestazioni documentate.",
       },
@@ -266,7 +275,12 @@ export function sendingTerm(reading: Reading): string[] {
 const cashLimitAmount = 5_000;
 
 export function cashLimit(reading: Reading): string[] {
-  if (tells(/\b(?:stipend\w+|moglie|marito|opera[io]|dipendent\w+|bust[ae] paga|collaborator\w+)\b/, reading)) {
+  if (
+    tells(
+      /\b(?:stipend\w+|moglie|marito|opera[io]|dipendent\w+|commess[aoie]|camerier\w|apprendist\w|bust[ae] paga|collaborator\w+)\b/,
+      reading,
+    )
+  ) {
     const said =
       "gli stipendi non si pagano in contanti, di nessun importo: servono bonifico, assegno o un altro mezzo tracciabile (Legge 205/2017).";
     return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
@@ -390,7 +404,7 @@ export function variationNotes(reading: Reading): string[] {
         said: "se il cliente entra in una procedura concorsuale (aperta dal 26 maggio 2021) la nota di credito si puo emettere da quando la procedura si apre, e l'IVA si recupera (art. 26 del D.P.R. 633/1972).",
       },
       {
-        told: /\b(?:entro|quanto tempo|giorni|termine|dopo (?:\w+ )*(?:ann[oi]|mes[ei]))\b/,
+        told: /\b(?:entro|quanto tempo|giorni|termine|(?:dopo|oltre) (?:\w+ )*(?:ann[oi]|mes[ei]))\b/,
         said: "per un errore o un accordo successivo l'IVA si recupera con una nota di credito solo entro un anno dall'operazione (art. 26 del D.P.R. 633/1972).",
       },
       {

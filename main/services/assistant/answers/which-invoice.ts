@@ -94,8 +94,12 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   if (own.topic === "sending-term" && /\b(?:fare|emettere|fatturare)\b/.test(own.plain)) return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
-  // So is what is left when a customer fails.
-  if (/\b(?:fallit|falliment|concordat|ritenut)/.test(own.plain)) return undefined;
+  // "Su una fattura di 100 euro serve?" names none of the books.
+  const isAnyAmount = own.amount && !own.time && own.parties.length + own.documents.length === 0;
+  const isOfRule = reading.topic === "stamp-duty" && !/\b(?:ho|ha|abbiamo|c e|c era)\b/.test(own.plain);
+  if (isOfRule && isAnyAmount) return undefined;
+  // So is what is left when a customer fails, and whether VAT comes back.
+  if (/\b(?:fallit|falliment|concordat|ritenut)|\brecuper\w+ (?:l )?iva\b/.test(own.plain)) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
   const isBare = matters.length === 0 || /^(?:e |ma )?quando$/.test(own.plain);

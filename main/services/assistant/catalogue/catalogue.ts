@@ -32,6 +32,7 @@ const beyond: Topic = {
       chi è il mio commercialista / quando mi risponde il commercialista / posso assumere / conviene la srl
       costo del venduto / ricarico medio / quanto posso prelevare / posso comprare un furgone nuovo
       posso permettermi un dipendente / mi consigli un ristorante per stasera
+      quanto tempo ho per contestare la merce di un fornitore / posso contestare una fattura del fornitore
       mi è arrivata una multa / ho preso multe / multe ricevute
     `,
 };

@@ -185,6 +185,7 @@ export const laws: Topic[] = [
     "document-types",
     rules.documentTypes,
     `
+      mi serve il vies / devo iscrivermi al vies / senza vies posso comprare in europa
       reverse charge / quando posso usare il reverse charge / td17 o td18 per la pubblicità di google
       td16 / che cos'è il td17 / quando si usa il td16 / reverse charge interno / acquisto di beni intracomunitari
       acquisto intracomunitario di beni / cosa indico con il td17 / quando fare l'autofattura
@@ -638,7 +639,7 @@ export const laws: Topic[] = [
       in quanti anni scarico il furgone / il furgone nuovo in quanti anni lo scarico / il computer nuovo lo scarico tutto
       le bollette di casa le posso scaricare / lavoro da casa posso scaricare l'affitto / quanto scarico dell'assicurazione
       regalo una bottiglia a un cliente la scarico / regalo merce a un cliente devo fare qualcosa per l'iva
-      mi hanno rubato la merce cosa faccio con l'iva / merce rubata / si è allagato il magazzino la merce persa la scarico
+      mi hanno rubato delle giacche / mi hanno rubato la merce cosa faccio con l'iva / merce rubata / si è allagato il magazzino la merce persa la scarico
       posso scaricare i contributi inps / il treno si scarica / posso mettere in costo il telefono
       autostrada e gasolio quanto recupero / quanto recupero di iva sul gasolio / quanto recupero dell'auto
       un trapano lo scarico subito o in più anni / attrezzi da 300 euro li scarico subito / un macchinario lo scarico tutto subito

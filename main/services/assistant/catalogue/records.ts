@@ -46,6 +46,7 @@ export const records: Topic[] = [
       quando una nota di credito td04 deve riportare il riferimento alla fattura originaria / annullamento fattura
       il cliente ha annullato l'ordine ma ho già fatto la fattura / cancella la fattura
       un cliente mi rende della merce già fatturata che documento faccio / Rossi mi ha reso la merce che documento devo fare / mi rendono delle scarpe che gli avevo fatturato che documento serve
+      nota di credito dopo più di un anno recupero l'iva
       Rossi ha restituito un pezzo difettoso già fatturato / cliente ha reso un articolo che avevo fatturato
       posso fare uno sconto dopo aver mandato la fattura / posso fare una nota di credito se il cliente è fallito
       ho restituito della merce a Enel che documento mi deve fare / ho reso della merce al fornitore
