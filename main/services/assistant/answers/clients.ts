@@ -1,6 +1,6 @@
 import type { Company } from "../../../../shared/contracts";
 import { descending } from "../../../../shared/lists";
-import { closeSentence } from "../../../../shared/text";
+import { closeSentence, counted } from "../../../../shared/text";
 import type { Topic } from "../catalogue/topic";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
@@ -21,8 +21,14 @@ interface OwnAnswer {
 }
 
 /** Whose data a question wants side by side; none where it is about one company or about all of them together. */
-export function clientsOf({ companies, clients }: Reading, { tellsClients }: Topic, context: AiContext): Company[] {
+export function clientsOf(
+  { companies, clients, pick }: Reading,
+  { tellsClients }: Topic,
+  context: AiContext,
+): Company[] {
   if (companies.length > 1) return companies;
+  // "Quale cliente ha la fattura piu vecchia?" is told by that invoice.
+  if (clients === "which" && pick) return [];
   return clients && !tellsClients?.includes(clients) && context.companyCount > 1 ? [...context.companies.values()] : [];
 }
 
@@ -69,8 +75,14 @@ export function clientByClient(
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
   const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);
   const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
-  const withFigure = ({ name, text }: OwnAnswer) =>
-    [name, (isOfTimes ? change.exec(text) : figure.exec(own(text)))?.[1]].filter(Boolean).join(" ");
+  // "Chi ha fatto piu fatture?"
+  const isOfNumber =
+    /^(?:sales|purchases)$/.test(reading.topic ?? "") && /\bquant[ei]\b|\b(?:piu|meno) fattur/.test(reading.plain);
+  const figureOf = ({ text, amount = 0 }: OwnAnswer) => {
+    if (isOfTimes) return change.exec(text)?.[1];
+    return isOfNumber ? counted(amount, "fattura", "fatture") : figure.exec(own(text))?.[1];
+  };
+  const withFigure = (one: OwnAnswer) => [one.name, figureOf(one)].filter(Boolean).join(" ");
   const names = isAsked
     ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") || "nessun cliente"
     : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");

@@ -212,7 +212,8 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
           : (doneLead(shares, cycle, reading, context) ??
             existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)),
     said: said + split,
-    amount: told?.change ?? (/\bquant[ie]\b|\b(?:piu|meno) fattur/.test(reading.plain) ? sums.count : sums.net),
+    amount:
+      told?.change ?? (/\bquant[ie]\b|\b(?:piu|meno) fattur/.test(plainText(reading.text)) ? sums.count : sums.net),
     parts: { situation, ...frame },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
@@ -239,7 +240,8 @@ function meanOf({ net, total, count }: InvoiceSums): Pick<InvoiceSums, "net" | "
 }
 
 function oneLine(invoice: Invoice, context: AiContext): string {
-  return `${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}, ${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)} con IVA`;
+  const owner = context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : "";
+  return `${documentName(invoice)} del ${formatIsoDate(invoice.issueDate)}, ${owner}${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)} con IVA`;
 }
 
 function pickFrom(invoices: readonly Invoice[], pick: NonNullable<Reading["pick"]>): Invoice | undefined {

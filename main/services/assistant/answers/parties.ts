@@ -81,6 +81,7 @@ const regimes: [name: string, isOf: (company: Company) => boolean, form: RegExp]
   ["IVA trimestrale", (company) => !isFlat(company) && settlesByQuarter(company, todayUtc()), /\btrimestral/],
   ["IVA mensile", (company) => !isFlat(company) && !settlesByQuarter(company, todayUtc()), /\bmensil/],
   ["senza dipendenti", ({ hasEmployees }) => hasEmployees === false, /\b(?:non|senza)\b.*\bdipendent/],
+  ["soggetti a IRAP", ({ irapSubject }) => irapSubject === true, /\birap\b/],
   ["con dipendenti", ({ hasEmployees }) => hasEmployees === true, /\bdipendent/],
 ];
 const regimeOf = (company: Company) => accountingRegimeOn(company, todayUtc());
@@ -127,7 +128,7 @@ export function partiesAnswer({ plain, text, companies: asked }: Reading, contex
   const named = kinds.filter(([, form]) => form.test(plain));
   const texts = (named.length > 0 ? named : kinds).map(([label, , other]) => {
     const names = customers.filter(({ kind }) => kind !== other).map(({ denominazione }) => denominazione);
-    return `${names.length} ${label} in anagrafica: ${firstAndMore([...new Set(names)].sort(compareItalian), 15, (name) => name, "altri")}`;
+    return `${names.length === 1 ? `1 ${other === "fornitore" ? "cliente" : "fornitore"}` : `${names.length} ${label}`} in anagrafica: ${firstAndMore([...new Set(names)].sort(compareItalian), 15, (name) => name, "altri")}`;
   });
   // "Mensile" is no condition here.
   const [regime, ofRegime] = regimes.find(([, , form]) => form.test(plainText(text))) ?? [];

@@ -33,7 +33,7 @@ import { dueText, isDueBy } from "./due";
 import { listOf, readLine, speaksOf, sumsOf } from "./invoices";
 import { firstAndMore, firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
 import { worksInStudio } from "./studio";
-import { asksWho, asksYesOrNo } from "./verdict";
+import { asksWhen, asksWho, asksYesOrNo } from "./verdict";
 
 // What there is to do: today's work, the board, documents that clients hand in.
 
@@ -231,7 +231,9 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
         : context.companyCount > 1 && asksWho(reading) && !wantsArrived
           ? [...new Set(asked.map(({ companyId }) => context.companies.get(companyId)?.ragioneSociale))].join(", ") ||
             "Nessuno"
-          : undefined,
+          : asksWhen(reading) && !isShort && asked[0]?.dueDate
+            ? `${isOverdue({ dueDate: asked[0].dueDate }) ? "Subito, era atteso" : "Entro"} il ${formatIsoDate(asked[0].dueDate)}`
+            : undefined,
     said: texts.filter(Boolean).join("\n"),
     amount: wantsArrived ? arrived.length : asked.length,
     parts: requestsState(context),

@@ -43,7 +43,7 @@ export const company: Topic[] = [
       conteggio iva di ottobre vendite meno acquisti / iva vendite meno iva acquisti / il conto dell'iva del mese
       se l'iva di settembre l'ho data o no / l'iva di settembre l'ho versata o no
       non mi ricordo se l'iva l'abbiamo pagata / quant'era l'iva di ottobre
-      con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
+      situazione iva dei clienti / clienti con iva a debito / con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
       fino a quando ho tempo per l'iva del terzo trimestre / entro che giorno va pagata l'iva di ottobre
     `,
     answer: vatAnswer,
@@ -61,7 +61,7 @@ export const company: Topic[] = [
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
       inps da pagare / quanto devo allo stato / quanto devo al fisco / devo soldi allo stato / imposte da pagare / ho f24 arretrati
-      f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
+      Beta cosa versa il 16 / f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
       f24 dei clienti questa settimana / a fine mese devo pagare qualcosa di tasse / che tasse ho questo mese
       devo pagare tasse a fine novembre / ci sono tasse da pagare entro fine mese
       quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare
@@ -193,7 +193,7 @@ export const company: Topic[] = [
       quali aziende hanno un margine in calo da discutere con il commercialista
       quanto ho guadagnato a novembre / guadagni / stiamo guadagnando o perdendo / spese e guadagni
       quanto ho speso / costi / quanto spendo di luce / quanto spendo di luce al mese / luce e telefono
-      quanto ho speso di benzina / spese di carburante / quanto pago di affitto / costi principali
+      affitto del magazzino quanto pago / quanto ho speso di benzina / spese di carburante / quanto pago di affitto / costi principali
       dove spendo di più / per cosa spendo di più / costi per categoria / voci di spesa
       quanto mi costa la luce / quanto spendo di telefono / spese di pubblicità / quanto ho speso in consulenze
       bolletta della luce quanto spendo / spese per categoria / dettaglio dei costi / quanto spendo di gasolio

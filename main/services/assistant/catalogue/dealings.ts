@@ -19,7 +19,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto abbiamo fatturato a Rossi quest'anno / fatture di Rossi / fatture fatte a Bianchi
       ultima fattura fatta / qual è l'ultima fattura che ho emesso / fattura più alta di quest'anno
       che fatture ho fatto ieri / fatture del mese scorso / le fatture di oggi / fatture di ottobre
-      confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
+      differenza di fatturato tra Rossi e Bianchi / che differenza di fatturato c'è tra Rossi e Bianchi / confronta il fatturato di aprile e marzo / fatturato 2025 e 2026 / fatturato rispetto all'anno scorso
       fatturato di aprile contro marzo / quanto vale in media una mia fattura / importo medio delle fatture
       le vendite stanno calando / vendo di più in autunno o d'inverno / Rossi mi ha dato più lavoro dell'anno scorso
       quanto manca per arrivare a 20000 di fatturato / il mio trimestre migliore / il mio mese record
@@ -142,7 +142,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       fatture non pagate dai clienti / fatture attive non pagate / crediti verso clienti / crediti / insoluti
       clienti morosi / chi mi deve di più / quanto devo riscuotere / quanto devo ancora ricevere
       soldi che devo ancora prendere / quanto avanzo da Rossi / quanto mi deve ancora dare Rossi
-      scaduto clienti / fatture scadute da incassare / clienti scaduti / fatture scadute clienti
+      quando mi arrivano i prossimi soldi / scaduto clienti / fatture scadute da incassare / clienti scaduti / fatture scadute clienti
       clienti che devono più di 1000 euro / chi mi deve più di 2000 euro / Rossi deve ancora pagare / Rossi è in ritardo / Rossi non ha pagato
       quante sono da incassare / quante non sono state incassate / quanto resta da incassare
       quanto manca da incassare / incassi previsti a gennaio / quanto incasso a dicembre

@@ -412,7 +412,7 @@ export const records: Topic[] = [
       da quanti fornitori compriamo / chi tra i miei è in forfettario / quanti dei miei clienti sono forfettari
       quanti clienti trimestrali ho / quali dei miei sono in semplificata / chi è in regime forfettario
       chi ha dipendenti / quali clienti hanno dipendenti / chi non ha dipendenti / le ditte con dipendenti
-      chi è trimestrale / chi è mensile e chi trimestrale
+      chi è trimestrale / chi è mensile e chi trimestrale / chi è soggetto a irap
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

@@ -9,7 +9,7 @@ export const clientMark = "xazienda";
 /** All together, one after the other, or those of whom something is true. */
 export type AskedClients = "all" | "each" | "which";
 
-const client = "(?:client[ei]|aziend[ae]|ditt[ae]|societa)";
+const client = "(?:client[ei]|assistit[aeoi]|aziend[ae]|ditt[ae]|societa)";
 const several = "(?:\\d+|tre|quattro|cinque|sei|sette|otto|nove|dieci)";
 const ours = `(?:altri|altre|miei|nostri|mie|nostre|vari|varie|due|${several})`;
 
@@ -21,7 +21,7 @@ const ofThem = `(?:(?:(?:di|per|a|da) )?tutt[ie] e|(?:tra |fra )?(?:i|dei|ai|dai
 
 /** "Quali clienti", "chi dei miei", "c'e qualche cliente che". */
 const which = new RegExp(
-  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri|(?:miei |nostri )?${several}(?! ${measured}))|^clienti(?= (?:che|in|con|senza)\\b))(?: che)?\\b`,
+  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri|(?:miei |nostri )?${several}(?! ${measured}))|^(?:clienti|assistiti|aziende|ditte)(?= (?:che|in|con|senza)\\b))(?: che)?\\b`,
 );
 
 /** "Cliente per cliente", "di ogni cliente", "a testa". */

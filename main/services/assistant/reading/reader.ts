@@ -336,9 +336,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Lavoro di piu con Rossi o con Bianchi?" holds the two against each other.
   const isBetween =
     named.parties.length > 1 && ofOneOrOther.test(marked) && (best?.topic === "ranking" || best?.topic === dealing);
+  // What falls due is told by either of the two.
+  const isOfDue = best?.topic === "deadlines" && guesses[1]?.topic === dealing && dealingOf(marked) === "due";
   const guess = isBetween
     ? dealingOf(marked)
-    : best && best.confidence >= least
+    : best && (best.confidence >= least || isOfDue)
       ? entryOf(best.topic, marked)
       : undefined;
   // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
@@ -427,9 +429,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         ? dealingOf(`fornitori ${marked}`)
         : ofPart;
   const topic = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
-  // What is likely, too, may ask for the same.
-  const isSame = (other: string) =>
-    other === topic || (names.companies.length > 1 && firmTopicOf(marked, other, isOfSeveral) === topic);
+  // "Chi fattura di piu?" may be taken for either.
+  const isSame = (other: string) => other === topic || [topic, other].every((one) => ofTurnover.has(one));
   const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
   // Whoever hasn't paid a tax is late with it.
   const isUnpaid =
@@ -447,8 +448,6 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     !dueTime.isUntil &&
     dueTime.period.to >= todayUtc() &&
     !new RegExp(`\\bscadut[aeio] (?:\\w+ )?${timeMark}|${timeMark} .*\\bscadut`).test(marked);
-  // What falls due is told by either of the two.
-  const isOfDue = topic === "deadlines" && guesses[1]?.topic === dealing && dealingOf(marked) === "due";
   const own: Reading = {
     ...conditions,
     overdue,
@@ -465,6 +464,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       !saysTax(marked, topic) &&
       !isOfNamed &&
       !balance &&
+      // "Quali mesi di affitto sono indietro?" says what is paid for, and whether it is done.
+      !(isCost && isSaid && isDealing(topic ?? "")) &&
       best !== undefined &&
       best.confidence < sure &&
       guesses.slice(1, 2).some((other) => other.confidence > near && !isSame(entryOf(other.topic, marked))),
@@ -541,6 +542,8 @@ const reminds =
 
 /** What is paid and collected in time to come is still open. */
 const toCome: Record<string, string> = { "in-and-out": "open-items", paid: "due", collected: "to-collect" };
+
+const ofTurnover = new Set<string | undefined>(["ranking", "sales", "purchases"]);
 
 /** What is paid for is nobody's debt to the user. */
 const ofCosts: Record<string, string> = {

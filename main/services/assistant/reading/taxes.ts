@@ -6,7 +6,7 @@ import { plainText } from "./words";
 
 // Taxes are named by their own words: where these stand, a question about money is about them.
 
-const vat = "(?<!\\b(?:partita|con|senza) )iva";
+const vat = "(?<!\\b(?:partita|senza) )iva";
 const namesVat = new RegExp(`\\b${vat}\\b`);
 /** Taxes are paid with their forms. */
 const namesTax =
