@@ -7,7 +7,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import type { Answer, Answering } from "./answer";
 import { readLine } from "./invoices";
-import { asksLess, inOrder } from "./verdict";
+import { asksLess, asksYesOrNo, inOrder } from "./verdict";
 
 // A question on several clients of a firm is answered by what each of them would hear.
 
@@ -35,8 +35,9 @@ export function clientsOf(
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
 /** Whoever owes or waits for most does worst. */
 const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
+/** "Chi non ha fatture da pagare?", "clienti senza arretrati", "chi ha registrato tutto?" */
 const hasNone =
-  /\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto)/;
+  /\bsenza (?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)|\btutto (?:gia )?(?:registrat|pagat|versat|incassat|mandat)|(?:registrat|pagat|versat|incassat|mandat)\w tutto\b|\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto)/;
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
@@ -92,7 +93,8 @@ export function clientByClient(
     .replace(": ", ", ")
     .replace(/, tutti i (?:clienti|fornitori)\b/, "");
   const asked = isNone && label ? withoutAny(label) : label;
-  const verdict = !isOfEach && /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
+  const verdict =
+    !isOfEach && asksYesOrNo(reading) && /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
   return {
     text: [
       verdict +
@@ -149,6 +151,8 @@ function sharedBeginning([first = "", ...others]: readonly string[]): string {
   let end = 0;
   while (end < first.length && others.every((text) => text[end] === first[end])) end++;
   const whole = first.slice(0, end);
-  // What is to be collected and to be paid begins alike.
-  return others.length > 0 ? whole.slice(0, whole.lastIndexOf(" ") + 1).replace(/\bda $/, "") : "";
+  if (others.length === 0) return "";
+  // What follows the label is each one's own; what is to be collected and to be paid begins alike.
+  const label = /^[^:]*,[^:]*: /.exec(whole)?.[0] ?? whole.slice(0, whole.lastIndexOf(" ") + 1);
+  return label.replace(/\bda $/, "");
 }

@@ -686,6 +686,7 @@ function vatFigures(reading: Reading, context: AiContext): VatFigures | undefine
       wasPaid.test(plain) && (reading.pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
     return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
   }
+  if (reading.pick === "latest" && /\b(?:versament|pagament)/.test(plain)) return paidThen(reading, context);
   if (time.comparedWith) return compared(reading, context);
   // "L'IVA del trimestre l'ho pagata?" can't be that of the one that runs.
   if (wasPaid.test(plain) && ofRunning.test(plainText(reading.text)) && isWithin(time.period, todayUtc())) {

@@ -44,7 +44,7 @@ export const work: Topic[] = [
       novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
       attività di oggi / azioni del giorno / cosa posso fare adesso / l'azienda presenta criticità / l'impresa ha anomalie
-      che ho da fare stamattina
+      che ho da fare stamattina / cosa c'è da sistemare per Beta
       cosa bolle in pentola oggi / su cosa mi concentro stamattina / ho qualcosa in sospeso / cosa ho in ballo
       a cosa devo dare la precedenza / cosa c'è sul tavolo oggi / su cosa devo stare attento
       a cosa devo pensare oggi / cosa è rimasto indietro

@@ -70,6 +70,8 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   if ((isOpen || isOfTax || topic === "inps" || topic === "flat-rate") && namesCode.test(text)) return "tax-code";
   const isOfPeriod = topic === "sale-vat" && isVat && /\b(?:xtempo|tribut\w+|vers\w+)\b/.test(text);
   if (isOfPeriod && namesCode.test(text)) return "tax-code";
+  // "L'IVA scaduta ad aprile l'ho pagata?" asks for no penalty.
+  if (isVat && topic === "late-tax" && /\b(?:ho|ha|abbiamo) (?:gia )?(?:pagat|versat)\w$/.test(text)) return "vat";
   if (isVat && /\bogni quanto\b/.test(text)) return "vat-rhythm";
   if (!isOpen || asks !== "data") return topic;
   if (namesTax.test(text) && !ofOthers.test(text)) return "f24";

@@ -364,7 +364,11 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
 const awaited = new Set(["requests", "missing-documents"]);
 
 /** "Quale pago per prima?" and "quali sono pagate a meta?" are on what is open of those. */
-function openOnes({ pick, isPartly, plain }: Reading, { topic }: Reading): string | undefined {
+function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }: Reading): string | undefined {
+  // "Da quanto e in ritardo?" after the documents that are awaited
+  if (topic && awaited.has(topic) && overdue && !/\b(?:pag|fattur|fornitor|f24|iva|soldi|client|vers)/.test(plain)) {
+    return "requests";
+  }
   // "Chi no?" after those that are paid
   if (/^(?:e |ma )?(?:qual[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
     return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
