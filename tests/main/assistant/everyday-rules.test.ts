@@ -92,6 +92,7 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     [["ci va il bollo su una fattura da 60 euro?", "e per 100?"], "su una fattura senza IVA di 100,00 € va il bollo"],
     ["che succede se manca il bollo sulle mie fatture", "se il bollo manca in fattura lo aggiunge l'Agenzia"],
     ["un cliente vuole trattenermi il 20% di ritenuta, è giusto?", "no, in regime forfettario"],
+    ["posso fare una ricevuta invece della fattura?", "no, una ricevuta non basta"],
     ["pago un fotografo, devo togliergli la ritenuta?", "no, in regime forfettario non trattieni"],
     [["devo mettere il bollo?", "e come lo aggiungo alla fattura?"], "in fattura il bollo va indicato"],
     [

@@ -34,6 +34,11 @@ const presents: Thing = {
 
 const things: Thing[] = [
   {
+    told: both("(?:benzin\\w+|gasolio|carburant\\w+|diesel)", "(?:contant\\w+|cash)"),
+    is: "no",
+    said: "il carburante pagato in contanti non si scarica, ne il costo ne l'IVA: va pagato con carta o bonifico.",
+  },
+  {
     told: both("(?:quanti anni|piu anni|ammortizz\\w+)", "(?:furgon\\w*|autocarr\\w+|auto|macchina|computer|pc)"),
     said: yearsOfDepreciation,
   },
@@ -105,7 +110,7 @@ const things: Thing[] = [
     said: "per furgoni e autocarri usati solo per l'attivita l'IVA si detrae per intero, anche su carburante e manutenzione, e il costo si deduce: quello d'acquisto in piu anni, di regola il 20% l'anno con la meta nel primo.",
   },
   {
-    told: /\b(?:auto|macchina|vettura|benzin\w+|gasolio|carburant\w+|diesel|pedagg\w+|autostrad\w+|parchegg\w+|gomme|bollo auto)\b/,
+    told: /\b(?:auto|macchina|vettura|benzin\w+|gasolio|carburant\w+|diesel|pedagg\w+|telepass|autostrad\w+|parchegg\w+|gomme|bollo auto)\b/,
     is: "si",
     isPartly: true,
     said: "per un'auto a uso promiscuo, e per il suo carburante, si detrae il 40% dell'IVA e si deduce il 20% del costo (l'acquisto fino a 18.075,99 euro). Per un mezzo usato solo per lavoro, come un furgone, si scarica tutto. Il carburante va pagato con carta o bonifico.",

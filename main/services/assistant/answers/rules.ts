@@ -265,7 +265,9 @@ export const withholding: Rule = (reading, context) => {
   }
   const told = toldCase(withheldFromOthers, reading);
   if (told) return [`Risposta: ${verdictOn(told, reading)}`, askTheProfessional];
-  const { time, amount } = reading;
+  const { amount } = reading;
+  // "Se lo pago il 20 dicembre" is still to come.
+  const time = /\bpagat\w\b/.test(plainText(reading.text)) ? reading.time : (reading.dueTime ?? reading.time);
   const fee = amount && amount.from === amount.to ? amount.to : undefined;
   const paidIn = time && monthsOf(time.period).length === 1 ? time.period.from : undefined;
   const [year, month] = (paidIn ?? "").split("-").map(Number);

@@ -119,6 +119,7 @@ const domestic: Sale[] = [
     ),
     said: "22%: il 10% vale per le abitazioni. Se pero il cliente ha la partita IVA e lavori sugli impianti dell'edificio, l'IVA non si mette (reverse charge, natura N6.7).",
   },
+  { told: both(isHome, significant), said: significantGoods },
   {
     told: new RegExp(
       `\\b(?:sol[oi]|vend\\w+|senza (?:posa|montaggio|installazione))\\b.*\\b(?:${significant}|material\\w+|ricamb\\w+|pezz\\w+)\\b|\\b(?:ricamb\\w+|pezz\\w+)\\b`,
@@ -142,6 +143,7 @@ const domestic: Sale[] = [
     told: /\b(?:vestit\w+|camici\w+|giacc\w+|scarp\w+|abbigliament\w+|stoff\w+|tessut\w+|maglion\w+|sartori\w+|cravatt\w+|sciarp\w+|bors[ae]|cintur\w+|cappell\w+|guant\w+|calz\w+|gonn\w+|pantalon\w+)\b/,
     said: "22%: per l'abbigliamento non ci sono aliquote ridotte.",
   },
+  { told: /\b(?:libr[oi]|giornal\w+|quotidian\w+|rivist\w+)\b/, said: "4% per libri e giornali, anche digitali." },
   {
     told: /\b(?:grafic\w+|logo|sit[oi]|consulenz\w+|progett\w+|fotograf\w+|trasport\w+ merc\w+|pubblicit\w+)\b/,
     said: "22%: e l'aliquota ordinaria, anche per grafica, consulenze e servizi alle imprese.",

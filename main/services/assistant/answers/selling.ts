@@ -54,6 +54,11 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "se fai la fattura quando il cliente paga, lo scontrino non serve.",
       },
       {
+        told: /\bricevut\w\b.*\b(?:invece|al posto) d/,
+        is: "no",
+        said: "una ricevuta non basta: chi ha la partita IVA documenta l'incasso con la fattura elettronica, o con lo scontrino se vende al dettaglio.",
+      },
+      {
         told: /\b(?:invece|al posto)\b/,
         is: "si",
         said: "se il cliente la chiede prima di pagare fai solo la fattura: lo scontrino non serve.",

@@ -38,6 +38,11 @@ const rule =
 
 const cases: Case[] = [
   {
+    told: /\bpreventiv\w+/,
+    is: "no",
+    said: "su un preventivo il bollo di regola non serve: va sulla fattura senza IVA che supera 77,47 euro.",
+  },
+  {
     told: /\b(?:ricav\w+|compens[oi]|reddit\w+|fatturato|limite)\b/,
     is: "si",
     said: "i 2 euro che addebiti al cliente sono un ricavo come il resto della fattura, anche in regime forfettario.",

@@ -270,7 +270,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   const isFlat = company !== undefined && context.companyCount === 1 && isFlatRate(company, todayUtc());
   const flatText =
     isFlat && /\b(?:irpef|irap)\b/.test(reading.plain)
-      ? "In regime forfettario al posto di IRPEF e IRAP paghi l'imposta sostitutiva, con gli stessi termini. "
+      ? "In regime forfettario IRPEF e IRAP non si pagano: al loro posto c'e l'imposta sostitutiva, con gli stessi termini. "
       : "";
   const inpsText = isWithTaxes
     ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
@@ -278,7 +278,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
   // Nothing is known of what has passed without an amount.
   const isNone = meant.length === 0 && dueTime && !passed.some(({ dueDate }) => dueDate >= dueTime.period.from);
-  const owes = meant.length > 0 || isNone ? owedVerdict(reading, meant.length) : undefined;
+  const owes = meant.length > 0 || isNone ? owedVerdict(reading, flatText === "" ? meant.length : 0) : undefined;
   if (!first) {
     return {
       verdict: owes,

@@ -59,7 +59,7 @@ const asksWhat = new RegExp(
   ].join("|"),
 );
 const asksIf =
-  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|subi\w+|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+)\b/;
+  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|subi\w+|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+|trat+eng\w+|tolg\w+)\b/;
 const isSoAtEnd = /\b(?:vero|giusto|corretto|normale|possibile|o no|posso|si puo|va bene)$/;
 /** "Posso non farla?", "ho sbagliato?" */
 const asksForOpposite =

@@ -17,7 +17,7 @@ export const guides: Topic[] = [
       come fatturo a un cliente / devo fare una fattura come si fa
       come faccio una fattura a un privato / devo fare una fattura a un cliente nuovo da dove parto
       posso creare io una fattura / ho finito un lavoro come gli faccio la fattura / posso fare io la fattura per conto di Beta
-      posso mettere più righe con prezzi diversi / posso fare una ricevuta invece della fattura
+      posso mettere più righe con prezzi diversi
       come aggiungo una nota in fondo alla fattura / dove scrivo una frase per il cliente in fattura
       come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
       da che parte comincio per fatturare un lavoro / dove clicco per fare una fattura nuova

@@ -90,7 +90,7 @@ export const laws: Topic[] = [
       natura n2.2 / codice natura forfettario / natura iva esente / quale natura iva uso
       natura per reverse charge edilizia / n6.3 o n6.7 / codici natura / natura operazione per cliente estero
       natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
-      differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4
+      differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4 / cosa vuol dire n2.1
       natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
       fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
       lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
@@ -417,7 +417,7 @@ export const laws: Topic[] = [
       devo fare scontrino o fattura / scontrino o fattura a casa del cliente / a un'azienda faccio scontrino o fattura
       devo fare la fattura elettronica anche a una signora senza partita iva / anche ai privati serve la fattura elettronica
       posso fare ancora fatture su carta / se non mi chiedono niente la fattura la faccio uguale
-      mio cugino mi paga un lavoro devo fatturarlo / posso cavarmela con una ricevuta a mano / vale una fattura in word
+      mio cugino mi paga un lavoro devo fatturarlo / posso fare una ricevuta invece della fattura / posso cavarmela con una ricevuta a mano / vale una fattura in word
       è obbligatorio passare dallo sdi / la fattura la vuole il marito ma ha pagato la moglie
       anche io che sono nei minimi devo usare la fattura elettronica
       un cliente vuole la fattura invece dello scontrino / preferisce la fattura allo scontrino cosa faccio
@@ -723,7 +723,7 @@ export const laws: Topic[] = [
     `
       tempo massimo conservazione fatture / quanti anni devo conservare le fatture
       per quanti anni devo tenere le fatture / quanto tempo conservare i documenti
-      per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture
+      per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture / per quanto conservo le bolle
       quanti anni tengo gli scontrini / per quanto tempo tengo le ricevute / quanti anni tenere i documenti
       quando posso buttare i documenti del 2015 / posso buttare le fatture vecchie
       per quanti anni vanno conservate le fatture elettroniche / conservazione fatture quanti anni
