@@ -72,6 +72,12 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["in che mese ho fatturato di più?", "Marzo 2026, fatture emesse", "il mese piu alto del 2026"],
   ["i due mesi migliori", "marzo 2026 3.000,00 €", "febbraio 2026"],
   ["aprile è stato il mese migliore?", "No. Marzo 2026"],
+  ["in quali mesi ho fatturato più di 1500 euro", "2 mesi su"],
+  ["marzo è stato un buon mese?", /^Si\. .*marzo 2026 .*in media al mese/],
+  [
+    ["quanto ho fatturato a marzo e ad aprile", "differenza?"],
+    "aprile 2026 500,00 €, marzo 2026 3.000,00 €, differenza",
+  ],
   ["il mese più scarso", "Aprile 2026", "il mese piu basso del 2026"],
   ["quale trimestre è andato meglio come fatturato", "il trimestre piu alto"],
   [["fatturato di marzo", "e di aprile", "quale dei due è andato meglio"], "Marzo 2026", "il mese piu alto"],

@@ -17,6 +17,8 @@ test.each([
   ["da novembre a gennaio", "da novembre 2025 a gennaio 2026"],
   ["dal 1 al 15 novembre", "dal 01/11/2026 al 15/11/2026"],
   ["dal primo luglio al 30 settembre", "3° trimestre 2026"],
+  ["quanto ho venduto fino ad agosto", "da gennaio ad agosto 2026"],
+  ["nel 2025 a marzo e ad aprile", "marzo 2025 e aprile 2025"],
   ["da marzo a oggi", "dal 01/03/2026 a oggi"],
   ["dalla vigilia in poi", "dal 24/12/2025 a oggi"],
   ["chi ha pagato dopo il 10 novembre", "dal 11/11/2026 a oggi"],

@@ -42,14 +42,14 @@ export function figureText(figure: Figure, reading: Reading, among = 1): string 
 }
 
 const more =
-  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|sopra|alt\w+|superan?o?|superat\w+)\b/;
+  /\b(?:piu|meglio|miglior\w*|aument\w+|cresc\w+|sal(?:it|end)\w+|maggior\w*|superior\w*|sopra|buon|bel|molto|tanto|alt\w+|superan?o?|superat\w+)\b/;
 const sides = [
   ["Di piu", "Di meno"],
   ["Meglio", "Peggio"],
 ];
 const asksWhich =
   /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b|(?:mi )?sbaglio|sono io|e una mia)\w+/;
-const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*)\b/;
+const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*|percentual\w*)\b/;
 const asksWhichTime = /\b(?:qual[ei]?|che) (?:mes|trimestr|period|ann|dei (?:due|2)\b)/;
 const asksWhom = /\b(?:qual[ei]?|chi|dove)\b/;
 

@@ -134,7 +134,8 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
   const reading = bound ? { ...whole, amount: undefined } : whole;
   const { pick, vat, each } = reading;
   const isSum = /\bquanto\b/.test(reading.plain);
-  const isSearch = pick !== undefined || reading.amount !== undefined || (reading.unknown.length > 0 && !isSum);
+  const isSearch =
+    pick !== undefined || reading.amount !== undefined || (reading.unknown.length > 0 && !isSum && !each);
   const isOfSomething = reading.parties.length + reading.accounts.length + reading.unknown.length > 0;
   const period = reading.time?.period ?? (isSearch ? undefined : each || isOfSomething ? yearOf(reading) : thisYear());
   const all = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
@@ -160,7 +161,7 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
   }
   const sums = sumsOf(found, context);
   const sumOf = (part: AskedPeriod) => sumsOf(inTime(all, part, "issue"), context);
-  const told = period && overTime(reading, period, sumOf, context);
+  const told = period && overTime(bound ? whole : reading, period, sumOf, context);
   // The last twelve months hold most of it.
   const isThisYear = period?.from === thisYear().from;
   const lastYear = reading.time || isSearch || each || !isThisYear ? "" : lastYearText(all, context);
@@ -335,7 +336,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       );
       return { net: amount, total: amount };
     };
-    const told = period && overTime(reading, period, paidIn, context);
+    const told = period && overTime(bound ? whole : reading, period, paidIn, context);
     const label = readLine(
       told ? told.label : period?.label,
       pickedInvoice

@@ -34,7 +34,7 @@ const forms: [Asked, RegExp][] = [
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
     "count",
-    /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|tasse))/,
+    /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|mesi|tasse))/,
   ],
   ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade per prim/],
   [

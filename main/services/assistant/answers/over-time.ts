@@ -2,6 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { ascending, descending } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
+import { ofUsual } from "../reading/conditions";
 import { type AskedPeriod, isOfMonths, labelled, monthsOf, ofMonths, shifted, usualMonths } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -113,18 +114,20 @@ function labelOf({ label, from, to }: AskedPeriod): string {
   return isRunning && !/^(?:quest|gli ultimi|dal )/.test(label) ? `${label} finora` : label;
 }
 
-/** "Rispetto al solito", "piu del solito". */
-const ofUsual = /\b(?:rispetto al|del) solito\b|\b(?:rispetto alla|sopra la|sotto la|della) media\b/;
-
 /** A month, or the last one that is over, held against what it is on average. */
 function againstUsual(reading: Reading, sumOf: SumOf, first: string): OverTime | undefined {
   const months = monthsIn(usualMonths(), sumOf, first).filter(({ part }) => part.to < todayUtc());
-  const { time } = reading;
-  const own = time ? { label: labelOf(time.period), ...sumOf(time.period) } : months.at(-1);
+  const asked = reading.time?.period.parts?.at(-1) ?? reading.time?.period;
+  const those = asked ? monthsIn(asked, sumOf, first) : months.slice(-1);
+  const own = those.length === 1 || !asked ? those[0] : { ...meanOf(those), label: `${labelOf(asked)} al mese` };
   if (!own || months.length === 0) return undefined;
-  const { net, total } = together(months);
-  const usual = { label: "in media al mese", net: net / months.length, total: total / months.length };
+  const usual = { ...meanOf(months), label: "in media al mese" };
   return { ...heldAgainst(own, usual, reading), lines: linesOf(months, reading) };
+}
+
+function meanOf(months: readonly Figure[]): Figure {
+  const { net, total } = together(months);
+  return { label: "", net: net / months.length, total: total / months.length };
 }
 
 function monthsIn(period: AskedPeriod, sumOf: SumOf, first: string): (Figure & { part: AskedPeriod })[] {
@@ -163,6 +166,17 @@ function standingOut(reading: Reading, { label, parts }: AskedPeriod, begun: Fig
   const [best] = inOrder;
   if (!best) return { label, said: "nessun documento", lines: "" };
   const lines = linesOf(begun, reading);
+  // "In quali mesi ho fatturato piu di 1000 euro?"
+  const { amount } = reading;
+  if (amount && amount.from !== amount.to) {
+    const those = begun.filter(({ net }) => net >= amount.from && net <= amount.to);
+    const texts = those.map((one) => `${one.label} ${figureText(one, reading)}`);
+    return {
+      label,
+      said: `${those.length} ${parts ? "" : "mesi "}su ${begun.length}${those.length > 0 ? `: ${texts.join("; ")}` : ""}`,
+      lines,
+    };
+  }
   const several = /\b(?:(due|2|quattro|4|cinque|5) )?(?:\w+ )?(?:mesi|trimestri)\b/.exec(plainText(reading.text));
   if (several) {
     const count = several[1] ? (/^(?:due|2)$/.test(several[1]) ? 2 : /^[q4]/.test(several[1]) ? 4 : 5) : 3;

@@ -34,7 +34,7 @@ export function asksWho({ text, clients }: Reading): boolean {
 export const eitherWay =
   /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|peggior\w*|inferior\w*|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
 const less =
-  /\b(?:meno|crescente|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|sotto la|ridott\w+|bass\w+|piccol\w+|minor\w*)\b/;
+  /\b(?:meno|crescente|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|sotto la|brutto|poc[oh]i?|ridott\w+|bass\w+|piccol\w+|minor\w*)\b/;
 /** "Dal piu grande al piu piccolo" */
 export const inOrder = /\bdal(?:la)? (?:piu |meno )?(\w+) al(?:la)? (?:piu |meno )?\w+\b/;
 

@@ -214,7 +214,7 @@ export const company: Topic[] = [
       quanto pago di assicurazione / cosa vuol dire ebitda / cosa significa margine
       che differenza c'è tra ricavi e margine / il terzo trimestre è andato meglio o peggio del secondo
       quarto trimestre meglio o peggio del terzo / è andata meglio o peggio dell'anno scorso
-      costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre
+      costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre / a marzo ho fatto meglio che a febbraio
       questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
       sto spendendo più di luce quest'anno
       il materiale mi costa più di prima / novembre sta andando bene

@@ -19,7 +19,7 @@ const ways = [
   // "Lo puo usare per i contributi?"
   "^(?:e |ma )?(?:lo|la|li|le) (?:puo|possono) (?:us|compens|recuper|scal)\\w+",
   // "Da dove mando", "dove clicco", but not "dove spendo di piu"
-  "\\bdove (?!spend|vanno|guadagn|perd)\\w",
+  "\\bdove (?!spend|vanno|guadagn|perd|(?:(?:ho|abbiamo) \\w+o )?di (?:piu|meno))\\w",
   "^per [a-z]+[aei]re\\b",
   "\\bda (?:quale|che) parte\\b",
   "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",

@@ -137,9 +137,21 @@ const withoutVat =
 /** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
   /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?! (?:a (?:debito|credito)|da (?:vers|pag)|scadut|arretrat|trimestral|mensil|non\b))(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+/** "Piu del solito", "sotto la media", "ottobre e stato un buon mese?": a month is held against the others. */
+export const ofUsual = new RegExp(
+  [
+    "\\b(?:rispetto al|del) solito\\b",
+    "\\b(?:rispetto alla|sopra la|sotto la|della) media\\b",
+    "\\brispetto agli altri(?: mesi)?\\b",
+    "\\bun (?:buon|bel|brutto) (?:mese|periodo)\\b",
+    // "Ho speso tanto?"
+    `(?<=\\b(?:spes|incassat|vendut|comprat|guadagnat)o )(?:tanto|molto|troppo|poco)(?=$| (?:a|ad|in|questo) (?:mese|${monthNames.join("|")})\\b)`,
+  ].join("|"),
+);
+
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
-  /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
+  /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?!in )(?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
 const best =
   "(?:piu|meno|meglio|peggio|miglior\\w*|peggior\\w*|record|top|fort[ei]|fiacc\\w+|magr\\w|scars\\w+|debol\\w|mosc\\w+)\\b";
 
@@ -148,13 +160,13 @@ function standingOut(unit: string): RegExp {
   const forms = [
     `(?:(?:in )?(?:quale|quali|che)|quali sono (?:stati )?i|qual e (?:stato )?il)(?: mi[eo]i?)? ${unit}(?= .*\\b${best})`,
     `(?<=^|\\b(?:i|il|nel|nei|mio) )${unit}(?= (?:con|in cui|che|dove) .*\\b${best})`,
-    `(?<!\\b(?:prim|second|terz|quart|quest)[oi] |\\b(?:al|ogni|un|a) )${unit}(?= (?:(?:andat|stat)\\w )?${best}(?! (?:o|tardi|di)\\b))`,
+    `(?<!\\b(?:prim|second|terz|quart|quest)[oi] |\\b(?:al|ogni|un|a) )${unit}(?= (?:(?:andat|stat)\\w )?${best}(?<!\\b(?:piu|meno)(?= (?:o|tardi|di)\\b)))`,
     `(?<=\\b(?:miglior|peggior)[ei]? )${unit}`,
   ];
   return new RegExp(`\\b(?:${forms.join("|")})\\b`);
 }
 const bestMonth = new RegExp(
-  `${standingOut("(?:mes[ei]|periodo(?: dell anno)?)").source}|^quando(?= .*\\b${best})|(?<=\\b(?:${monthNames.join("|")}) (?:\\w+ ){0,3})(?:il|tra i) (?:miglior|peggior)[ei]$`,
+  `${standingOut("(?:(?:due|tre|quattro|cinque|\\d) )?(?:mes[ei]|periodo(?: dell anno)?)").source}|^quando(?= .*\\b${best})|(?<=\\b(?:${monthNames.join("|")}) (?:\\w+ ){0,3})(?:il|tra i) (?:miglior|peggior)[ei]$`,
 );
 const bestQuarter = standingOut("trimestr[ei]");
 
@@ -176,8 +188,9 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
   ],
   [
     "average",
-    /\b(?:medi[aeio](?= (?:\w+ ){1,2}mensil)|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:rispetto al|di|del|il) solito|(?:rispetto alla|sopra la|sotto la|della) media)\b/,
+    /\b(?:medi[aeio](?= (?:\w+ ){1,2}mensil)|medi[aeio] mensil\w+|(?:in )?media (?:al mese|mensile)|mensil\w+|(?:di|il) solito)\b/,
   ],
+  ["average", ofUsual],
 ];
 
 const picks: [Pick, RegExp][] = [

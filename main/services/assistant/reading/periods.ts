@@ -106,6 +106,12 @@ export function shifted(period: AskedPeriod, count: number): AskedPeriod {
   return ofDays(addDaysIso(from, count * days), addDaysIso(to, count * days));
 }
 
+/** Months that follow on each other are one time. */
+export function asOne(period: AskedPeriod): AskedPeriod {
+  const whole = labelled(period.from, period.to);
+  return isOfMonths(period) && monthsOf(whole).length === monthsOf(period).length ? whole : period;
+}
+
 /** Several times, one beside the other. */
 export function joined(periods: AskedPeriod[]): AskedPeriod {
   const parts = [...new Map(periods.map((period) => [period.from + period.to, period])).values()].sort((one, other) =>

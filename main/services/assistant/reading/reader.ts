@@ -510,7 +510,7 @@ function ofOtherClients(
 }
 
 /** What has a best and a worst month. */
-const toldByMonth = new Set([dealing, "result", "vat", "in-and-out", "f24", "receipts", "payment-days"]);
+const toldByMonth = new Set([dealing, "result", "vat", "in-and-out", "f24", "receipts"]);
 
 /** Whether it is asked who is more of something that no question is known for. */
 function unknownMeasure(marked: string, vocabulary: Language["vocabulary"]): boolean {
@@ -712,7 +712,7 @@ const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?co
 
 /** "Quanto ho speso di luce e di stoffe?": one is a kind of cost, the other stands in the lines of invoices. */
 const ofTwoThings =
-  /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in)) (\p{L}{3,}) e (?:(?:di|per|in) )?(\p{L}{3,})\??$/iu;
+  /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in|tra)) (\p{L}{3,}) e (?:(?:di|per|in) )?(\p{L}{3,})((?: al mese| all'anno| quest'anno)?)\??$/iu;
 
 /** "Chi e a debito e chi a credito di IVA?" */
 const debtAndCredit = /\ba (?:debito\b.*\bcredito|credito\b.*\bdebito)\b/;
@@ -721,9 +721,10 @@ const debtAndCredit = /\ba (?:debito\b.*\bcredito|credito\b.*\bdebito)\b/;
 function partsOf(asked: string, names: KnownNames): string[] {
   const things = ofTwoThings.exec(asked);
   if (things) {
-    const [, spending, one, other] = things as unknown as [string, string, string, string];
+    const [, spending, one, other, each] = things as unknown as string[] as [string, string, string, string, string];
     const isKind = (thing: string) => isAccountWord(plainText(thing), names.accounts);
-    if (isKind(one) !== isKind(other)) return [`${spending} ${one}`, `${spending} ${other}`];
+    if (isKind(one) !== isKind(other))
+      return [one, other].map((thing) => `${spending.replace(/ tra$/i, " di")} ${thing}${each}`);
   }
   const joint = new RegExp(
     `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,

@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
 import { clientMark } from "./clients";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
-import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
+import { type AskedPeriod, asOne, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
 import type { Reading } from "./reading";
 import {
   compares,
@@ -137,8 +137,17 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
 
   // "E aumentato?" after one time and another is asked of these.
-  const both = own.time?.comparedWith && !own.plain.includes(timeMark) ? heldTogether(previous) : undefined;
+  const isOfBothTimes = (own.time?.comparedWith && !own.plain.includes(timeMark)) || ofDifference.test(said);
+  const both = isOfBothTimes ? heldTogether(previous) : undefined;
   if (both) return { ...previous, text: own.text, goesOnFrom: textUpTo(before), ...both, each: undefined };
+  // "Meglio di settembre? E di agosto?"
+  const held = last.time?.comparedWith && own.time && !own.time.comparedWith && /^(?:e|o) (?:di|del|dell)\b/.test(said);
+  const ownTime = held ? last.time!.period.parts?.find((part) => part !== last.time!.comparedWith) : undefined;
+  if (ownTime && isElliptic) {
+    const comparedWith = own.time!.period;
+    const time = { ...last.time!, period: joined([ownTime, comparedWith]), comparedWith };
+    return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: undefined };
+  }
   // "Piu o meno di ottobre?"
   if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
     const { preposition = own.time.preposition } = before.time ?? {};
@@ -510,14 +519,20 @@ function timesSpokenOf({ time, topic, before }: Reading): AskedPeriod[] {
   return [...(before && before.topic === topic ? timesSpokenOf(before) : []), time.period];
 }
 
+const ofDifference =
+  /^(?:e |ma )?(?:(?:la|che|qual e la) )?(?:differenza|variazione|scostamento)(?: (?:in )?(?:percentuale|euro))?$/;
+
 /** Two times of the same length that were asked for one after the other, the later held against the earlier. */
 function heldTogether({ before, time, topic }: Reading): Pick<Reading, "time" | "dueTime"> | undefined {
-  const [one, other] = [before?.time?.period, time?.period];
-  if (!one || !other || before?.topic !== topic || one.parts || other.parts || one.from === other.from)
-    return undefined;
+  if (!time) return undefined;
+  const earlier = before?.topic === topic ? before?.time?.period : undefined;
+  const two =
+    time.period.parts?.length === 2 ? time.period.parts : [earlier, time.period].map((one) => one && asOne(one));
+  const [one, other] = two;
+  if (!one || !other || one.parts || other.parts || one.from === other.from) return undefined;
   if (monthsOf(one).length !== monthsOf(other).length) return undefined;
   const comparedWith = one.from < other.from ? one : other;
-  return { time: { ...time!, period: joined([one, other]), comparedWith }, dueTime: undefined };
+  return { time: { ...time, period: joined([one, other]), comparedWith }, dueTime: undefined };
 }
 
 /** All who were asked for one after the other. */

@@ -2,6 +2,7 @@ import { addDaysIso, dateIso, monthNames, todayUtc } from "../../../../shared/da
 import { formatIsoDate } from "../text";
 import {
   type AskedPeriod,
+  asOne,
   isOfMonths,
   joined,
   labelled,
@@ -436,6 +437,7 @@ const against = new RegExp(
   [
     "\\b(?:rispetto|confront\\w*|paragon\\w*|contro|vs|versus) (?:\\w+ ){0,3}$",
     "\\bsu $",
+    "\\b(?:sopra|sotto) (?:(?:a|ad|al|all|il|l|la) )?$",
     "\\bsuperat\\w+ (?:\\w+ ){1,4}$",
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
@@ -446,7 +448,7 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|meglio o peggio\b)/;
+  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 
 /** "A ottobre ho speso di piu?", "quanto in meno a ottobre?" */
 const thanBefore =
@@ -532,7 +534,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
       // "L'anno scorso a gennaio" is one month.
       .replace(
         new RegExp(
-          `\\b(?<!\\b(?:dal|dall|da|tra|fra) )(l anno ${gone}|quest anno|20\\d\\d) (?:a|ad|in|di) (${monthNames.join("|")})\\b`,
+          `\\b(?<!\\b(?:dal|dall|da|tra|fra) )(l anno ${gone}|quest anno|20\\d\\d) (?:a|ad|in|di) (${monthNames.join("|")})\\b(?!.*\\b(?:${monthNames.join("|")})\\b)`,
           "g",
         ),
         (_, year: string, month: string) => `${month} ${year.replace(/^l /, "dell ").replace(/^quest /, "di quest ")}`,
@@ -575,7 +577,8 @@ export function readTime(
   const today = todayUtc();
   const [year, month] = today.split("-").map(Number) as [number, number];
   const spoken = before?.parts ? before.parts.at(-1) : before;
-  const isCompared = holds.test(text) || grows.test(text);
+  // What is told by the month is told of whole ones.
+  const isCompared = holds.test(text) || grows.test(text) || /\bxmese\b/.test(text);
   const moment: Moment = { direction, before: spoken, earliest: before?.from ?? today, isCompared, today, year, month };
   const next = onlyBeside.exec(text);
   if (next && spoken) {
@@ -666,6 +669,10 @@ function ofOne(
     return { period: labelled(today, period.to < today ? monthsFrom(period.to, months) : period.to) };
   }
   if (isRange) return { period };
+  // "Quanto ho venduto fino ad agosto?"
+  if (moment.direction === "last" && /\bfino (?:a|ad|al|all|alla) *$/.test(opening) && period.from <= today) {
+    return { period: labelled(`${period.to.slice(0, 4)}-01-01`, period.to) };
+  }
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
   // "Dopo capodanno" begins with the day after.
   const isAfter = /\bdopo(?: il| la| l)? *$/.test(opening);
@@ -679,6 +686,10 @@ function ofOne(
   if (/\bprima (?:di|del|dell|della) *$/.test(opening) && period.from > today) {
     return { period: labelled(today, addDaysIso(period.from, -1)) };
   }
+  // "Prima dell'estate vendevo di piu?"
+  if (/\bprima (?:di|del|dell|della) *$/.test(opening) && thanBefore.test(said) && isOfMonths(period)) {
+    return held(shifted(period, -1), period, moment);
+  }
   return (grows.test(said) || thanBefore.test(said)) && isOfMonths(period)
     ? held(period, shifted(period, -1), moment)
     : { period };
@@ -689,9 +700,7 @@ function asTwo(mentions: Mention[], said: string): Mention[] {
   const second = mentions.findIndex(({ start }, place) => place > 0 && against.test(said.slice(0, start)));
   if (mentions.length < 3 || second < 0) return mentions;
   return [mentions.slice(0, second), mentions.slice(second)].map((those) => {
-    const whole = joined(those.map(({ period }) => period));
-    const isOne = isOfMonths(whole) && monthsOf(labelled(whole.from, whole.to)).length === monthsOf(whole).length;
-    return { ...those[0]!, end: those.at(-1)!.end, period: isOne ? labelled(whole.from, whole.to) : whole };
+    return { ...those[0]!, end: those.at(-1)!.end, period: asOne(joined(those.map(({ period }) => period))) };
   });
 }
 
