@@ -208,6 +208,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto ho incassato a marzo", "e rossi come è messo?"], "Rossi Costruzioni S.r.l.: 4.636,00 €"],
   [["chi mi deve soldi", "ma hotel paradiso non mi aveva gia dato qualcosa?"], "Si. Incassi, Hotel Paradiso S.p.A."],
   [["quanto ho speso in volantini", "e di rubinetti quanto ne ho venduti?"], /^(?!.*volantini)/],
+  [["fatture scadute dei clienti", "la piu vecchia", "e fornitori?"], "Fatture scadute, da pagare, tutti i fornitori"],
+  [["quanto ho speso di luce a marzo", "e in media?"], "in media"],
   [["quanto devo a Enel", "e a tutti gli altri"], "gli altri fornitori: 732,00 €"],
   ["bianchi ha pagato l'ultima?", "No. Restano 610,00 € da incassare"],
   [

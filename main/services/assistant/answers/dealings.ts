@@ -558,7 +558,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
           allLateVerdict(reading, found.length, context) ??
           owedVerdict(reading, open) ??
-          paidVerdict(reading, { paid: 1, open, overdue: late })),
+          (overdue && !exceeds(open, 0) ? undefined : paidVerdict(reading, { paid: 1, open, overdue: late }))),
       said: said.join("\n") + (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
       amount: owed ? sumMoney(texts, (text) => text.open) : open,
       parts: {

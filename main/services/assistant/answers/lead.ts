@@ -26,10 +26,10 @@ const forms: [Asked, RegExp][] = [
     "subjects",
     /\b(?:che|quali) (?:lavori|interventi|servizi)\b|\bcosa (?:ho|abbiamo|mi ha|ci ha) (?:fatto|vendut\w|comprat\w)\b/,
   ],
-  ["months", /\b(?:che|quali) (?:sono i )?mesi\b/],
+  ["months", /\b(?:che|quali) (?:sono i )?mesi\b|\bdi (?:che|quale) mese\b/],
   [
     "since",
-    /\bda (?:quanto|quando|quant e|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b/,
+    /\bda (?:quanto|quando|quant e|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b/,
   ],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [

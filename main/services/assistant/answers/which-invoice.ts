@@ -123,14 +123,20 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   }
   // "Quella di Enel di quand'e?" after what is late is the late one.
   const ofThose = isOneOfThose(own)
-    ? { ...own, time: own.time ?? (reading.by === "issue" ? reading.time : undefined), overdue: lateBefore(reading) }
+    ? {
+        ...own,
+        topic: own.topic ?? reading.topic,
+        parties: own.parties.length > 0 ? own.parties : reading.parties,
+        time: own.time ?? (reading.by === "issue" ? reading.time : undefined),
+        overdue: lateBefore(reading),
+      }
     : own;
   const named = isOnInvoices(own) ? describedInvoice(ofThose, things, matters, context) : undefined;
   if (named) return { ...named, matters };
   const [invoice, ...more] = spokenOf?.invoices ?? [];
-  if (invoice && more.length === 0 && ofOneBefore.test(own.plain)) {
-    const before = oneBefore(invoice, reading, context);
-    return before && { invoices: [before], matters: asked };
+  if (invoice && more.length === 0 && besideIt.test(own.plain)) {
+    const next = oneBeside(invoice, reading, context);
+    return next && { invoices: [next], matters: asked };
   }
   // "Che numero ci metto?" on the refused one that is sent again.
   const isNumbered = own.topic === "next-number" && invoice && isToReplace(invoice) && !/\bprossim/.test(own.plain);
@@ -150,10 +156,13 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     return matters.length > 0 ? { invoices: [invoice], matters: asked, isShown } : undefined;
   }
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
-  if (asked.length === 0 || isShown) return undefined;
+  if (asked.length === 0 || (isShown && matters.length > 0)) return undefined;
   const parties =
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
-  const other = describedInvoice({ ...ofThose, plain: `la fattura ${own.plain}`, parties }, [], asked, context);
+  const ofWhom = (whom: Counterparty[]) =>
+    describedInvoice({ ...ofThose, plain: `la fattura ${own.plain}`, parties: whom }, [], asked, context);
+  // After those of a month that of another may be somebody else's.
+  const other = ofWhom(isShown && own.parties.length === 0 ? [] : parties);
   return other && { ...other, matters: asked };
 }
 
@@ -192,16 +201,20 @@ function onNamedSide(before: Reading | undefined): (invoice: Invoice) => boolean
   return ({ cycle }) => !isReceived || cycle === "passiva";
 }
 
-/** "E quella prima?" */
-const ofOneBefore = /\b(?:quella|la) (?:di )?(?:prima|precedente)(?: ancora)?$/;
+/** "E quella prima?", "e quella dopo?" */
+const besideIt = /\b(?:quella|la) (?:di )?(?:prima|precedente|(dopo|successiva))(?: ancora)?$/;
 
-function oneBefore(last: Invoice, { parties }: Reading, { invoices }: AiContext): Invoice | undefined {
-  const isOfSame = ({ cycle, type, customerId, issueDate }: Invoice) =>
-    cycle === last.cycle &&
-    type === last.type &&
-    issueDate < last.issueDate &&
-    (parties.length === 0 || customerId === last.customerId);
-  return invoices.filter((invoice) => isOfSame(invoice) && invoice.state !== "archiviata").toSorted(orders.latest)[0];
+function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice | undefined {
+  const isAfter = besideIt.exec(reading.itself?.plain ?? reading.plain)?.[1] !== undefined;
+  // After what is open the next one is open, too.
+  const isOfOpen = isAfter && /^to-/.test(reading.topic ?? "");
+  const isOfSame = ({ cycle, type, customerId }: Invoice) =>
+    cycle === last.cycle && type === last.type && (reading.parties.length === 0 || customerId === last.customerId);
+  return context.invoices
+    .filter((invoice) => isOfSame(invoice) && invoice.state !== "archiviata")
+    .filter(({ issueDate }) => (isAfter ? issueDate > last.issueDate : issueDate < last.issueDate))
+    .filter((invoice) => !isOfOpen || exceeds(openOf(invoice, context), 0))
+    .toSorted(isAfter ? orders.oldest : orders.latest)[0];
 }
 
 /** What the last question that was understood was on. */
@@ -338,7 +351,7 @@ function preferred(
   context: AiContext,
 ): Invoice[] {
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
-  const isReceived = ofReceived.test(plain) || ["purchases", "paid", "to-pay"].includes(topic);
+  const isReceived = ofReceived.test(plain) || ["purchases", "paid", "to-pay", "due"].includes(topic);
   const isOpen =
     /^to-(?:collect|pay)$|^due$|^open-items$/.test(topic) ||
     /\b(?:scadut|ritard|apert|scade\b|non (?:\w+ )*(?:pagat|saldat|incassat))/.test(plain);

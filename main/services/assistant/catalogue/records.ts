@@ -362,7 +362,7 @@ export const records: Topic[] = [
       chi è il più lento a pagare / chi paga con più calma / chi è il più puntuale a pagare / Rossi è lento a pagare
       in media dopo quanti giorni vedo i soldi / Rossi è uno che paga / dopo quanto vedo i soldi
       i miei clienti sono puntuali / c'è da fidarsi di Rossi per i pagamenti
-      Rossi ha mai pagato in anticipo / Rossi paga prima della scadenza
+      Rossi ha mai pagato in anticipo / in ritardo ha mai pagato Rossi / Rossi ha pagato in ritardo qualche volta / Rossi paga prima della scadenza
     `,
     answer: paymentDaysAnswer,
     intent: "partite_aperte",

@@ -208,7 +208,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "oldest",
-    /\bpiu vecchi[ao]|\bprim[ao] fattura|\bpiu antic|\b(?:fattura|bolletta) (?:\w+ )?(?:piu in|in maggior\w*) ritardo/,
+    /\bpiu vecchi[ao]|\bmeno recente|\bprim[ao] fattura|\bpiu antic|\b(?:fattura|bolletta) (?:\w+ )?(?:piu in|in maggior\w*) ritardo/,
   ],
   [
     "largest",

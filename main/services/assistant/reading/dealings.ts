@@ -8,6 +8,8 @@ const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})`);
 
 /** "Devo pagare", "ho da saldare". */
 const weMust = "(?:devo|dobbiamo|debbo|dovevo|dovevamo|ho da|abbiamo da|c e da)(?: ancora| gia)?";
+/** "Quanto vuole?", "quando gli do i soldi?" */
+const weGive = "(?:quanto (?:vuole|vogliono)\\b(?! di (?:iva|tass))|(?:do|diamo) (?:i |dei |altri )?soldi)";
 const weHave = "(?:ho|abbiamo)(?: gia| mai)?";
 
 /** "Mi sono arrivati", but not the invoice. */
@@ -65,9 +67,10 @@ const outgoing = any(
   "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
   `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
   "tirare fuori",
+  weGive,
   "a (?:c[hu]i|quali? fornitor\\w) dev\\w+",
   "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu| in\\b|$)",
-  "(?:devo|dobbiamo) (?:ancora )?qualcosa",
+  "(?:devo|dobbiamo) (?:(?:ancora )?qualcosa|ancora$)",
   `${weHave} (?:(?:pagat|versat|saldat|spes|sborsat|dat)[oaie]|tirato fuori)\\b`,
   // What a client of the firm has paid
   "xazienda (?:non )?(?:ha|hanno) (?:gia |mai )?(?:pagat|versat|saldat)",
@@ -93,6 +96,7 @@ const open = any(
   `non ${moneyCame}`,
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
+  weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
   "quando (?:\\w+ )?(?:paga|pagano|salda|saldano)\\b",
   "(?:apert|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
@@ -105,6 +109,7 @@ const open = any(
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu)\\b",
   "quanto (?:dev(?:e|ono))\\b",
+  "(?:devo|dobbiamo) ancora$",
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",
   "(?:in arrivo|prevision|previst|prevediamo|prevedo|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
@@ -197,7 +202,7 @@ const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b
 function withoutPronouns(text: string): string {
   return (
     text
-      .replace(/\b(?:gli|le|vi|ne) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "")
+      .replace(/\b(?:gli|le|vi|ne|glie\w+) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "")
       // Who buys from the user is sold to.
       .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
       .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")

@@ -130,11 +130,11 @@ export function findNames<Item extends object>(
 
 /** "Quanto tempo ci mette la scuola a pagare?" */
 function followsArticle(words: readonly string[], from: number): boolean {
-  return /^(?:il|la|lo|l)$/.test(words[from - 1] ?? "");
+  return /^(?:il|la|lo|l|i|gli)$/.test(words[from - 1] ?? "");
 }
 
 const owes =
-  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:quant[oaie] |non )?dev(?:e|ono) (?:ancora |gia |dei |soldi |qualcosa )*a(?:d|l|ll|lla|llo)? |^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo/;
+  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:quant[oaie] |non )?dev(?:e|ono) (?:ancora |gia |dei |soldi |qualcosa )*a(?:d|l|ll|lla|llo)? |^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo|^quando (?:mi |ci )?(?:deve pag|paga)/;
 const isOwed = /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$/;
 const isOwing =
   /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;

@@ -418,7 +418,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`fatture aperte ${marked}`) : ofThem;
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
-  const isOfCost = isCost && !isSold && isLikelyBeyond && asks === "data" && saysDealing(marked);
+  const isOfCost =
+    isCost && !isSold && !conditions.isPartly && isLikelyBeyond && asks === "data" && saysDealing(marked);
   // What the clients of a firm have to "versare" are their taxes.
   const isOfTaxes = isOfFirm && isDealing(ofPart ?? "") && /\bdev\w+ versare\b/.test(marked) && asks === "data";
   const ofMatter = isOfTaxes

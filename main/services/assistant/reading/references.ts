@@ -35,7 +35,7 @@ export const ofOtherPeople =
 /** "E gli altri mesi?" */
 export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
-  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b/;
+  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b|^(?:e |ma )?(?:clienti|fornitori)$/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
@@ -53,7 +53,7 @@ const withoutTopic = wordsLike(`
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    riguard… registro registriamo metto mettiamo segno segniamo
-   second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
+   recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
 export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
@@ -66,7 +66,7 @@ export const ofBoth =
   /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
-  /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
+  /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
 /** "E se e un ufficio?", "e per un condominio?" */
 export const supposes = /^(?:(?:e|ma|invece|anche) )*(?:se|per|con|in|a|senza)\b/;
 export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;

@@ -225,7 +225,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     unknown: keepsNames && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
       own.pick ??
-      (goesOn && !interrogative.test(said) && !ofStanding.test(said) && !ofNext.test(said) ? before.pick : undefined),
+      (goesOn && ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said))
+        ? before.pick
+        : undefined),
     amount: own.amount ?? (goesOn ? before.amount : undefined),
     // What is still to come can't be late, and after what is late only that is asked for.
     isAhead: own.isAhead ?? (isAhead && before.overdue ? true : isOfAnyone ? undefined : before.isAhead),
@@ -382,6 +384,8 @@ function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }: Readin
   if (/^(?:e |ma )?(?:qual[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
     return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
   }
+  // "L'ultima volta quando?" after what is open is when it was paid last.
+  if (/\bultima volta\b/.test(plain) && isOpen(topic)) return topic === "to-collect" ? "collected" : "paid";
   // "Cosa mi deve arrivare?" after the documents that were asked for
   if (awaited.has(topic ?? "") && /\barriva/.test(plain) && !/\b(?:soldi|bonific|pag)/.test(plain)) return "requests";
   if (!(pick === "urgent" || isPartly) || !topic) return undefined;
@@ -462,7 +466,9 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     previous.companies.length === 1 &&
     previous.parties.length === 0 &&
     /\bha (?:gia )?(?:pagat|versat|saldat)/.test(own.plain);
-  return pick ? topic : dealingAfter(topic, isOfClient ? own.plain.replace(/\bha\b/, `${clientMark} ha`) : own.plain);
+  return pick && !ofSide.test(own.plain)
+    ? topic
+    : dealingAfter(topic, isOfClient ? own.plain.replace(/\bha\b/, `${clientMark} ha`) : own.plain);
 }
 
 /** What is told by both counts more than what is said alone; invoices are spoken of in any question. */
@@ -600,6 +606,8 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
   }
   if (!own.time) {
     const { time, dueTime, by } = before;
+    // An average is of more than the month that was spoken of.
+    if (own.each === "average" && time && isOfMonths(time.period) && monthsOf(time.period).length === 1) return { by };
     // "Di questi cosa e gia scaduto?" is asked of today.
     if (own.overdue && by === "due" && dueTime && isWithin(dueTime.period, todayUtc())) return { by };
     // What is still open is so today.
