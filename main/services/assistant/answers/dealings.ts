@@ -635,7 +635,8 @@ const ofMovement = /\b(?:scad|pag|sald|incass|versa|arriv|entr|esc|usc|chiam|sol
 /** "Sono tutte scadute?" */
 function allLateVerdict(reading: Reading, late: number, context: AiContext): string | undefined {
   const said = plainText(reading.text);
-  if (!reading.overdue || !/\btutt[eio] (?:gia )?scadut/.test(said) || !asksYesOrNo(reading)) return undefined;
+  if (!reading.overdue || !/\btutt[eio] (?:gia )?scadut|\bscadut\w tutt/.test(said) || !asksYesOrNo(reading))
+    return undefined;
   const all = fitting(context.invoices, { ...reading, overdue: undefined }, context);
   const open = all.filter((invoice) => exceeds(openOf(invoice, context), 0)).length;
   return open === late ? "Si" : `No, ${late} su ${open}`;

@@ -36,7 +36,7 @@ const forms: [Asked, RegExp][] = [
     "count",
     /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|mesi|tasse))/,
   ],
-  ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade per prim/],
+  ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade (?:per )?prim/],
   [
     "who",
     /\bchi\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,

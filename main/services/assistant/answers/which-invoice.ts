@@ -132,7 +132,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
       }
     : own;
   const named = isOnInvoices(own) ? describedInvoice(ofThose, things, matters, context) : undefined;
-  if (named) return { ...named, matters };
+  if (named) return { ...named, matters: isOneOfThose(own) ? asked : matters };
   const [invoice, ...more] = spokenOf?.invoices ?? [];
   if (invoice && more.length === 0 && besideIt.test(own.plain)) {
     const next = oneBeside(invoice, reading, context);
@@ -157,6 +157,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   }
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
   if (asked.length === 0 || (isShown && matters.length > 0)) return undefined;
+  // "E con Enel quanto?" after the oldest of many
+  if (own.parties.length > 0 && reading.before?.pick) return undefined;
   const parties =
     own.parties.length > 0 ? own.parties : context.customers.filter(({ id }) => id === invoice.customerId);
   const ofWhom = (whom: Counterparty[]) =>
@@ -247,7 +249,7 @@ const ofAllAnew =
   /\bchi (?:di )?(?:piu|meno)\b|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
 
 const isOfMany =
-  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono)\b/;
+  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|de(?:i|lle) due|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono)\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
 const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "change", "date"]);

@@ -99,7 +99,7 @@ const open = any(
   weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
   "quando (?:\\w+ )?(?:paga|pagano|salda|saldano)\\b",
-  "(?:apert|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
+  "(?:apert|saltat|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",
   "(?:in sospeso|saldo (?:client|fornitor))",

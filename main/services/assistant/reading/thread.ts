@@ -221,7 +221,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     parties,
     // "Da chi la aspettiamo?"
     documents: keepsNames || (pronoun.test(said) && !namesSomething(own)) ? before.documents : own.documents,
-    accounts: keepsNames && !ofRest.test(own.plain) ? before.accounts : own.accounts,
+    accounts: keepsNames && !ofRest.test(own.plain) && !namesThing(own.plain) ? before.accounts : own.accounts,
     unknown: keepsNames && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
       own.pick ??
