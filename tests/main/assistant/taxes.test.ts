@@ -124,6 +124,18 @@ test.each<[day: string, companyId: string | undefined, question: string, begins:
     "f24 da pagare questa settimana",
     "Questa settimana, F24 da pagare: nessuno. Poi, entro il 18/05/2026: F24 IVA 2026 Q1 399,96 €",
   ],
+  [
+    "2026-07-07",
+    "alfa",
+    "acquisti di giugno imponibile e iva",
+    "Giugno 2026, acquisti: imponibile 400,00 €, IVA 88,00 €, totale 488,00 € (1 documento)",
+  ],
+  [
+    "2026-07-07",
+    "alfa",
+    "ho versato le ritenute di maggio?",
+    "Maggio 2026, F24 pagati, RITENUTE: nessuno registrato; gia",
+  ],
 ])("on %s, of %s: %s", (day, companyId, question, begins) => {
   const said = answerOn(question, contextOf(firmOn(day), "partner", companyId)).said?.replaceAll("\u00a0", " ");
   expect(said?.slice(0, begins.length)).toBe(begins);

@@ -78,7 +78,11 @@ const regimes: [name: string, isOf: (company: Company) => boolean, form: RegExp]
   ["regime forfettario", (company) => isFlat(company), /\bforfe?ttar|\bforfait/],
   ["contabilita semplificata", (company) => regimeOf(company) === "semplificata", /\bsemplificat/],
   ["contabilita ordinaria", (company) => regimeOf(company) === "ordinaria", /\bordinari/],
-  ["IVA trimestrale", (company) => !isFlat(company) && settlesByQuarter(company, todayUtc()), /\btrimestral/],
+  [
+    "IVA trimestrale",
+    (company) => !isFlat(company) && settlesByQuarter(company, todayUtc()),
+    /\btrimestral|\bogni (?:tre|3) mesi\b/,
+  ],
   ["IVA mensile", (company) => !isFlat(company) && !settlesByQuarter(company, todayUtc()), /\bmensil/],
   ["senza dipendenti", ({ hasEmployees }) => hasEmployees === false, /\b(?:non|senza)\b.*\bdipendent/],
   ["soggetti a IRAP", ({ irapSubject }) => irapSubject === true, /\birap\b/],

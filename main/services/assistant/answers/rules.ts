@@ -1,3 +1,4 @@
+import { settlesByQuarter } from "../../../../shared/companies";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
@@ -379,8 +380,24 @@ function quarterlyInterest({ plain }: Reading, { vatSettlements, companyCount }:
 
 export const vatRhythm: Rule = (reading, context) => {
   const interest = ofInterest.test(plainText(reading.text)) ? quarterlyInterest(reading, context) : [];
-  return interest.length > 0 ? interest : rhythmRule(reading);
+  if (interest.length > 0) return interest;
+  const own = ownRhythm(reading, context);
+  return context.accountingRegime === "forfettario" && own.length > 0 ? own : [...own, ...rhythmRule(reading)];
 };
+
+/** "Ogni quanto pago l'IVA?" */
+function ownRhythm({ text }: Reading, { companies, companyCount, accountingRegime }: AiContext): string[] {
+  const [company] = companies.values();
+  if (!company || companyCount > 1 || !/\b(?:ogni quanto|quante volte|ogni mes[ei]|mensile o)\b/.test(plainText(text)))
+    return [];
+  const said =
+    accountingRegime === "forfettario"
+      ? "in regime forfettario non versi l'IVA sulle vendite"
+      : settlesByQuarter(company, todayUtc())
+        ? "la tua azienda versa l'IVA ogni trimestre"
+        : "la tua azienda versa l'IVA ogni mese, entro il 16 del mese dopo";
+  return [`Risposta: ${said}.`];
+}
 
 const ofInterest = /(?<![\d.,])1 per cento\b|\binteress\w+/;
 
@@ -391,7 +408,7 @@ const rhythmRule = (reading: Reading): string[] =>
         askTheProfessional,
       ]
     : [
-        `Risposta: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato ${smallBusiness}, e paga l'1% di interessi in piu.`,
+        `Regola: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato ${smallBusiness}, e paga l'1% di interessi in piu.`,
         "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
         "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
       ];

@@ -14,6 +14,7 @@ import type { AiContext } from "../context";
 import { concerns, isOverdue, isPaidF24, openDeadlines, openF24, paysInpsWithTaxes, unprovenF24 } from "../open-work";
 import { isOfMonths, isWithin, monthsOf, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { ofStanding } from "../reading/references";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
@@ -254,7 +255,12 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   // "Quando pago le tasse?" is told by more than the next small duty.
   const isOfAll = asksWhen(reading) && named.length === 0 && /\btasse\b/.test(reading.plain);
   const isOfNext = reading.pick === "next" || /\bprossim/.test(reading.plain);
-  const ahead = (isOfDates || isOfAll || isOfNext) && !overdue ? meant.filter((item) => !isOverdue(item)) : [];
+  const isOnlyUnknown = meant.length === 1 && !exceeds(meant[0]!.amount, 0);
+  const toCome = meant.filter((item) => !isOverdue(item)).sort(ascending(({ dueDate }) => dueDate));
+  // "E quello dopo?"
+  const isAfter = isOfNext && reading.goesOnFrom && /\b(?:dopo|poi|successiv\w)\b/.test(plainText(reading.text));
+  const shown = isAfter ? toCome.filter(({ dueDate }) => dueDate > toCome[0]!.dueDate) : toCome;
+  const ahead = (isOfDates || isOfAll || isOfNext) && !overdue && !isOnlyUnknown ? shown : [];
   const lateOnes = meant.filter((item) => isOverdue(item) && exceeds(item.amount, 0));
   const isOnlyPassed = named.length > 0 && meant.length === 0 && passed.length > 0;
   const line =
@@ -299,7 +305,9 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
     verdict:
       (isKnown
         ? paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(payments), overdue: overdueAmount })
-        : undefined) ?? owes,
+        : ofStanding.test(reading.plain) && late.length === 0
+          ? "Non risulta niente di scaduto"
+          : undefined) ?? owes,
     said,
     amount: amountOf(payments),
     parts: {
@@ -589,6 +597,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const after = overdue ? "" : nextAfter(reading, wantedOf(asked), open.length + more.length === 0, context);
   if (!first && more.length === 0) {
     return {
+      verdict: dueTime ? owedVerdict(reading, 0) : undefined,
       said: `${label}: nessuna aperta.${after}${toSend}`,
       amount: 0,
       parts: {

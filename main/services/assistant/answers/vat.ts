@@ -422,7 +422,8 @@ function settlementsOf(period: AskedPeriod, context: AiContext): VatSettlement[]
 }
 
 const bothSides = "a debito e (?:\\w+ )?a credito|a credito e (?:\\w+ )?a debito";
-const debitOrCredit = /\ba (?:debito o (?:a )?credito|credito o (?:a )?debito)\b/;
+const debitOrCredit =
+  /\b(?:a|un) (?:debito (?:iva )?o (?:(?:a|un) )?credito|credito (?:iva )?o (?:(?:a|un) )?debito)\b/;
 const vatSides = [
   [
     new RegExp(`\\b(?:vendit|incassat|fatturat)|\\b(?:${bothSides})\\b`),
@@ -670,7 +671,11 @@ function mostOwed(context: AiContext): VatFigures {
   };
 }
 
-function vatFigures(reading: Reading, context: AiContext): VatFigures | undefined {
+function vatFigures(asked: Reading, context: AiContext): VatFigures | undefined {
+  // "L'IVA piu alta dell'anno" is that of a month.
+  const extreme = /\bpiu (?:(alt\w|car\w|salat\w)|bass\w)\b(?! (?:di|del))/.exec(asked.plain);
+  const reading: Reading =
+    extreme && !asked.time?.comparedWith ? { ...asked, each: extreme[1] ? "most" : "least" } : asked;
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
   if (/\bsaldo\b/.test(plain) && /\bannual/.test(plainText(reading.text)) && asksWhen(reading)) {

@@ -8,7 +8,7 @@ import { plainText, withoutGreeting } from "../reading/words";
 
 const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
 const asksWhether =
-  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
+  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat|dat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
@@ -50,7 +50,9 @@ export function asksLess({ text }: Pick<Reading, "text">, isOwed = false): boole
 const notPaid = /\bnon (?:ancora )?(?:pagat|incassat|saldat)\w*/i;
 
 function whether({ text, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">): string | undefined {
-  const said = inPresent(plainText(withoutGreeting(text))).replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "");
+  const said = inPresent(plainText(withoutGreeting(text)))
+    .replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "")
+    .replace(/ o no$/, "");
   // "Quanto ho fatturato? E incassato?"
   if (/^e (?:pagat|versat|saldat|incassat)o$/.test(said) && /\bquant/.test(plainText(goesOnFrom))) return undefined;
   return asksWhether.test(said) && !asksWhat.test(said) && !eitherWay.test(said) ? said : undefined;

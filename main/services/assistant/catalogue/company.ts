@@ -67,7 +67,7 @@ export const company: Topic[] = [
       quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare
       tasse in arretrato / ho tasse non pagate / versamenti in scadenza / quanto pago di tasse a dicembre
       f24 aperti / quanto c'è da pagare di f24 / quando si paga il prossimo f24 / quanto devo di inps
-      acconto imposte quanto pago / quanto pago di contributi / quante tasse ho pagato quest'anno / f24 pagati
+      acconto imposte quanto pago / acconto irpef novembre / quanto pago di contributi / quante tasse ho pagato quest'anno / f24 pagati
       quante tasse pago sul 2026 più o meno / Beta quanto deve pagare di acconto a novembre
       ho pagato l'f24 / quanto ho versato di f24 / quanto ho speso in contributi obbligatori
       quanto ho pagato di tasse nel 2026 / f24 già versati / quali f24 ho pagato

@@ -406,7 +406,7 @@ export const records: Topic[] = [
       quanti clienti ho / quanti fornitori ho / elenco clienti / elenco dei fornitori / chi sono i miei clienti
       lista clienti / quali clienti ho in anagrafica / quanti clienti abbiamo / quali fornitori ho
       clienti nuovi / mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio
-      elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali
+      elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali / chi liquida l'iva ogni tre mesi
       elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario
       quali aziende sono mensili / clienti forfettari / chi sono i clienti / chi dei miei clienti è trimestrale
       da quanti fornitori compriamo / chi tra i miei è in forfettario / quanti dei miei clienti sono forfettari
