@@ -139,6 +139,8 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
     return f24ToPay({ ...reading, plain: "saldo", time: undefined, dueTime: undefined }, context);
   }
   const isOfPayments = hasPaid.test(reading.plain) && !/\bnon\b|\bda pagare\b/.test(reading.plain);
+  // "Ritenute dicembre" are paid in January.
+  const isOfWithheld = named.includes("ritenute") && time !== undefined && !/^(?:ad?|in|entro)$/.test(time.preposition);
   // "La TARI l'ho pagata?" while it is still to be paid.
   const isStillOpen =
     (named.length > 0 || !reading.time) &&
@@ -149,6 +151,7 @@ export function f24Answer(reading: Reading, context: AiContext): Answer {
   if (
     time &&
     !reading.overdue &&
+    !(isOfWithheld && !isOfPayments) &&
     (!isOfPayments || time.period.from === time.period.to) &&
     time.period.to < todayUtc() &&
     reading.dueTime?.period.to === time.period.to
@@ -165,7 +168,7 @@ function isMeant(item: F24OperationalItem, reading: Reading): boolean {
   const isAbout =
     dueTime !== undefined &&
     !dueTime.isUntil &&
-    /^(di|del|dell|della|f24|per)$/.test(dueTime.preposition) &&
+    /^(di|del|dell|della|f24|per|ritenut\w)$/.test(dueTime.preposition) &&
     isOfMonths(time!.period);
   const isOfIt = isAbout && (!overdue || isOverdue(item)) && monthsOf(time!.period).includes(item.period);
   // "Le ritenute di gennaio" are paid in February.
@@ -368,11 +371,11 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
   return {
     verdict: last
       ? undefined
-      : paidVerdict(reading, {
+      : (paidVerdict(reading, {
           paid: sumMoney(found, (item) => item.amount),
           open: sumMoney(open, (item) => item.amount),
           overdue: sumMoney(open.filter(isOverdue), (item) => item.amount),
-        }),
+        }) ?? (open.length > 0 ? owedVerdict(reading, 1) : undefined)),
     said: `${label}: ${last ? `${last.title} ${formatEuro(last.amount)} il ${formatIsoDate(last.paidAt ?? last.dueDate)}` : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}${openText}`,
     amount: sumMoney(found, (item) => item.amount),
     parts: {

@@ -197,7 +197,8 @@ const forms: [string, Resolve][] = [
     `(?:(prima|seconda) )?meta (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
     ([half, name, year], moment) => {
       const month = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
-      const middle = addDaysIso(month.from, 14);
+      // What falls due "a meta dicembre" falls due on the 16th.
+      const middle = addDaysIso(month.from, moment.direction === "last" ? 14 : 15);
       // "A meta ottobre" is told up to then.
       return half !== "seconda" ? ofDays(month.from, middle) : ofDays(addDaysIso(middle, 1), month.to);
     },
