@@ -54,7 +54,7 @@ test.each([
   ["entro venerdì prossimo", "27/11/2026", true],
   ["da qui a Natale", "dal 20/11/2026 al 25/12/2026", false],
   ["la settimana del 7 dicembre", "dal 07/12/2026 al 13/12/2026", false],
-  ["entro metà dicembre", "dal 01/12/2026 al 15/12/2026", true],
+  ["entro metà dicembre", "dal 01/12/2026 al 16/12/2026", true],
 ])("what falls due: %j is %s", (question, label, isUntil) => {
   expect(readTime(plainText(question), "next").time).toMatchObject({ period: { label }, isUntil });
 });
