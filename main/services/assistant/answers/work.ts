@@ -219,7 +219,9 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : askedText}`;
   const arrivedText =
     arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";
-  const wantsArrived = /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*)\b/.test(plain) && !/\bnon\b/.test(plain);
+  const wantsArrived =
+    /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*|(?:ha|hanno) (?:mandat|inviat|consegnat|dat)\w)\b/.test(plain) &&
+    !/\bnon\b/.test(plain);
   const texts = wantsArrived ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
   return {
     verdict: isHandedIn.test(plain)
@@ -228,9 +230,14 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
         ? asked.length > 0
           ? "Si"
           : "No"
-        : context.companyCount > 1 && asksWho(reading) && !wantsArrived
-          ? [...new Set(asked.map(({ companyId }) => context.companies.get(companyId)?.ragioneSociale))].join(", ") ||
-            "Nessuno"
+        : context.companyCount > 1 && asksWho(reading)
+          ? [
+              ...new Set(
+                (wantsArrived ? arrived : asked).map(
+                  ({ companyId }) => context.companies.get(companyId)?.ragioneSociale,
+                ),
+              ),
+            ].join(", ") || "Nessuno"
           : asksWhen(reading) && !isShort && asked[0]?.dueDate
             ? `${isOverdue({ dueDate: asked[0].dueDate }) ? "Subito, era atteso" : "Entro"} il ${formatIsoDate(asked[0].dueDate)}`
             : undefined,

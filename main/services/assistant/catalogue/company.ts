@@ -43,7 +43,7 @@ export const company: Topic[] = [
       conteggio iva di ottobre vendite meno acquisti / iva vendite meno iva acquisti / il conto dell'iva del mese
       se l'iva di settembre l'ho data o no / l'iva di settembre l'ho versata o no
       non mi ricordo se l'iva l'abbiamo pagata / quant'era l'iva di ottobre
-      situazione iva dei clienti / clienti con iva a debito / con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
+      situazione iva dei clienti / riepilogo iva di tutti / chi è sotto con l'iva / clienti con iva a debito / con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
       fino a quando ho tempo per l'iva del terzo trimestre / entro che giorno va pagata l'iva di ottobre
     `,
     answer: vatAnswer,

@@ -100,7 +100,7 @@ export const work: Topic[] = [
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
       dove carico l'estratto conto per il commercialista
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
-      devo sollecitare qualcuno per i documenti / mi manca qualcosa da Beta / chi mi ha mandato qualcosa
+      devo sollecitare qualcuno per i documenti / mi manca qualcosa da Beta / chi mi ha dato i corrispettivi / chi mi ha mandato qualcosa
       i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
       il commercialista ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente

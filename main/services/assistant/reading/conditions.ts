@@ -105,7 +105,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|pagat\w da (?:mesi|settimane|tempo|un pezzo)\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )

@@ -225,7 +225,7 @@ const howItStands = new RegExp(
 
 /** "Com'e messa Beta coi fornitori?" asks what is open with them. */
 const howOpen = new RegExp(
-  `\\b${messed}(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:fornitori|clienti)\\b)`,
+  `\\b${messed}(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:fornitori|clienti|incassi|crediti|debiti)\\b)`,
 );
 
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
@@ -246,22 +246,34 @@ function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (wor
 
 const asksAfterMoney = /\b(?:quant\w|incass\w+|fattur\w+|pag\w+|vers\w+|perdita|utile|dev\w+)\b/;
 
-/** "La srl", "la forfettaria": what only one client of the firm is. */
-const kinds: [RegExp, (company: Company, kind: string) => boolean][] = [
-  [
-    /(?<=\b(?:la|alla|dalla|della) )(?:srls?|snc|sas|spa)\b/g,
-    ({ ragioneSociale }, kind) => plainText(ragioneSociale).replaceAll(" ", "").endsWith(kind),
-  ],
-  [/(?<=\b(?:la|alla|dalla|della|il|al|dal|del|l) )forfettari[ao]\b/g, (company) => isFlatRate(company, todayUtc())],
-];
+/** What clients of a firm are called by their trade, and how the codes of their activity begin. */
+const trades: Record<string, string> = {
+  idraulic: "43.22",
+  elettricist: "43.21",
+  ristorant: "56.10",
+  trattori: "56.10",
+  bar: "56.30",
+  negozi: "47",
+};
 
-function withoutKinds(plain: string, { companies, chosen }: KnownNames): string {
-  if (companies.length < 2 || chosen || !asksAfterMoney.test(plain)) return plain;
-  const nameOf = (kind: string, isOf: (company: Company, kind: string) => boolean) => {
-    const [only, ...others] = companies.filter((company) => isOf(company, kind));
-    return only && others.length === 0 ? plainText(only.ragioneSociale) : kind;
-  };
-  return kinds.reduce((text, [form, isOf]) => text.replace(form, (kind) => nameOf(kind, isOf)), plain);
+/** "La srl", "la forfettaria", "l'idraulico": what only one client of the firm is. */
+const kind =
+  /(?<=\b(?:la|il|l|lo|gli|d?alla|della|d?al|del|d?all|dell) )(?:(srls?|snc|sas|spa)|(forfettari[ao])|(idraulic|elettricist|ristorant|trattori|bar|negozi)[aeio]*)\b/g;
+
+const kindWord = /^(?:\w{1,3}|del\w*|dal\w*)$/;
+
+function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed: boolean): string {
+  if (companies.length < 2 || chosen || isNamed || !asksAfterMoney.test(plain)) return plain;
+  return plain.replace(kind, (said, form?: string, flat?: string, trade?: string) => {
+    const [only, ...others] = companies.filter((company) =>
+      form
+        ? plainText(company.ragioneSociale).replaceAll(" ", "").endsWith(form)
+        : flat
+          ? isFlatRate(company, todayUtc())
+          : company.ateco?.startsWith(trades[trade!]!),
+    );
+    return only && others.length === 0 ? plainText(only.ragioneSociale) : said;
+  });
 }
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
@@ -271,17 +283,16 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const greeted = withoutGreeting(asked);
   const text = withoutPreamble(greeted, isName);
   const spoken = withoutAdvisers(plainText(text), names.advisers);
-  const typed = withoutKinds(
-    withoutPeople(spoken, names, (word) => isCalled(word, partyNames)),
-    names,
-  );
+  const called = withoutPeople(spoken, names, (word) => isCalled(word, partyNames));
+  const isClientNamed = called.split(" ").some((word) => !kindWord.test(word) && isNameWord(word, companyNames));
+  const typed = withoutKinds(called, names, isClientNamed);
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed)
       .replace(seeing, " ")
       .replace(courtesies, " ")
       .replace(howItStands, " $<whose> ")
-      .replace(howOpen, " $<whose> saldo ")
+      .replace(howOpen, " $<whose> in sospeso saldo ")
       .replace(/ +/g, " ")
       .trim(),
     vocabulary,
@@ -483,7 +494,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     pick: pickOf(marked),
     time:
       (isOfCall ? undefined : meant) ??
-      (isOfSeveral && (later === "ranking" || later === "result")
+      (isOfSeveral && !earlier?.time && (later === "ranking" || later === "result")
         ? { period: usualYear(), preposition: "", isUntil: false }
         : undefined),
     dueTime: isOfCall || isOfToday ? undefined : dueTime,
