@@ -326,7 +326,7 @@ export const records: Topic[] = [
       chi mi porta più soldi / i fornitori dove lascio più soldi / chi ha calato gli ordini / chi compra meno di prima
       da chi dipendo di più / chi mi dà da vivere / chi mi frutta di più
       i clienti in ordine di importanza / clienti dal più grande al più piccolo / metti in fila i clienti per fatturato
-      fatturato in ordine crescente / clienti in ordine decrescente di fatturato
+      chi è il cliente più piccolo / vendite per cliente / fatturato in ordine crescente / clienti in ordine decrescente di fatturato
       metti in fila i clienti per fatturato / fornitori in ordine di spesa
       dove compro di più / che percentuale fa Rossi del mio fatturato
       qual è il cliente che mi rende meno / il cliente che mi rende di più / chi mi rende poco
@@ -342,7 +342,7 @@ export const records: Topic[] = [
       che regime ho / sono mensile o trimestrale / in che regime sono / qual è la mia partita iva / la mia partita iva
       qual è il mio codice sdi / la mia pec / i dati della mia azienda / sono in contabilità semplificata o ordinaria
       l'iva la pago ogni mese o ogni trimestre / qual è il mio codice destinatario / che regime fiscale ho
-      sono forfettario / dati aziendali / che regime ha Beta / Beta è mensile o trimestrale
+      sono forfettario / dati aziendali / la pec di Beta / pec di Beta / codice sdi di Beta / che regime ha Beta / Beta è mensile o trimestrale
       faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
       sono in regime forfettario / siamo forfettari / che codice ateco ho / qual è il mio ateco / l'ateco della mia attività
       Beta ha dipendenti / Beta ha dei dipendenti o no / risulta che ho dipendenti

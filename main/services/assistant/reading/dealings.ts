@@ -121,7 +121,7 @@ const open = any(
   "soldi (?:mi |ci )?serv",
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
   "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
-  "(?:ancora|sono) (?:pagare|fuori)|soldi (?:ho|abbiamo) fuori",
+  "(?:ancora|sono) (?:pagare|fuori)|soldi (?:(?:ho|abbiamo) )?fuori",
   "dev(?:e|ono) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
   "gia passat[aei]",
   "(?:a posto|in regola)\\b",

@@ -263,8 +263,10 @@ const kind =
 const kindWord = /^(?:\w{1,3}|del\w*|dal\w*)$/;
 
 function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed: boolean): string {
-  if (companies.length < 2 || chosen || isNamed || !asksAfterMoney.test(plain)) return plain;
+  if (companies.length < 2 || chosen || isNamed) return plain;
   return plain.replace(kind, (said, form?: string, flat?: string, trade?: string) => {
+    // A rule is asked of anybody of that kind.
+    if (!form && !asksAfterMoney.test(plain)) return said;
     const [only, ...others] = companies.filter((company) =>
       form
         ? plainText(company.ragioneSociale).replaceAll(" ", "").endsWith(form)
@@ -398,15 +400,18 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     later === "result" &&
     ["to-pay", "due"].includes(dealingOf(marked)) &&
     !/\bquanto pag(?:o|hiamo)\b/.test(marked);
-  const ofMoney = isOwed
-    ? "to-pay"
-    : isOfKinds
-      ? "result"
-      : isSold && later === "result"
-        ? "sales"
-        : isCost && !isSold
-          ? (ofCosts[later ?? ""] ?? later)
-          : later;
+  // "Pago in tempo i fornitori?"
+  const isOfPaying = later === "payment-days" && /\bfornitor/.test(marked) && asks === "data";
+  const ofMoney =
+    isOwed || isOfPaying
+      ? "to-pay"
+      : isOfKinds
+        ? "result"
+        : isSold && later === "result"
+          ? "sales"
+          : isCost && !isSold
+            ? (ofCosts[later ?? ""] ?? later)
+            : later;
   // "Chi paga piu luce?"
   const isOfPayer = isCost && (ofFirm === "which" || /(?<!\b(?:a|da|di) )\bchi (?!(?:mi|ci|dev\w+)\b)/.test(marked));
   const isOfOneOf = isOfPayer || (balance && /\b(?:chi|qualcuno|nessuno)\b/.test(marked));
