@@ -23,7 +23,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "(?<=\\w )ciao$",
   ],
   capabilities: [
-    "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|come funzioni",
+    "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
     "non (?:ci )?capisco(?: niente| nulla)?",
     "chi sei|come ti chiami|sei (?:un )?(?:intelligenza artificiale|robot|persona|umano)(?: vera| reale)?",
     "(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
@@ -126,7 +126,7 @@ export function refusalOf(asked: string, marked: string): Exclude<Refusal, "ambi
 
 /** What is refused as long as nothing else makes it business. */
 export function isOfLeisure(marked: string): boolean {
-  return hospitality.test(marked);
+  return hospitality.test(marked) && !/\b(?:fattur|ricevut|scontrin|spes|registr|scaric|detra|dedu|iva\b)/.test(marked);
 }
 
 const refusals: Record<Refusal, string> = {

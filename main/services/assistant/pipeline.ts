@@ -164,9 +164,12 @@ function placeOfData({ id, answer, area }: Topic, { text }: Reading, context: Ai
 }
 
 /** "Come registro la nota di credito di un fornitore" is on none that the data hold; a refused one is known by itself. */
-function isOnAnyInvoice({ id, guide }: Topic, { asks, before, documents, parties, time, amount }: Reading): boolean {
+function isOnAnyInvoice(
+  { id, guide, answer }: Topic,
+  { asks, before, documents, parties, time, amount }: Reading,
+): boolean {
   const isTold = before ?? time ?? amount ?? (documents.length > 0 || parties.length > 0);
-  return guide !== undefined && id !== "rejected" && asks === "how" && !isTold;
+  return !answer || (guide !== undefined && id !== "rejected" && asks === "how" && !isTold);
 }
 
 /**

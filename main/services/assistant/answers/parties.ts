@@ -257,7 +257,7 @@ export function profileAnswer(reading: Reading, context: AiContext): Answer {
     text: [
       `${verdict || ""}${lines[0] ?? ""}`,
       ...lines.slice(1),
-      'I dati si cambiano in "Impostazioni azienda"; regime e periodicita li conferma il commercialista.',
+      'I dati si cambiano in "Dati azienda"; regime e periodicita li conferma il commercialista.',
     ].join("\n"),
   };
 }

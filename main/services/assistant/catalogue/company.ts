@@ -57,6 +57,7 @@ export const company: Topic[] = [
     subject: "f24",
     examples: `
       quali f24 devo pagare / chi paga il 16 / chi ha da versare il 16 / chi deve pagare cosa il 16 / a febbraio cosa devo versare / quali clienti pagano l'inps a febbraio / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
+      tasse da pagare da qui a fine mese
       quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
@@ -179,6 +180,8 @@ export const company: Topic[] = [
     subject: "costi",
     examples: `
       margini e costi / margine del mese / com'è il margine del mese / costi e ricavi / ricavi di ottobre
+      gasolio del furgone in totale / i numeri di Beta mese per mese
+      quanto paghiamo di affitto del capannone / l'affitto del magazzino quanto ci costa
       ricavi / quanto ho guadagnato / quanto guadagno / utile di ottobre / sono in perdita / siamo in utile / sono in attivo quest'anno / quali clienti sono in perdita / siamo in attivo o in rosso
       sto guadagnando / quanto ho perso / ebitda / redditività / qual è il margine gestionale
       qual è il mio utile presunto / ricavi previsti / analisi dei ricavi stimati / quanto mi resta in tasca / mi è rimasto qualcosa

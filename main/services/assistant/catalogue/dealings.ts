@@ -196,6 +196,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       siamo indietro coi fornitori
       quanto vuole Enel da me / quanto manca per saldare Enel / Enel aspetta soldi da me / con Enel sono in regola
       quanti mesi di affitto sono indietro
+      fatture di Enel pagate solo a metà / bollette pagate in parte
       quanti affitti devo ancora pagare
       a Enel devo ancora tanto / ho ancora molto da dare a Enel
       con l'affitto del magazzino siamo in pari / sono indietro con l'affitto del magazzino

@@ -22,9 +22,11 @@ export const guides: Topic[] = [
       come metto due aliquote nella stessa fattura / come aggiungo una riga alla fattura
       da che parte comincio per fatturare un lavoro / dove clicco per fare una fattura nuova
       non ho mai fatto una fattura qui dentro come parto / voglio fatturare a una ditta cosa schiaccio
+      la prima fattura dell'anno come la faccio
       devo scrivere una fattura per un lavoro finito ieri / mi serve emettere un documento per una vendita
       che campi devo riempire per fatturare
       come aggiungo le ore di manodopera / dove scrivo il lavoro che ho fatto nella fattura
+      il prezzo a corpo dove si mette
     `,
     { subject: "fattura" },
   ),
@@ -107,6 +109,7 @@ export const guides: Topic[] = [
       dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
       dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
       dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente
+      vedere le fatture di Rossi / voglio vedere le fatture di Rossi
       mi serve ripescare una fattura di marzo dove guardo / in che schermata ci sono le fatture dei fornitori
       dove sta l'archivio delle fatture / come recupero una vecchia fattura / dove le trovo le bollette caricate
     `,
@@ -121,8 +124,10 @@ export const guides: Topic[] = [
       dove scarico le fatture in pdf / come mando la fattura in pdf per email al cliente / dove prendo l'xml
       come la mando per mail
       il cliente vuole la copia di cortesia / come gliela giro via mail / mi serve stampare l'ultima
+      ristampare una fattura vecchia / una copia della fattura di settembre
       come ottengo il file da dare al cliente / vorrei la fattura su carta / come la salvo sul computer
       mandare la fattura su whatsapp / gli giro la fattura col telefono
+      come mando le fatture al commercialista / esportare le fatture per lo studio / una copia della fattura 12 per il cliente
     `,
   ),
   guide(
@@ -135,6 +140,7 @@ export const guides: Topic[] = [
       la bozza ha il prezzo sbagliato / riprendere una fattura iniziata e non finita
       la fattura che stavo scrivendo non mi serve più / avevo cominciato una fattura e la voglio buttare
       come cancello una fattura non finita / la fattura in bozza è sbagliata
+      ho scritto male una fattura e non l'ho ancora mandata / fattura sbagliata ma non ancora inviata
     `,
   ),
   guide(
@@ -150,6 +156,8 @@ export const guides: Topic[] = [
       il fornitore mi ha mandato la fattura per mail dove la metto / come faccio arrivare qui le fatture di acquisto
       portare dentro le fatture del vecchio gestionale
       dove inserisco la fattura del commercialista / la fattura di un avvocato dove va
+      dove si importano le fatture elettroniche ricevute / caricare le fatture elettroniche dei fornitori
+      dove si mettono le fatture che ricevo / le fatture che mi arrivano dove vanno
     `,
   ),
   guide(
@@ -171,6 +179,7 @@ export const guides: Topic[] = [
       come registro un cliente nuovo / aggiungere l'anagrafica di un cliente / dove metto i dati di un nuovo cliente
       ho un cliente che non c'è in elenco dove lo aggiungo / una signora nuova dove la scrivo
       salvare i recapiti di un fornitore / dove si mette il codice fiscale di uno nuovo
+      dove scrivo la partita iva del cliente nuovo
     `,
   ),
   guide(
@@ -195,11 +204,13 @@ export const guides: Topic[] = [
     `
       dove cambio i dati della mia azienda / come cambio il nome della ditta / dove metto il mio iban / come cambio il logo / mettere il logo in fattura
       dove imposto che sono forfettario / abbiamo cambiato sede dove lo scrivo / cambiare l'indirizzo della ditta
+      dove si sceglie il regime forfettario
       dove inserisco il mio codice sdi / come cambio la periodicità iva / dove imposto il regime fiscale
       l'iban non esce in fattura / modificare i dati aziendali / dove scrivo la mia pec
       ho cambiato banca dove aggiorno l'iban / ci siamo trasferiti dove aggiorno la sede
       dove si scrive il telefono della ditta che esce in fattura / in fattura c'è il vecchio indirizzo mio
       voglio cambiare il mio numero di telefono in fattura / il logo è vecchio lo cambio
+      cambiare il regime fiscale di un cliente / il regime di Beta è cambiato
       la mia partita iva è scritta sbagliata
     `,
   ),
@@ -262,6 +273,7 @@ export const guides: Topic[] = [
       come stampo i registri iva / dove esporto i registri iva di Beta / dove trovo i registri iva / esportare il registro iva
       stampa registro acquisti / registro vendite pdf / mi serve il registro iva vendite
       registro iva vendite da stampare / voglio il registro iva acquisti / dove trovo il registro iva di un cliente
+      scaricare i registri iva di Beta / da dove si scaricano i registri
       come stampo l'elenco delle fatture / esportare le fatture in excel / elenco fatture in excel
       il commercialista vuole i registri dove li prendo / tirare fuori il registro delle vendite
       registro acquisti del trimestre in pdf
@@ -277,6 +289,7 @@ export const guides: Topic[] = [
       incassi senza fattura come li registro / dove inserisco gli incassi del negozio / incasso di ieri in negozio
       dove scrivo quanto ho battuto oggi in cassa / la striscia di chiusura dove la riporto
       i totali degli scontrini dove si segnano
+      quello che ho venduto oggi al banco dove lo scrivo
       dove scrivo quanto ha fatto il negozio stasera / quanto ho battuto oggi dove va / dove metto l'incasso della giornata
       chiusura serale della cassa come la registro
       dove vanno gli incassi giornalieri
@@ -457,6 +470,7 @@ export const guides: Topic[] = [
       dove trovo i mastrini / dove vedo il piano dei conti / a cosa serve il mastro
       cos'è un mastrino / scheda contabile di un fornitore / dove sono le causali / causale contabile / a cosa serve il mastrino / stampa il mastrino
       dove vedo tutti i movimenti di un conto / elenco dei conti contabili / la scheda del conto banca dov'è
+      dove si cambia la causale di un movimento
     `,
   ),
   guide(
@@ -524,6 +538,7 @@ export const guides: Topic[] = [
       dove leggo la pec / ho pec da leggere / messaggi pec / nuove pec / sincronizza la pec / pec ricevute
       ci sono pec nuove
       messaggi pec di un cliente / dove vedo i messaggi della pec
+      dove si vede la posta certificata
       mi è arrivato qualcosa sulla pec / c'è posta certificata da guardare
     `,
   ),
@@ -581,8 +596,10 @@ export const guides: Topic[] = [
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
       se me lo manda sbagliato / dove vedo i documenti caricati dai clienti / documenti caricati dai clienti da verificare
       mi ha caricato il file giusto come lo accetto / il cliente ha allegato la cosa sbagliata come gliela rimando
+      un cliente mi ha dato un verbale dove lo metto / archiviare un contratto che mi ha portato il cliente
       ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta
       un cliente mi ha dato i documenti a mano dove li carico / Beta mi ha dato le carte a mano dove le metto
+      i corrispettivi sono arrivati come chiudo la richiesta
       dove trovo i documenti che mi hanno caricato i clienti / dove sono i file mandati dai clienti
       dove vedo i documenti che ha caricato il cliente / dove sono i documenti caricati dai clienti / dove guardo i documenti caricati dai clienti
     `,
@@ -594,6 +611,7 @@ export const guides: Topic[] = [
       dove scrivo una nota su un cliente / come aggiungo un appunto su un cliente / nota interna dello studio
       scrivere un promemoria nel fascicolo del cliente / dove segno gli appunti sul cliente
       mi voglio appuntare una cosa su Beta / dove lascio scritto che ha chiamato / memo su un assistito visibile solo a noi
+      come tolgo una nota su un cliente / cancellare un appunto
     `,
   ),
   guide(
@@ -602,6 +620,7 @@ export const guides: Topic[] = [
     `
       come mando un messaggio al cliente / come scrivo al cliente da qui / come comunico con il cliente
       posso scrivere al cliente dal programma / manda un messaggio a Beta
+      segnalare a Beta che deve pagare l'iva / mandare a Beta l'f24 da pagare / avvisare un cliente della scadenza
       avvisare tutti i clienti insieme / un avviso a tutti i clienti
       come avviso Beta di una cosa / vorrei mandare due righe a un assistito / c'è una chat con i clienti
     `,
@@ -615,6 +634,7 @@ export const guides: Topic[] = [
       voglio segnarmi una data importante / come mi metto un promemoria per il 20 / aggiungo io una data al calendario
       segnami il rinnovo della polizza
       aggiungere a mano la tari / inserire a mano l'imu di Beta / una scadenza che non c'è tipo la tari
+      ho inserito una scadenza sbagliata / un promemoria per la lipe
     `,
     { clientGuide: ["kanban", "Usare la bacheca delle attività"] },
   ),
@@ -659,6 +679,7 @@ export const guides: Topic[] = [
       come passo un cliente a un'altra collega
       chi dei colleghi è più libero / vorrei passare una pratica a un altro / quante cose ha in mano ciascuno
       dare un compito a un collega / affidare un lavoro alla collega
+      il lavoro delle mie collaboratrici / cosa fanno le mie colleghe
     `,
   ),
   guide(
@@ -767,6 +788,7 @@ export const guides: Topic[] = [
       come inserisco un ordine / posso fare le buste paga con telvara / dove creo un documento di trasporto
       come gestisco il magazzino / cosa non si può fare con telvara
       fate anche i preventivi / bolle di consegna si fanno qui / ci posso tenere il magazzino
+      fa anche gli scontrini
       le buste paga si fanno con questo programma
       collegare il conto in banca al programma / i movimenti della banca arrivano da soli / scaricare in automatico i movimenti del conto
     `,
@@ -779,6 +801,7 @@ export const guides: Topic[] = [
       si può installare sul tablet / posso usare telvara su due computer
       in cantiere vorrei usarlo col cellulare / funziona sul mac / lo posso mettere sul portatile / da casa come ci entro
       esiste per iphone / lo apro anche dal tablet in cantiere / lo uso su due pc insieme
+      mia moglie può entrare da casa
     `,
   ),
   guide(
@@ -872,6 +895,14 @@ export const guides: Topic[] = [
       vorrei che le fatture di Enel andassero sempre sull'energia / far mettere sempre lo stesso conto a un fornitore
       le bollette di Enel mettile sempre tra l'energia / come gli insegno dove mettere una spesa
       ogni bolletta di Enel deve andare da sola nel conto giusto
+    `,
+  ),
+  guide(
+    "limiti-responsabilita",
+    "Usare Kelvo",
+    `
+      come ti faccio le domande / come si usa questa chat / come cancello la chat
+      voglio ricominciare la conversazione / cancellare le domande che ho fatto / cosa ti posso chiedere
     `,
   ),
   guide(

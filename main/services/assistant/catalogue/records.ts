@@ -51,6 +51,7 @@ export const records: Topic[] = [
       posso fare uno sconto dopo aver mandato la fattura / posso fare una nota di credito se il cliente è fallito
       ho restituito della merce a Enel che documento mi deve fare / ho reso della merce al fornitore
       ho messo l'iva ma era reverse charge che faccio / ho sbagliato aliquota in fattura
+      ho dimenticato la ritenuta in una fattura già mandata
       reso di merce fatturata / mi riportano roba che avevo fatturato cosa faccio / merce difettosa già fatturata
       ho fatto uno sconto dopo la fattura come lo sistemo / ho concesso uno sconto a fattura già inviata
       ho fatturato ma il lavoro non si fa più / ho fatturato un lavoro che poi è saltato cosa faccio
@@ -111,6 +112,7 @@ export const records: Topic[] = [
       invia la fattura di Rossi / non riesco a mandare la fattura
       ho una fattura scritta ma mai partita come si manda / come la faccio arrivare allo sdi
       il tasto per spedire la fattura è grigio
+      cosa premo per mandare la fattura / mandare più fatture insieme
       l'ho preparata ma non l'ho spedita / da dove si trasmette
       c'è qualche fattura che deve partire
       c'è qualcosa che non ho mandato allo sdi / fatture fatte ma non spedite / mi manca qualche fattura da spedire
@@ -177,6 +179,7 @@ export const records: Topic[] = [
       lo sdi me ne ha bocciata qualcuna / perché la fattura di Rossi è tornata indietro / fatture tornate indietro
       fatture bocciate / me ne hanno respinta qualcuna / c'è qualche fattura scartata in giro
       cos'ha che non va la fattura 37 / cosa c'è che non va nella fattura
+      cosa ha scritto lo sdi / il messaggio dello sdi sulla fattura scartata
     `,
     answer: rejectedAnswer,
     guide: ["sdi", "Fattura scartata"],
@@ -217,6 +220,7 @@ export const records: Topic[] = [
       fatture senza centro di costo / cosa c'è da classificare / righe da classificare / fatture da classificare
       righe senza conto o centro
       righe a cui manca il conto / a quali righe manca il conto
+      come si classifica una riga
     `,
     answer: toClassifyAnswer,
     intent: "fattura_da_registrare",
@@ -246,6 +250,7 @@ export const records: Topic[] = [
       non trovo dove mettere che mi hanno pagato
       Rossi mi ha dato in mano i soldi come lo segno
       non riesco a trovare dove si segna che un cliente ha pagato / non so dove scrivere che mi hanno pagato
+      ho dato dei soldi a Enel dove lo scrivo
     `,
     answer: recordingAnswer,
     isWay: true,
@@ -342,7 +347,7 @@ export const records: Topic[] = [
       che regime ho / sono mensile o trimestrale / in che regime sono / qual è la mia partita iva / la mia partita iva
       qual è il mio codice sdi / la mia pec / i dati della mia azienda / sono in contabilità semplificata o ordinaria
       l'iva la pago ogni mese o ogni trimestre / qual è il mio codice destinatario / che regime fiscale ho
-      sono forfettario / dati aziendali / la pec di Beta / pec di Beta / codice sdi di Beta / che regime ha Beta / Beta è mensile o trimestrale
+      sono forfettario / dati aziendali / la pec di Beta / pec di Beta / codice sdi di Beta / che regime ha Beta / partita iva di Beta / il codice fiscale di Beta / Beta è mensile o trimestrale
       faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
       sono in regime forfettario / siamo forfettari / che codice ateco ho / qual è il mio ateco / l'ateco della mia attività
       Beta ha dipendenti / Beta ha dei dipendenti o no / risulta che ho dipendenti

@@ -149,6 +149,7 @@ export const work: Topic[] = [
       mi prepari un messaggio per Beta che si ricordi i documenti / un messaggio a Beta per le carte che mancano
       scrivi a Beta che mi servono i documenti
       scrivi a Beta che mi manca l'estratto conto / scrivi al cliente che mi mancano delle ricevute
+      sollecitare Beta per la ricevuta inps
     `,
     answer: requestReminder,
   },
@@ -169,6 +170,8 @@ export const work: Topic[] = [
       bacheca / cosa c'è in bacheca / schede ferme / come aggiungo un'attività / crea un promemoria
       come uso la bacheca / nuova scheda / aggiungi una cosa da fare / ricordami di pagare
       cosa è fermo / inserire un promemoria / crea una scheda / ricordami la scadenza / come imposto un promemoria per un pagamento
+      le attività assegnate a me dove sono / le pratiche che devo fare io
+      un promemoria per il bollo del furgone / ricordarmi l'assicurazione del furgone
     `,
     answer: as(kanbanAnswer, boardLead),
     guide: ["kanban", "Usare la bacheca delle attività"],
@@ -208,6 +211,7 @@ export const work: Topic[] = [
       come creo il report
       mi serve un riepilogo da consegnare al cliente / un documento con i risultati da dare al cliente
       stampa la situazione per il cliente
+      preparare il resoconto di novembre per Beta
       prepara il resoconto per Beta / prepara un documento da mandare a Beta con i risultati
     `,
     answer: as(studioReportAnswer, reportLead),

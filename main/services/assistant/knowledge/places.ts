@@ -60,9 +60,9 @@ const shown: Record<string, string | { [Profile in WorkProfile]?: string }> = {
   collected: `${documents}, colonna "Pagamento"`,
   paid: `${documents}, colonna "Pagamento"`,
   party: counterparties,
+  "party-data": "Scrivi il nome nella ricerca in alto: mostra partita IVA e codice SDI.",
   parties: counterparties,
   ranking: counterparties,
-  "party-data": counterparties,
   result: margins,
   budget: margins,
   company: '"Bilancio e conto economico"',
@@ -80,7 +80,7 @@ const shown: Record<string, string | { [Profile in WorkProfile]?: string }> = {
     commercialista: '"IVA e scadenze fiscali", scheda "Liquidazione IVA"',
   },
   f24: { cliente: taxes, contabile: taxes, commercialista: ofFirm },
-  "f24-receipts": { cliente: taxes, contabile: taxes, commercialista: ofFirm },
+  "late-tax": '"Spese, F24 e banca", scheda "Ravvedimento operoso"',
   deadlines: {
     cliente: "Nel programma il calendario delle scadenze lo tiene lo studio: qui trovi le tue.",
     contabile: '"IVA e scadenze fiscali"',
@@ -91,7 +91,14 @@ const shown: Record<string, string | { [Profile in WorkProfile]?: string }> = {
     contabile: handedIn,
     commercialista: '"Studio professionale", area "Documenti"',
   },
-  board: '"Attivita da fare"',
+  board: {
+    cliente: '"Attivita da fare"',
+    contabile: '"Attivita da fare"',
+    commercialista: '"Studio professionale", area "Pratiche"',
+  },
+  "studio-queue": '"Studio professionale", area "Oggi"',
+  "studio-report": '"Studio professionale", area "Report"',
+  radar: { commercialista: ofFirm },
   security: { cliente: '"Sicurezza e backup"' },
 };
 

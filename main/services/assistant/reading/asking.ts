@@ -9,7 +9,7 @@ const acts =
 
 /** "Come vedo se mi hanno pagato" asks whether they have. */
 export const seeing =
-  /\b(?:come|(?:da )?dove) (?:(?:faccio a|posso|si) )*(?:vedere|vedo|vede|sapere|so|capire|capisco|guardo|controllo|controllare|avere) (?=(?:se|chi|quant\w+|cosa|quali?|(?:un|una|l|la) (?:elenco|lista))\b)/;
+  /\b(?:come|(?:da )?dove) (?:(?:faccio a|si fa a|posso|si) )*(?:vedere|vedo|vede|sapere|so|capire|capisco|guardo|controllo|controllare|avere) (?=(?:se|chi|quant\w+|cosa|quali?|(?:un|una|l|la) (?:elenco|lista))\b)/;
 
 /** Each says that somebody wants to do something, and not what the data hold. */
 const ways = [
@@ -22,6 +22,7 @@ const ways = [
   "\\bdove (?!spend|vanno|guadagn|perd|(?:(?:ho|abbiamo) \\w+o )?di (?:piu|meno))\\w",
   "^per [a-z]+[aei]re\\b",
   "\\bda (?:quale|che) parte\\b",
+  "\\b(?:che|qual[ei]) (?:tast|pulsant|botton)\\w+|\\b(?:cosa|dove) (?:devo )?(?:prem|schiacci|clicc)\\w+",
   "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",
   "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
   "^(?:e |ma )?(?:si puo (?!chiudere (?!la partita))|si possono|non mi fa|puoi )",
@@ -59,11 +60,16 @@ export function asksOf(asked: string): Reading["asks"] {
 }
 
 const where =
-  /\bdove (?:(?:l[oaie]|gli|si|posso|faccio a|me l[oaie]) )*(?:ved|guard|(?:ri)?trov|controll|legg|cerc|consult)\w+|\bdove (?:sono|stanno|sta|e) (?:il|lo|la|l|i|gli|le|tutt[ie])\b|\b(?:in|da) (?:che|quale) (?:schermata|pagina|menu|sezione|scheda)\b|\bcome (?:(?:faccio a|posso|si) )*(?:ved\w+|controll(?:o|are)|guard(?:o|are)) (?:se|quali?|chi|l[aei]|gli)\b/;
+  /\b(?:dove|da (?:che|quale) parte) (?:(?:l[oaie]|gli|si|posso|faccio a|me l[oaie]|(?:vado|devo andare) (?:per|a)) )*(?:ved|guard|(?:ri)?trov|controll|legg|cerc|consult)\w+|\bdove (?:sono|stanno|sta|e) (?:il|lo|la|l|i|gli|le|tutt[ie])\b|\b(?:in che|in quale|da che|da quale|qual e la) (?:schermata|pagina|menu|sezione|scheda)\b|\bcome (?:(?:faccio a|si fa a|posso|si) )*(?:ved\w+|controll(?:o|are)|guard(?:o|are)) (?:se|quali?|chi|l[aei]|gli)\b/;
 
 /** "Dove guardo se e arrivata?" asks for the place before what stands there. */
 export function asksWhere(plain: string): boolean {
   return where.test(withoutShortForms(plain));
+}
+
+/** What it is that somebody looks for. */
+export function withoutWhere(plain: string): string {
+  return plain.replace(where, " ").replace(/ +/g, " ").trim();
 }
 
 /** "E dove lo vedo?" asks for nothing else: it is about the answer before. */

@@ -7,7 +7,7 @@ import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
 import { refusalOf, smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
-import { asksForWay, asksOf, seeing } from "./asking";
+import { asksForWay, asksOf, asksWhere, seeing, withoutWhere } from "./asking";
 import { atOnce, type Classifier, type Example, featuresOf, learning } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
@@ -333,7 +333,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? (isForWay ? ways.value : classify)(marked)
       : [];
   // "Dove vedo i miei debiti" asks for the figure as well.
-  const figures = isForWay && /\bdove (?:vedo|guardo|trovo|controllo)\b/.test(marked) ? classify(marked) : [];
+  const isSureWay = (guesses[0]?.confidence ?? 0) >= sure;
+  const figures = isForWay && !isSureWay && asksWhere(marked) ? classify(withoutWhere(marked)) : [];
   if ((figures[0]?.confidence ?? 0) > (guesses[0]?.confidence ?? 0)) guesses.splice(0, guesses.length, ...figures);
   // What is still to be sent tells of what was refused, too.
   const isRefusedOrUnsent = refusedOrUnsent.test(marked) && guesses.some(({ topic }) => topic === "unsent");

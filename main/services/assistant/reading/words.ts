@@ -21,6 +21,7 @@ export function plainText(question: string): string {
       .replace(/[^a-z0-9.,/-]+/g, " ")
       .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
       .replace(/ +/g, " ")
+      .replace(/\bp iva\b/g, "partita iva")
       .trim()
   );
 }
