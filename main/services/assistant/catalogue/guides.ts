@@ -109,7 +109,7 @@ export const guides: Topic[] = [
       dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
       dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
       dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente
-      vedere le fatture di Rossi / voglio vedere le fatture di Rossi
+      vedere le fatture di Rossi / voglio vedere le fatture di Rossi / come vedo le fatture di marzo / vedere le fatture di un mese
       mi serve ripescare una fattura di marzo dove guardo / in che schermata ci sono le fatture dei fornitori
       dove sta l'archivio delle fatture / come recupero una vecchia fattura / dove le trovo le bollette caricate
     `,
