@@ -634,7 +634,7 @@ export const guides: Topic[] = [
       voglio segnarmi una data importante / come mi metto un promemoria per il 20 / aggiungo io una data al calendario
       segnami il rinnovo della polizza
       aggiungere a mano la tari / inserire a mano l'imu di Beta / una scadenza che non c'è tipo la tari
-      ho inserito una scadenza sbagliata / un promemoria per la lipe
+      ho inserito una scadenza sbagliata
     `,
     { clientGuide: ["kanban", "Usare la bacheca delle attività"] },
   ),
