@@ -195,7 +195,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto avanza Enel da noi / sono indietro con le bollette
       siamo indietro coi fornitori
       quanto vuole Enel da me / quanto manca per saldare Enel / Enel aspetta soldi da me / con Enel sono in regola
-      quanti mesi di affitto sono indietro
+      quanti mesi di affitto sono indietro / che mesi dell'affitto mi mancano
       fatture di Enel pagate solo a metà / bollette pagate in parte
       quanti affitti devo ancora pagare
       a Enel devo ancora tanto / ho ancora molto da dare a Enel
