@@ -238,7 +238,10 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
       : isPayment
         ? topicOf(dealingOf(`fornitori ${reading.plain}`))
         : asked;
-  if (!topic?.answer) return costOfThing(reading, context) ?? unsureAnswer(reading, context);
+  if (!topic?.answer) {
+    const cost = reading.asks === "data" ? costOfThing(reading, context) : undefined;
+    return cost ?? unsureAnswer(reading, context);
+  }
   const { area: [title, isOpen] = [], takes = [] } = topic;
   if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
   const narrowed = { ...reading, unknown: things.length > 0 ? things : reading.unknown };

@@ -167,6 +167,7 @@ export const guides: Topic[] = [
       ho importato due volte la fattura di un fornitore / come elimino un doppione di una fattura ricevuta
       la bolletta è doppia come la tolgo / ho caricato due volte la stessa fattura di Enel
       fattura passiva doppia
+      il fornitore ha mandato due volte la stessa fattura
       vedo due volte la stessa bolletta / una fattura del fornitore compare doppia / c'è un duplicato tra gli acquisti
     `,
   ),
@@ -366,6 +367,7 @@ export const guides: Topic[] = [
       registra lo scontrino / inserire uno scontrino del bar
       ho lo scontrino di un parcheggio dove lo segno / ho in mano la ricevuta del taxi dove va
       dove butto dentro gli scontrini della benzina / il foglio della banca dove lo carico
+      inserire le spese del furgone / gli scontrini per il commercialista dove li carico
       ho pagato il pranzo con la carta dove lo scrivo / spesa piccola senza fattura come la inserisco
       pedaggio autostradale dove lo registro / ho comprato due viti in ferramenta dove lo metto
       ho pagato il parcheggio 4 euro dove lo inserisco / ho pagato il casello dove lo metto
@@ -408,6 +410,7 @@ export const guides: Topic[] = [
     `
       come scrivo una registrazione / nuova registrazione / come faccio una scrittura in prima nota
       inserire un movimento contabile / come registro un movimento / come registro gli stipendi
+      come si fa una prima nota
       dove metto le buste paga / come registro il leasing / come registro un giroconto / registra un movimento / come registro la rata del mutuo / come registro un prestito
       ho pagato gli stipendi come li metto a libro / come annoto un prelievo / ho messo soldi miei nella ditta come lo registro
       ho spostato soldi da un conto all'altro / finanziamento soci come si registra
@@ -581,6 +584,7 @@ export const guides: Topic[] = [
       nuova azienda cliente dello studio / come metto in telvara un'altra ditta / caricare una nuova azienda
       lo studio ha preso un cliente nuovo / aggiungere un'azienda
       ho preso un nuovo assistito dove lo carico / da gennaio seguo anche una pizzeria come la inserisco
+      prendere in carico un cliente nuovo
       un'altra partita iva da seguire come la apro
       ho un nuovo cliente come lo metto nel programma / lo studio ha un cliente nuovo da inserire
     `,
@@ -595,6 +599,7 @@ export const guides: Topic[] = [
       come archivio il documento del cliente / segna ricevuto l'estratto conto
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
       se me lo manda sbagliato / dove vedo i documenti caricati dai clienti / documenti caricati dai clienti da verificare
+      l'estratto conto di Beta mi è arrivato per mail dove lo metto
       mi ha caricato il file giusto come lo accetto / il cliente ha allegato la cosa sbagliata come gliela rimando
       un cliente mi ha dato un verbale dove lo metto / archiviare un contratto che mi ha portato il cliente
       ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta

@@ -145,6 +145,7 @@ export const records: Topic[] = [
       dove vedo le ricevute dello sdi / quando arriva la risposta dello sdi
       quanto ci mette lo sdi a rispondere
       dove guardo se una fattura è arrivata al cliente / una fattura è arrivata / una fattura è stata ricevuta dal cliente / come controllo se è stata consegnata / dove vedo l'esito dell'invio
+      la fattura è in coda da ieri cosa faccio
       l'agenzia l'ha presa o no la mia fattura
       una fattura è stata accettata
       Rossi l'ha ricevuta la fattura / la fattura a Rossi è arrivata a destinazione
@@ -250,7 +251,7 @@ export const records: Topic[] = [
       non trovo dove mettere che mi hanno pagato
       Rossi mi ha dato in mano i soldi come lo segno
       non riesco a trovare dove si segna che un cliente ha pagato / non so dove scrivere che mi hanno pagato
-      ho dato dei soldi a Enel dove lo scrivo
+      ho dato dei soldi a Enel dove lo scrivo / Rossi mi ha pagato devo fare qualcosa nel programma
     `,
     answer: recordingAnswer,
     isWay: true,
@@ -410,6 +411,7 @@ export const records: Topic[] = [
     examples: `
       quanti clienti ho / quanti fornitori ho / elenco clienti / elenco dei fornitori / chi sono i miei clienti
       lista clienti / quali clienti ho in anagrafica / quanti clienti abbiamo / quali fornitori ho
+      dove trovo l'elenco dei miei clienti
       clienti nuovi / mostrami i clienti / quante aziende seguo / quanti clienti segue lo studio
       elenco delle aziende clienti / chi sono i clienti dello studio / quali clienti sono trimestrali / chi liquida l'iva ogni tre mesi
       elenco clienti forfettari / clienti in contabilità semplificata / quali clienti sono in regime ordinario

@@ -94,6 +94,7 @@ export const work: Topic[] = [
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
       documenti da ricevere dai clienti / cosa mi deve arrivare la settimana prossima / che documenti mi devono arrivare entro aprile / cosa mi deve arrivare dai clienti
       dove carico i documenti chiesti / come mando i documenti chiesti / dove faccio la richiesta di un documento / come mando una richiesta al cliente
+      chiedere i corrispettivi di dicembre a Beta
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
       lo studio mi ha chiesto documenti
