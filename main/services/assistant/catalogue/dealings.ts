@@ -155,6 +155,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       nn mi ha pagato nessuno / da quanto tempo mi deve dei soldi Rossi / chi è che non mi paga
       Rossi quanto ci deve pagare e da quanto tempo / quando mi paga Rossi / quando mi pagano
       soldi che mi devono i clienti / chi mi deve soldi / dove vedo chi mi deve soldi
+      qualcuno mi deve qualcosa
       lista di chi mi deve soldi / previsione incassi dicembre / da chi devo farmi pagare per primo
       incassi in arrivo / quante fatture ha in sospeso Rossi / clienti con fatture in sospeso
       saldo clienti / quanti soldi devono ancora arrivarmi / a dicembre quanto incasso / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno

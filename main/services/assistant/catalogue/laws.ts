@@ -172,7 +172,7 @@ export const laws: Topic[] = [
       quali sono le scadenze 2026 dei contributi fissi inps per gli artigiani
       qual è il minimale inps 2026 per i commercianti / come si versano saldo e acconto inps con il quadro rr
       contributi artigiani / minimale inps / quadro rr / contributi inps commercianti quanto sono
-      quando si pagano i contributi fissi / contributi minimi artigiani / quanto sono i contributi inps
+      l'ultima rata dei commercianti quando va pagata all'inps / quando si pagano i contributi fissi / contributi minimi artigiani / quanto sono i contributi inps
       gestione separata aliquota
       i contributi da artigiano quando li pago / quante rate di contributi ci sono in un anno
       la prossima rata inps quando cade / quanto prende l'inps a una grafica / i contributi si pagano anche se non guadagno
