@@ -253,7 +253,8 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
   if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(narrowed, context)) {
     return nobodyAnswer(reading, context);
   }
-  const ignored = ignoredBy(topic, reading);
+  // A time that only the question before was about is none of this one.
+  const ignored = ignoredBy(topic, { ...reading, time: (reading.itself ?? reading).time });
   if (ignored.length === 0) return answer;
   const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;
   return { ...answer, verdict: undefined, said: [remark, answer.said].filter(Boolean).join("\n") };

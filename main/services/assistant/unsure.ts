@@ -9,7 +9,7 @@ import { asksForWay } from "./reading/asking";
 import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import { readTime } from "./reading/times";
-import { plainText } from "./reading/words";
+import { likenessOf, plainText } from "./reading/words";
 import { conciseAnswer } from "./text";
 
 // What is said where a question isn't certain: no figure for something else, but the likely questions in full.
@@ -67,10 +67,10 @@ const names = [/\b(?:Rossi|Bianchi)\b/, /\bEnel\b/, /\bBeta\b/] as const;
 /** What is asked of the day on which it falls due. */
 const ofDueDay = new Set(["to-collect", "to-pay", "open-items", "due", "f24", "deadlines"]);
 
-/** A question for the topic as it was asked, about whom and when it was asked. */
+/** A question for the topic as it was asked, about whom and when it was asked: the example that is most like it. */
 function proposalOf(
   { takes = [], ...topic }: Topic,
-  { parties, companies, time: past, dueTime }: Reading,
+  { parties, companies, time: past, dueTime, plain }: Reading,
   isWay = false,
 ): string | undefined {
   const time = ofDueDay.has(topic.id) ? dueTime : past;
@@ -84,7 +84,8 @@ function proposalOf(
   const fits = (example: string) =>
     names.filter((mark, place) => mark.test(example) === (typed[place] !== undefined)).length * 2 +
     (asksForWay(plainText(example)) === isWay ? 2 : 0) +
-    (timeOf(example) ? 0 : 1);
+    (timeOf(example) ? 0 : 1) +
+    likenessOf(plain, plainText(example));
   const examples = examplesOf(topic);
   const best = Math.max(...examples.map(fits));
   const chosen = examples.find((example) => fits(example) === best)!;

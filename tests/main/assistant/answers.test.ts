@@ -23,7 +23,9 @@ test("whoever asks what is owed to him hears the amounts that the open items sho
   for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
     const context = contextOf(credited, userId, "alfa");
     const said = answerOn("Chi mi deve ancora dei soldi?", context).said!.replaceAll("\u00a0", " ");
-    expect(said).toBe("Da incassare, tutti i clienti: 3.440,00 €, di cui 2.220,00 € gia scaduti (3 fatture).");
+    expect(said).toBe(
+      "Da incassare, tutti i clienti: 3.440,00 € (3 fatture), di cui 2.220,00 € gia scaduti (2 fatture).",
+    );
     expect(answerTo("Come registro un pagamento parziale?", context)[0]).toMatch(
       /^Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta \(0 da incassare e 1 da pagare\)\.$/,
     );

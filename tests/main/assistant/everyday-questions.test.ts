@@ -18,14 +18,14 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   // Whom it is about
   ["quanto ho fatturato a Rossi", "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA, 5.856,00 € con IVA"],
   ["enel quanto ho speso", "Enel Energia S.p.A.: 500,00 € senza IVA"],
-  ["quanto devo a Enel", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
+  ["quanto devo a Enel", "Da pagare, Enel Energia S.p.A.: 366,00 € (1 fattura), gia scaduti"],
   ["hotel paradiso ha pagato?", "Da incassare, Hotel Paradiso S.p.A.: 1.440,00 €", "incassi 1.000,00 €"],
   ["qunato mi deve rosi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["quanto spendo di benzina", "2026, costi, Carburante: 100,00 € senza IVA, 122,00 € con IVA"],
   ["luce e benzina quanto ho speso", "Energia elettrica e Carburante: 600,00 €"],
   ["quanto ho speso in volantini", 'costi, "volantini": 600,00 €'],
-  ["chi mi deve soldi", "tutti i clienti: 6.686,00 €, di cui 5.100,00 € gia scaduti"],
-  ["quanto devo ai fornitori", "tutti i fornitori: 1.098,00 €, di cui 366,00 € gia scaduti (2 fatture)"],
+  ["chi mi deve soldi", "tutti i clienti: 6.686,00 € (4 fatture), di cui 5.100,00 € gia scaduti (2 fatture)"],
+  ["quanto devo ai fornitori", "tutti i fornitori: 1.098,00 € (2 fatture), di cui 366,00 € gia scaduti (1 fattura)"],
   // When
   ["a giugno cosa devo pagare", "Giugno 2026, da pagare", "732,00 €", "F24 IVA 2026-05 44,00 €, entro il 16/06/2026"],
   ["quanto ho incassato a marzo", "Marzo 2026, incassi, tutti i clienti: 1.000,00 €"],
@@ -56,9 +56,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["entro venerdi che devo pagare", "Entro il 15/05/2026", "366,00 €, gia scaduti"],
   ["f24 da pagare entro il 18", "F24 IVA 2026-04 44,00 €"],
   ["che fatture scadono a maggio", "4/2026", "E145/2026"],
-  ["fatture di marzo non ancora incassate", "Fatture di marzo 2026", "3.660,00 €, gia scaduti (1 fattura)"],
-  ["emesse a marzo e non pagate", "3.660,00 €, gia scaduti (1 fattura)"],
-  ["fatture scadute da piu di 60 giorni", "tutti i clienti: 1.440,00 €, gia scaduti (1 fattura)"],
+  ["fatture di marzo non ancora incassate", "Fatture di marzo 2026", "3.660,00 € (1 fattura), gia scaduti"],
+  ["emesse a marzo e non pagate", "3.660,00 € (1 fattura), gia scaduti"],
+  ["fatture scadute da piu di 60 giorni", "tutti i clienti: 1.440,00 € (1 fattura)."],
   ["confronta fatturato aprile e marzo", "marzo 2026: 3.000,00 €", "aprile 2026: 500,00 €"],
   [
     "quanto spendo di luce al mese",
@@ -86,7 +86,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ho lavorato di più con rossi o con bianchi?", "Rossi Costruzioni S.r.l."],
   ["il margine è in calo?", "Margine, senza IVA: da febbraio ad aprile 2026", "differenza"],
   ["a marzo ho fatturato più di 5000 euro?", "No. Marzo 2026"],
-  ["siamo in pari con enel?", "Da pagare, Enel Energia S.p.A.: 366,00 €, gia scaduti"],
+  ["siamo in pari con enel?", "Da pagare, Enel Energia S.p.A.: 366,00 € (1 fattura), gia scaduti"],
   ["rossi ha pagato tutto?", "di cui 3.660,00 € gia scaduti, il resto entro il 04/06/2026"],
   [
     "scadenze della prossima settimana",
@@ -243,9 +243,18 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["sono arrivate fatture di enel a marzo?", "No. Marzo 2026, fatture ricevute, Enel Energia S.p.A."],
   ["ciao kelvo, devo ancora soldi a enel?", /^Si\. Da pagare, Enel/],
   ["ad aprile l'iva era a credito o a debito?", /^A debito\. IVA aprile 2026/],
-  ["rossi paga puntuale?", "Non sempre. Tempi di pagamento", "non ancora pagati 3.660,00 €, scaduti da"],
-  ["ci sto guadagnando o sono in perdita", "In utile. "],
+  ["rossi paga puntuale?", "Non sempre. Tempi di pagamento", "non ancora pagati 3.660,00 € (1 fattura), scaduta da"],
+  // Whoever owns a company reads no bookkeeper's words.
+  ["ci sto guadagnando o sono in perdita", /^In utile\. (?![\s\S]*(?:EBITDA|centro di costo))/],
+  ["rossi qnt mi deve", /^Da incassare, Rossi/],
+  [
+    ["quanto mi deve bianchi", "e di questo quanto è scaduto?"],
+    /^Fatture scadute, da incassare, Bianchi Maria: niente/,
+  ],
   // Who, since when, by when, how many
+  ["chi mi deve soldi da più tempo", /^Hotel Paradiso S\.p\.A\., da 61 giorni\./],
+  ["quali clienti non hanno mai pagato in ritardo", /^Nessuno\. Tempi di pagamento/],
+  ["fatture scadute dei clienti, quanti sono i clienti?", /^2 clienti\./],
   ["chi mi deve dei soldi", "Rossi Costruzioni S.r.l. 4.636,00 €, Hotel Paradiso"],
   ["quali fornitori devo pagare subito", /^Enel Energia S.p.A. 366,00 €\. Fatture scadute/],
   ["che spese ho avuto a marzo", "Marzo 2026, costi, per categoria", "- Carburante (630.003): costi 100,00 €"],
@@ -299,7 +308,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["interessi legali", "1,60%"],
   ["che codice tributo uso per l'iva di aprile", "6004"],
   ["che codice tributo uso per l'iva da pagare a maggio", "6004; anno di riferimento 2026"],
-  ["quando mando la lipe", "LIPE 1 trimestre 01/06/2026"],
+  ["quando mando la lipe", "01/06/2026"],
   ["quanto costa pagare l'f24 con un mese di ritardo", "1,39% fino al 90°"],
   ["se verso l'iva di aprile il 25 maggio quanto ci rimetto", "Pagando il 25/05/2026", "in tutto 44,27 €"],
   ["come siamo messi con l'iva di aprile", "IVA aprile 2026: da versare 44,00 € entro il 18/05/2026"],
@@ -438,9 +447,9 @@ describe("the firm", () => {
     ["chi è indietro coi fornitori", "Fatture scadute, da pagare: Officina Lupo S.r.l. 366,00 €."],
     [
       "com'è messo lupo coi fornitori",
-      "Officina Lupo S.r.l. - Da pagare, tutti i fornitori: 1.098,00 €, di cui 366,00 €",
+      "Officina Lupo S.r.l. - Da pagare, tutti i fornitori: 1.098,00 € (2 fatture), di cui 366,00 €",
     ],
-    ["scaduto di lupo diviso per cliente", "gia scaduti (2 fatture).\n- Rossi Costruzioni S.r.l.: 3.660,00 € (1)"],
+    ["scaduto di lupo diviso per cliente", "5.100,00 € (2 fatture).\n- Rossi Costruzioni S.r.l.: 3.660,00 € (1)"],
     ["chi deve versare l'iva e chi è a credito", "IVA, a debito: "],
     // Documents asked for
     [

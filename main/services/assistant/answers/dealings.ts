@@ -12,6 +12,7 @@ import { isOverdue } from "../open-work";
 import type { AskedAmount } from "../reading/conditions";
 import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { ofOneOrOther } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
@@ -346,7 +347,9 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       whoOf(reading, cycle),
     );
     const [only] = reading.pick ? shown : [];
-    const one = only ? ` il ${formatIsoDate(only.date)}, ${invoiceCounterpartyName(context, only.invoice)}` : "";
+    const one = only
+      ? ` il ${formatIsoDate(only.date)}${parties.length === 1 ? "" : `, ${invoiceCounterpartyName(context, only.invoice)}`}`
+      : "";
     const isOfSomething = parties.length + reading.accounts.length + reading.unknown.length > 0 || isOfInvoices;
     const left = isOfSomething
       ? exceeds(open.open, 0)
@@ -448,6 +451,15 @@ function aheadText(invoices: readonly Invoice[], context: AiContext): string {
 
 // What is open
 
+/** "Devo di piu per l'affitto o a Termoforniture?": what is paid for stands for whoever sends the invoices. */
+function withPartiesOfThings(reading: Reading, context: AiContext): Reading {
+  const { parties, accounts, plain } = reading;
+  if (parties.length === 0 || accounts.length === 0 || !ofOneOrOther.test(plain)) return reading;
+  const ids = new Set(fitting(context.invoices, { ...reading, parties: [] }, context).map((one) => one.customerId));
+  const senders = context.customers.filter((one) => ids.has(one.id) && !parties.includes(one));
+  return { ...reading, accounts: [], parties: [...parties, ...senders] };
+}
+
 const ofLate = /\bnon (?:mi |ci )?pagan?o?\b|\bsubito\b|\burgent\w+\b/;
 
 function isLateOn(invoice: Invoice, cycles: readonly InvoiceCycle[], context: AiContext): boolean {
@@ -456,7 +468,8 @@ function isLateOn(invoice: Invoice, cycles: readonly InvoiceCycle[], context: Ai
 
 /** What is still to be collected or paid, with whom, and what of it is late. */
 export function openAnswer(...asked: InvoiceCycle[]): Answering {
-  return (given, context) => {
+  return (asIs, context) => {
+    const given = withPartiesOfThings(asIs, context);
     // Who doesn't pay, and whom one has to pay at once, is a question on what is late.
     const isOfLate = !given.overdue && !given.time && ofLate.test(plainText(given.text));
     const lateOnly: Reading = { ...given, overdue: { days: 1 } };
@@ -663,6 +676,11 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
   const unposted = found.filter(({ accountingMovementId }) => !accountingMovementId);
   const { open: label } = sides[cycle];
   const late = found.filter(isOverdue).sort(ascending(({ dueDate }) => dueDate));
+  // Of those that are all late it is said before.
+  const isMixed = late.length > 0 && late.length < found.length;
+  const lateText = reading.overdue
+    ? ""
+    : `${overdueText(sums)}${isMixed ? ` (${counted(late.length, "fattura", "fatture")})` : ""}`;
   const details =
     found.length === 0
       ? ""
@@ -693,7 +711,7 @@ function openOn(cycle: InvoiceCycle, all: Invoice[], reading: Reading, context: 
       : "",
     figure:
       found.length > 0
-        ? `${formatEuro(sums.open)}${overdueText(sums)} (${counted(found.length, "fattura", "fatture")}).`
+        ? `${formatEuro(sums.open)} (${counted(found.length, "fattura", "fatture")})${lateText}.`
         : "niente.",
     details: [details, ofUnposted].filter(Boolean).join("\n"),
   };

@@ -385,12 +385,18 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       euro: openOf(invoice, context),
     })),
   ].sort(ascending(({ dueDate }) => dueDate));
+  const isOwed =
+    owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
+    paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount });
+  // "Domani scade qualcosa?" is asked of what comes in, too.
+  const comingIn = toCollect.filter((invoice) => isThen(invoice) && !isOverdue(invoice));
   return {
     verdict:
       reading.pick === "urgent" && first
         ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
-        : (owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
-          paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount })),
+        : isOwed === "No" && comingIn.length > 0
+          ? `Si, da incassare ${formatEuro(amountOf(comingIn))}`
+          : isOwed,
     said: `${label}: ${amounts}.${overdue || amount ? "" : nextAfter(reading, later, taxes.length + toPay.length === 0, context)}${onlyMoney || amount ? "" : toSendText(reading, context)}${dueTime ? "" : interestText(context)}`,
     amount: total,
     parts: {

@@ -203,8 +203,9 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
   const period = isPaidThen ? yearBefore(year) : (named ?? (isYoung ? yearBefore(year) : year));
   const [company, ...others] = context.companies.values();
   const asksForYear =
-    /\b(tass[ae]|sostitutiva|inps|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via)\b/.test(plain) &&
-    /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
+    /\b(tass[ae]|sostitutiva|inps|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via|pulit[oi]|in tasca|allo stato|al fisco)\b/.test(
+      plain,
+    ) && /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;
   // "Da gennaio" is this year, too.
@@ -227,12 +228,25 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
       text: "Verifica: e una stima con l'aliquota del 2025 su cio che risulta incassato; importi e scadenze li conferma il commercialista.",
     };
   }
+  const whose = told ? `Su ${formatEuro(told)} incassati` : period.label;
+  const isOfTax = /\b(?:sostitutiva|imposta)\b/.test(plain) && !/\b(?:tasse|inps|contributi|parte|via)\b/.test(plain);
+  const withInps = (rate: number) =>
+    formatEuro(roundMoney(income * rate) + roundMoney(income * separateContributionRate));
+  // "Quanto mi resta in tasca, tolte le tasse?"
+  const isOfRest = isSeparate && /\b(?:rest\w*|riman\w*|rimast\w*|avanz\w*|in tasca|pulit[oi]|nett[oi])\b/.test(plain);
+  const rest = collected - roundMoney(income * 0.15) - roundMoney(income * separateContributionRate);
   return {
-    said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni${isSeparate ? `, piu circa ${rated(separateContributionRate)} di INPS` : ", piu i contributi previdenziali"}.`,
+    verdict: isOfRest
+      ? `Restano circa ${formatEuro(roundMoney(rest))} dei ${formatEuro(collected)} incassati, prima delle spese`
+      : undefined,
+    said:
+      isSeparate && !isOfTax
+        ? `${readLine(whose, "tasse e INPS stimate in regime forfettario")}: in tutto circa ${withInps(0.15)}, cioe imposta sostitutiva ${rated(0.15)} (15%) e INPS ${rated(separateContributionRate)}; circa ${withInps(0.05)} se hai diritto al 5% dei primi cinque anni.`
+        : `${readLine(whose, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni, piu ${isSeparate ? `circa ${rated(separateContributionRate)} di INPS` : "i contributi previdenziali"}.`,
     text: conciseAnswer([
       isPaidThen ? `Nel ${year.label} paghi il saldo del ${period.label} e gli acconti del ${year.label}.` : undefined,
       `Calcolo: incassati ${formatEuro(collected)}, di cui reddito il ${share}% (coefficiente per il codice ATECO ${company.ateco}): ${formatEuro(income)}.`,
-      "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa.",
+      "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa. Gli acconti che hai gia versato per lo stesso anno si tolgono dalla somma.",
       isSeparate ? "INPS: Gestione Separata con l'aliquota del 2025, 26,07%." : undefined,
       "Verifica: e una stima su cio che risulta incassato; importi e scadenze li conferma il commercialista.",
     ]),

@@ -156,7 +156,7 @@ export function thingsOf({ plain, unknown }: Reading, context: AiContext, topic:
 }
 
 /** Stands in many lines and in many questions, too, or says who somebody is only with what follows. */
-const saysNothing =
+export const saysNothing =
   /^(?:padron|proprietari|venditor|signor|tizi|altr|ultim|prossim|stess|lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
 
 export interface InvoiceSums {

@@ -29,7 +29,7 @@ const forms: [Asked, RegExp][] = [
   ["months", /\b(?:che|quali) (?:sono i )?mesi\b|\bdi (?:che|quale) mese\b/],
   [
     "since",
-    /\bda (?:quanto|quando|quant e|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b/,
+    /^quanto e che\b|\bda (?:quanto|quando|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b|^(?:e )?di quanto$/,
   ],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
@@ -98,6 +98,12 @@ export function openLead(
   const isBetween = reading.parties.length > 1 && ofOneOrOther.test(reading.plain);
   const asked = isBetween ? "who" : askedFor(reading);
   if (asked === "who" && ofStanding.test(reading.plain)) return inOrderText(cycle, context);
+  // "Chi mi deve soldi da piu tempo?"
+  const [oldest] = shares.toSorted(ascending(({ date }) => date));
+  if (asked === "who" && oldest && /\bda (?:piu|tanto|molto) (?:tempo|a lungo)\b/.test(reading.plain)) {
+    const since = isOverdue({ dueDate: oldest.date }) ? `, da ${daysText(oldest.date)}` : "";
+    return `${invoiceCounterpartyName(context, oldest.invoice)}${since}`;
+  }
   if (asked === "who") return namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);
   if (asked === "months") return monthsText(shares);
@@ -105,7 +111,13 @@ export function openLead(
   const isFirst = /\bprim[ao]\b/.test(plainText(reading.text));
   if (!asked || asked === "subjects" || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst))
     return undefined;
-  const [today, inOrder] = [todayUtc(), shares.toSorted(ascending(({ date }) => date))];
+  // "Chi mi deve di piu, e da quanto?"
+  const nameOf = ({ invoice }: Share) => invoiceCounterpartyName(context, invoice);
+  const isOfMost = asked === "since" && /\bchi\b/.test(reading.plain) && superlative.test(reading.plain);
+  const [most] = isOfMost
+    ? [...groupBy(shares, nameOf).values()].sort(descending((those) => sumMoney(those, ({ amount }) => amount)))
+    : [];
+  const [today, inOrder] = [todayUtc(), (most ?? shares).toSorted(ascending(({ date }) => date))];
   const late = inOrder.filter(({ date }) => date < today);
   // "Quando scade la prossima?" asks for what is still to come.
   const ahead = /\bprossim[aoei]\b/.test(reading.plain) ? inOrder.slice(late.length) : [];
@@ -121,7 +133,8 @@ export function openLead(
     texts.length > 3 ? `${texts[0]}; poi altre ${texts.length - 1}${next ? `, ${next}` : ""}` : enumerated(texts, 3);
   if (asked === "which" && isFirst) return readLine(texts[0]);
   if (asked !== "since") return readLine(text);
-  return late.length > 0 ? `Da ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;
+  const whose = most ? `${nameOf(most[0]!)}, da` : "Da";
+  return late.length > 0 ? `${whose} ${daysText(late[0]!.date)}: ${text}` : `Niente e scaduto: ${text}`;
 }
 
 /** "Mi deve pagare qualcuno?": yes, and who. */
@@ -178,8 +191,13 @@ export function doneLead(
 
 /** How many documents, or how many customers or suppliers they are of. */
 export function countText(shares: readonly { invoice: Invoice }[], { text }: Reading): string {
-  const of = /\bquant[ie] (?:(?!fattur|bollett|document)\w+ )?(client|fornitor)/.exec(plainText(text))?.[1];
-  if (!of) return counted(new Set(shares.map(({ invoice }) => invoice)).size, "fattura", "fatture");
+  const of = /\bquant[ie] (?:(?!fattur|bollett|document)\w+ ){0,2}(client|fornitor)/.exec(plainText(text))?.[1];
+  if (!of) {
+    const documents = [...new Set(shares.map(({ invoice }) => invoice))];
+    const notes = documents.filter(({ type }) => type === "TD04").length;
+    const invoices = documents.length - notes;
+    return `${invoices > 0 ? counted(invoices, "fattura", "fatture") : "Nessuna fattura"}${notes > 0 ? ` e ${counted(notes, "nota di credito", "note di credito")}` : ""}`;
+  }
   const count = new Set(shares.map(({ invoice }) => invoice.customerId)).size;
   return of === "client" ? counted(count, "cliente", "clienti") : counted(count, "fornitore", "fornitori");
 }

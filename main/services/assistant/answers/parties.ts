@@ -287,7 +287,7 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     const paidOn = exceeds(open, 0) ? today : last;
     if (!paidOn) return [];
     const days = daysBetween(invoice.issueDate, paidOn);
-    return [{ customerId: invoice.customerId, open, days, late: daysBetween(invoice.dueDate, paidOn) }];
+    return [{ invoice, open, days, late: daysBetween(invoice.dueDate, paidOn) }];
   });
   const howTheyPay = (those: typeof sales) => {
     const paid = those.filter(({ open }) => open === 0);
@@ -300,35 +300,44 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
         paid.length > 0 &&
           `in media ${mean(paid.map(({ days }) => days))} giorni dalla fattura, ${lateText(late)} (${counted(paid.length, "fattura pagata", "fatture pagate")})`,
         unpaid.length > 0 &&
-          `non ancora pagati ${formatEuro(sumMoney(unpaid, ({ open }) => open))}, scaduti da ${counted(Math.max(...unpaid.map(({ late }) => late)), "giorno", "giorni")}`,
+          `non ancora pagati ${formatEuro(sumMoney(unpaid, ({ open }) => open))} (${counted(unpaid.length, "fattura", "fatture")}), ${unpaid.length > 1 ? "la piu vecchia scaduta" : "scaduta"} da ${counted(Math.max(...unpaid.map(({ late }) => late)), "giorno", "giorni")}`,
       ]
         .filter(Boolean)
         .join("; "),
     };
   };
   const nameOf = new Map(context.customers.map(({ id, denominazione }) => [id, denominazione]));
-  const isBestFirst = /\b(?:puntual|ben[ei]|meglio|prima|veloc|subito)/.test(reading.plain);
-  const parties = [...groupBy(sales, ({ customerId }) => customerId)]
+  const isBestFirst = /\b(?:puntual|ben[ei]|meglio|prim[ao]|veloc|subito)/.test(reading.plain);
+  const parties = [...groupBy(sales, ({ invoice }) => invoice.customerId)]
     .map(([id, those]) => ({
       name: nameOf.get(id) ?? id,
       rank: (isBestFirst ? 1 : -1) * mean(those.map(({ late }) => late)),
+      isNeverLate: those.every(({ late }) => late <= 0),
       ...howTheyPay(those),
     }))
     .sort(ascending(({ rank }) => rank));
   const all = howTheyPay(sales);
+  const inOrder = sales.toSorted(descending(({ invoice }) => invoice.dueDate));
+  const lastPaid = inOrder.findIndex(({ open }) => open === 0);
+  const sinceThen = lastPaid < 0 ? inOrder.length : lastPaid;
+  const neverLate = parties.filter(({ isNeverLate }) => isNeverLate).map(({ name }) => name);
   return {
     verdict:
       sales.length === 0
         ? undefined
-        : askedFor(reading) === "who"
-          ? parties[0]?.name
+        : askedFor(reading) === "who" || (reading.parties.length === 0 && ofMost.test(reading.plain))
+          ? alwaysOnTime.test(plainText(reading.text))
+            ? enumerated(neverLate.length > 0 ? neverLate : ["Nessuno"], 5)
+            : parties[0]?.name
           : /\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)
             ? sales.some(({ late }) => late > 0)
               ? "Si"
               : "No"
             : asksWhetherPunctual.test(reading.plain)
               ? all.unpaid > 0
-                ? "Non sempre"
+                ? sinceThen > 1 && parties.length === 1
+                  ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`
+                  : "Non sempre"
                 : all.late > 0
                   ? `No, in media paga ${lateText(all.late)}`
                   : "Si"
@@ -338,8 +347,14 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
       situation:
         parties.length > 1
           ? `dal piu ${isBestFirst ? "puntuale al piu lento" : "lento al piu puntuale"}:${listOf(parties, ({ name, text }) => `${name}: ${text}`, "altri", 10)}`
-          : "contano le fatture pagate e quelle scadute.",
-      missing: "Una fattura scaduta e non pagata conta con i giorni passati fino a oggi.",
+          : all.unpaid > 0
+            ? `scadute e non pagate:\n${invoiceLines(
+                sales.filter(({ open }) => open > 0).map(({ invoice }) => invoice),
+                context,
+                false,
+              )}`
+            : "nessuna fattura scaduta e da pagare.",
+      missing: "La media conta le fatture pagate; quelle scadute e non pagate stanno a parte.",
       action: "Chiedi gli scaduti di un cliente prima di concedergli altro credito.",
       professional: professionalLine(context, false),
     },
@@ -347,4 +362,11 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
   };
 };
 
-const asksWhetherPunctual = /^(?!.*\b(?:quant|quand|chi|qual)).*\bpuntual/;
+const asksWhetherPunctual =
+  /^(?!.*\b(?:quant|quand|chi|qual)).*\b(?:puntual|in tempo\b|in orario\b|nei tempi\b|regolar)/;
+
+/** "Il cliente piu puntuale?" */
+const ofMost = /\bpiu (?:puntual|lent|veloc|affidabil)/;
+
+/** "Chi non ha mai pagato in ritardo?", "chi paga sempre puntuale?" */
+const alwaysOnTime = /\bnon\b.*\bmai\b.*\britard|\bsempre\b.*\b(?:puntual|in tempo\b|in orario\b|subito\b)/;

@@ -67,6 +67,11 @@ const professionalLines: Record<AiOperationalRole, readonly [required: string, a
   super_admin: [forAdministrators, forAdministrators],
 };
 
+/** Whose company it is, and who keeps no books. */
+export function isOwner({ operationalRole }: AiContext): boolean {
+  return operationalRole === "cliente" || operationalRole === "admin_azienda";
+}
+
 export function professionalLine({ operationalRole }: AiContext, isRequired: boolean): string {
   const [required, advised] = professionalLines[operationalRole];
   return isRequired ? required : advised;

@@ -12,7 +12,7 @@ import { listOf, readLine } from "./invoices";
 import { professionalLine } from "./parts";
 import { asksWho } from "./verdict";
 
-const onTime = /\b(?:in orario|puntual\w*|nei termini)\b/;
+const onTime = /\b(?:in orario|in tempo|puntual\w*|regolarmente|nei termini)\b/;
 /** "Chi ha pagato in ritardo l'IVA?" */
 const paidLate = /\b(?:pagat|versat)\w (?:\w+ ){0,3}(?:in ritardo|tardi|dopo la scadenza)\b/;
 

@@ -36,13 +36,15 @@ export function recordingAnswer(reading: Reading, context: AiContext): Answer {
   const meant = named ? [named] : meantBy(reading, context).filter((one) => one.cycle === cycle && isOpen(one));
   const asked = meant.length > 0 ? meant : posted.filter((one) => one.cycle === cycle && isOpen(one));
   const count = (side: InvoiceCycle) => asked.filter((one) => one.cycle === side).length;
+  const isUnposted = (one: Invoice) => one.cycle === cycle && isOpen(one) && !one.accountingMovementId;
+  const unposted = meant.length > 0 ? 0 : invoices.filter(isUnposted).length;
   return {
     intent: intentOf(reading.plain),
     said: stepsFor(cycle, meant, reading, context),
     parts: {
       situation:
         asked.length > 0
-          ? `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${count("attiva")} da incassare e ${count("passiva")} da pagare).${meant.length > 0 ? `\n${invoiceLines(meant, context)}` : ""}`
+          ? `Nei dati visibili risultano ${asked.length} fatture aperte compatibili con la richiesta (${count("attiva")} da incassare e ${count("passiva")} da pagare).${unposted > 0 ? ` Altre ${unposted} sono ancora da registrare in contabilita.` : ""}${meant.length > 0 ? `\n${invoiceLines(meant, context)}` : ""}`
           : `Non risultano fatture aperte compatibili nei dati e nel periodo visibili. Le fatture registrate contabilmente controllate sono ${posted.length}.`,
       missing:
         asked.length > 0

@@ -16,9 +16,10 @@ import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { sideBySide, whetherMore } from "./comparison";
 import { documentsAnswer, stillToBegin } from "./dealings";
+import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { eachMonthText, overTime, yearOf } from "./over-time";
-import { professionalLine } from "./parts";
+import { isOwner, professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
 
@@ -71,6 +72,9 @@ function textOf({ revenues, costs, margin }: Result): string {
   return `ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}`;
 }
 
+const takesTaxesOff =
+  /\bpulit[oi]\b|\bin tasca\b|\b(?:tolt|pagat|dopo|meno|al nett|nett)\w* .*\b(?:tass|impost|inps|contribut)/;
+
 export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const { time, each, accounts, unknown, parties } = reading;
   if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
@@ -83,6 +87,9 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   if (parties.length > 0 && accounts.length === 0) {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
   }
+  // "Quanto mi resta, tolte le tasse?" can be told where they are a share of what is collected.
+  const withoutTaxes = takesTaxesOff.test(reading.plain) ? flatRateTaxes(reading, context) : undefined;
+  if (withoutTaxes) return withoutTaxes;
   if (/\bcommess/.test(plain)) return projectsAnswer(reading, context);
   const asksForLargest = reading.pick === "largest" && /\b(?:spes|spend|cost|uscit)/.test(plain);
   if (accounts.length > 0 || unknown.length > 0 || asksForLargest || asksForKinds.test(plain))
@@ -152,9 +159,11 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const costs = entriesOf(everything, context).filter(({ isCost, date }) => isCost && isWithin(period, date));
   const withVat = measure?.[1] === "costs" && !ofYear ? paidText(costs, result.costs) : "";
   const beforeTaxes = measure?.[1] === "margin" ? " e prima delle tasse" : "";
-  const unclassified = context.costRevenueItems.filter(
-    ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
-  );
+  // Centres and EBITDA are words of those who keep the books.
+  const isOfOwner = isOwner(context);
+  const unclassified = isOfOwner
+    ? []
+    : context.costRevenueItems.filter(({ costCenterCode, accountCode }) => !costCenterCode || !accountCode);
   const [incomplete] = ifAny(
     unclassified,
     (count) =>
@@ -170,13 +179,17 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     amount: told?.change ?? result[measure?.[1] ?? "margin"],
     holds: held.holds,
     parts: {
-      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
+      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) && !isOfOwner ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
       missing:
         incomplete ??
-        "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
+        (isOfOwner
+          ? "Il margine e prima delle tasse e conta cio che e registrato: stipendi, ammortamenti e fatture non ancora arrivate possono cambiarlo."
+          : "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo."),
       action: incomplete
         ? "Classifica le voci incomplete e riconcilia banca e fatture passive, poi aggiorna il controllo di gestione."
-        : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
+        : isOfOwner
+          ? 'Apri "Costi, ricavi e margini" per il dettaglio per categoria e per mese.'
+          : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
   };
@@ -186,7 +199,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
 function inProfit({ text }: Reading, { margin, revenues, costs }: Result): string | undefined {
   const said = plainText(text);
   const asksWhether =
-    /\b(?:guadagn\w*|perdita|perdendo|rimett\w+|in utile|in attivo|in rosso|in pari|rest\w+ soldi|ci sto dentro|ci stiamo dentro)\b/.test(
+    /\b(?:(?<!\b(?:il|l|mio|del|di|nostro) )guadagn\w*|perdita|perdendo|pers[oi]|perdo|rimett\w+|in utile|in attivo|in rosso|in pari|rest\w+ soldi|ci sto dentro|ci stiamo dentro)\b/.test(
       said,
     );
   if (

@@ -145,7 +145,7 @@ function dueNext(context: AiContext): string[] {
 
 /** "Sulle mie dell'anno scorso c'era?", "su quali fatture manca?" */
 const asksIfThere =
-  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae])\b)/;
+  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|l (?:ho|abbiamo) mess[oa])\b)/;
 
 /** Whether the invoices of a time that need it bear it. */
 function whetherThere({ time, text }: Reading, context: AiContext): string[] {
@@ -179,7 +179,7 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;
   const asksForFigures =
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&
-    !/\bquant e\b|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
+    !/\bquant[oe]? e\b|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
   return [
     ...(asksForFigures
       ? (toPay ?? [

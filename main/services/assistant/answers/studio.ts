@@ -11,14 +11,13 @@ import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { listOf, readLine } from "./invoices";
-import { firstOf, type OperationalAnswerParts } from "./parts";
+import { firstOf, isOwner, type OperationalAnswerParts } from "./parts";
 
 // What the accounting firm's own roles ask.
 
 /** Whether the user works in the firm's own area. */
 export function worksInStudio(context: AiContext): boolean {
-  const { operationalRole } = context;
-  return operationalRole !== "cliente" && operationalRole !== "admin_azienda" && hasModule(context, "studio");
+  return !isOwner(context) && hasModule(context, "studio");
 }
 
 const ofBest = /\b(?:in ordine|a posto|in regola|meglio|miglior\w|tranquill\w)\b/;

@@ -683,7 +683,8 @@ function vatFigures(asked: Reading, context: AiContext): VatFigures | undefined 
     const due = [year, year + 1].map((one) => taxDueDate(dateIso(one, 3, 16))).find((day) => day >= todayUtc());
     return { said: `Saldo IVA annuale: si versa entro il ${formatIsoDate(due!)}.`, lines: [] };
   }
-  if (!time && context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plain)) return mostOwed(context);
+  if (!time && context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plain) && !/\bcredit/.test(plain))
+    return mostOwed(context);
   if (reading.each && (!time || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
   if (!time) {
     if (/\bcredit/.test(plain)) return creditFigures(reading, context);

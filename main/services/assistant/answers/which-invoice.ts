@@ -10,7 +10,7 @@ import { isDealing } from "../reading/dealings";
 import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import { isFor, isOfAmount, openOf } from "./invoices";
+import { isFor, isOfAmount, openOf, saysNothing } from "./invoices";
 import { asksWhen } from "./verdict";
 
 // Which invoice a question is about: by its number, by what it was for, by customer, date or amount, or because it was
@@ -148,6 +148,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const isOther =
     isOfMany.test(own.plain) ||
     ofAllAnew.test(own.plain) ||
+    // "E di questo quanto e scaduto?" asks for what is late, and not what the invoice comes to.
+    (own.overdue !== undefined && /\bquanto\b/.test(own.plain)) ||
     (own.topic === "today" && own.time !== undefined) ||
     (own.topic === "vat" && matters.some((matter) => matter !== "amount"));
   if (!invoice || more.length > 0 || isOther || (things.length > 0 && !isStillOnIt)) return undefined;
@@ -301,7 +303,9 @@ function describedInvoice(
       (pick !== "next" || (!isOverdue(invoice) && exceeds(openOf(invoice, context), 0))) &&
       invoice.state !== "archiviata",
   );
-  const known = things.filter((thing) => thing.length > 3 && possible.some((invoice) => isFor([thing], invoice)));
+  const known = things.filter(
+    (thing) => thing.length > 3 && !saysNothing.test(thing) && possible.some((invoice) => isFor([thing], invoice)),
+  );
   // "Cosa c'è di urgente?" is on all there is to do, whatever an invoice calls so.
   const isOfAll = topic === "today" || ofSums.test(plain);
   const isNamed = known.length > 0 && (matters.some((matter) => ofItsWay.has(matter)) || !isOfAll);

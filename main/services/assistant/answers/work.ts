@@ -223,28 +223,36 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
     /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*|(?:ha|hanno) (?:mandat|inviat|consegnat|dat)\w)\b/.test(plain) &&
     !/\bnon\b/.test(plain);
   const texts = wantsArrived ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
+  // What the question before was after is no part of this one.
+  const own = (reading.itself ?? reading).plain;
   return {
-    verdict: isHandedIn.test(plain)
-      ? handedIn(asked.length, arrived.length)
-      : isAwaited.test(plain) && asksYesOrNo(reading)
-        ? asked.length > 0
-          ? "Si"
-          : "No"
-        : context.companyCount > 1 && asksWho(reading)
-          ? [
-              ...new Set(
-                (wantsArrived ? arrived : asked).map(
-                  ({ companyId }) => context.companies.get(companyId)?.ragioneSociale,
-                ),
-              ),
-            ].join(", ") || "Nessuno"
-          : asksWhen(reading) && !isShort && asked[0]?.dueDate
-            ? `${isOverdue({ dueDate: asked[0].dueDate }) ? "Subito, era atteso" : "Entro"} il ${formatIsoDate(asked[0].dueDate)}`
-            : undefined,
+    verdict:
+      asksWhen(reading) || /\burgent/.test(own)
+        ? firstDay(asked)
+        : isHandedIn.test(own) || /\b(?:a posto|in regola)\b/.test(own)
+          ? handedIn(asked.length, arrived.length)
+          : isAwaited.test(own) && asksYesOrNo(reading)
+            ? asked.length > 0
+              ? "Si"
+              : "No"
+            : context.companyCount > 1 && asksWho(reading)
+              ? [
+                  ...new Set(
+                    (wantsArrived ? arrived : asked).map(
+                      ({ companyId }) => context.companies.get(companyId)?.ragioneSociale,
+                    ),
+                  ),
+                ].join(", ") || "Nessuno"
+              : undefined,
     said: texts.filter(Boolean).join("\n"),
     amount: wantsArrived ? arrived.length : asked.length,
     parts: requestsState(context),
   };
+}
+
+/** "Entro quando?" */
+function firstDay([first]: readonly StudioDocumentRequest[]): string | undefined {
+  return first?.dueDate && `${isOverdue(first) ? "Subito, era atteso" : "Entro"} il ${formatIsoDate(first.dueDate)}`;
 }
 
 function hasArrived({ status }: StudioDocumentRequest): boolean {
@@ -262,9 +270,9 @@ function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocu
   return ofMonth.length > 0 ? ofMonth : named;
 }
 
-/** "Mi ha mandato l'estratto conto?", "i corrispettivi sono arrivati?" */
+/** "Mi ha mandato l'estratto conto?", "i corrispettivi sono arrivati?", "li ho?" */
 const isHandedIn =
-  /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)/;
+  /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)|\bl[aeio] (?:ho|abbiamo)$/;
 
 /** "Devo mandarti qualcosa?", "manca qualche documento?", "aspetti altro da me?" */
 const isAwaited =
@@ -325,13 +333,15 @@ function textsToClients(
 
 function requestsState(context: AiContext): OperationalAnswerParts {
   const open = openRequests(context);
-  const uploaded = open.filter(({ status }) => status === "caricata" || status === "in_verifica");
+  const uploaded = open.filter(hasArrived);
   const awaited = open.filter(({ status }) => status === "richiesta");
   return {
     situation: `${open.length} richieste cliente aperte: ${awaited.length} in attesa e ${uploaded.length} caricate o in verifica.`,
     missing:
-      firstOf(open, 4, ({ title, status }) => `${title} (${status})`) ||
-      "Non risultano richieste aperte nel perimetro visibile.",
+      firstOf(awaitedRequests(context), 4, ({ title, status }) => `${title} (${status})`) ||
+      (open.length > 0
+        ? "Nulla: i documenti chiesti sono arrivati, restano da verificare."
+        : "Non risultano richieste aperte nel perimetro visibile."),
     action: worksInStudio(context) ? nextForFirm(awaited[0], uploaded[0]) : handIn(awaited[0]),
     professional: professionalLine(context, open.some(isUrgent)),
   };

@@ -63,7 +63,7 @@ export const company: Topic[] = [
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
       inps da pagare / quanto devo allo stato / quanto devo al fisco / devo soldi allo stato / imposte da pagare / ho f24 arretrati
-      Beta cosa versa il 16 / f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
+      Beta cosa versa il 16 / c'è qualche f24 non pagato / f24 rimasti indietro / f24 di dicembre / quanto devo versare il 16 / quali clienti hanno f24 scaduti
       f24 dei clienti questa settimana / a fine mese devo pagare qualcosa di tasse / che tasse ho questo mese
       devo pagare tasse a fine novembre / ci sono tasse da pagare entro fine mese
       quali f24 dei clienti deve autorizzare il commercialista questa settimana / quanto devo versare

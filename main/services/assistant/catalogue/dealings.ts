@@ -133,6 +133,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "to-collect",
     subject: "fatture dei clienti",
     examples: `
+      quando mi arrivano dei soldi / se tutti saldano in orario quanto mi entra / quando vedo i prossimi pagamenti dei clienti
       quanto devo incassare / chi mi deve dei soldi / chi mi deve ancora dei soldi / quanto mi devono i clienti
       quanto mi deve Rossi / fatture da incassare / fatture attive da incassare
       quali clienti sono in regola / quali fatture attive devo incassare / fatture emesse e non incassate

@@ -345,7 +345,7 @@ export const laws: Topic[] = [
       sono ancora nei minimi / quanto mi manca agli 85mila / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
-      resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
+      ho già superato gli 85mila / resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
       posso avere un dipendente in forfettario / fino a quanto posso guadagnare col forfettario
       posso restare forfettario / limite fatturato forfettari / sono vicino agli 85mila / se supero 100000 euro
       cos'è il regime forfettario / forfettario devo mettere l'iva / un forfettario detrae l'iva

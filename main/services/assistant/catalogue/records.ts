@@ -359,7 +359,7 @@ export const records: Topic[] = [
     id: "payment-days",
     examples: `
       in quanti giorni mi pagano i clienti / tempi medi di pagamento / tempo medio di incasso
-      dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi paga più tardi
+      dopo quanto paga Rossi / quanto ci mette Rossi a pagare / chi paga peggio / chi mi paga meglio / chi paga più tardi
       chi paga sempre in ritardo / i clienti pagano puntuali / perché i clienti pagano tardi
       Rossi paga puntuale / Rossi paga in orario / Rossi è puntuale / Rossi è un buon pagatore / Rossi è affidabile nei pagamenti / giorni medi di incasso / quale cliente ci mette di più a pagare
       ritardo medio dei pagamenti / quanto tempo ci mettono a pagarmi / chi paga bene / dso
@@ -369,6 +369,7 @@ export const records: Topic[] = [
       in media dopo quanti giorni vedo i soldi / Rossi è uno che paga / dopo quanto vedo i soldi
       i miei clienti sono puntuali / c'è da fidarsi di Rossi per i pagamenti
       Rossi ha mai pagato in anticipo / in ritardo ha mai pagato Rossi / Rossi ha pagato in ritardo qualche volta / Rossi paga prima della scadenza
+      quale cliente è il più puntuale / il cliente più lento a saldare / chi dei clienti salda sempre nei termini / Rossi salda di solito o devo corrergli dietro
     `,
     answer: paymentDaysAnswer,
     intent: "partite_aperte",

@@ -1,5 +1,4 @@
 import type { Reading } from "./reading";
-import { withoutShortForms } from "./words";
 
 // How it is asked: for what the data say, for the way to do something, for what it means, or as an order.
 
@@ -31,7 +30,7 @@ const ways = [
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
   "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b(?! (?:oggi|domani|stamattina|per prim))",
   "^sbagliat",
-  "^(?:ho|abbiamo) (?:segnat|dimenticat(?!\\w (?:\\w+ ){0,3}qualc)|perso (?!soldi|dei soldi)|fatto (?:una|due) fattur)",
+  "^(?:ho|abbiamo) (?:segnat|dimenticat(?!\\w (?:\\w+ ){0,3}qualc)|perso (?=l[aoe]? |il |i |un)|fatto (?:una|due) fattur)",
   "\\b(?:ho|abbiamo) sbagliat|\\bper (?:sbaglio|errore)\\b",
   "\\bva rifatt",
   "\\b(?:pdf|xml)\\b",
@@ -53,7 +52,7 @@ export function asksForWay(plain: string): boolean {
 }
 
 export function asksOf(asked: string): Reading["asks"] {
-  const plain = withoutShortForms(asked).replace(seeing, "");
+  const plain = asked.replace(seeing, "");
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";
@@ -64,7 +63,7 @@ const where =
 
 /** "Dove guardo se e arrivata?" asks for the place before what stands there. */
 export function asksWhere(plain: string): boolean {
-  return where.test(withoutShortForms(plain));
+  return where.test(plain);
 }
 
 /** What it is that somebody looks for. */
@@ -74,7 +73,7 @@ export function withoutWhere(plain: string): string {
 
 /** "E dove lo vedo?" asks for nothing else: it is about the answer before. */
 export function asksOnlyWhere(plain: string): boolean {
-  const rest = withoutShortForms(plain).replace(where, "");
+  const rest = plain.replace(where, "");
   return (
     asksWhere(plain) && !/\b(?!(?:e|ma|poi|qui|nel|programma|telvara|quest\w|cos[ae]|tutto|tutt[ie])\b)\w/.test(rest)
   );

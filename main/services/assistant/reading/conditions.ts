@@ -204,7 +204,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "latest",
-    /\bl altra volta\b|\bvolta (?:scorsa|prima|precedente)\b|\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/,
+    /\bl altra volta\b|\bvolta (?:scorsa|prima|precedente)\b|\bultimi (?:soldi|incassi|pagamenti|bonifici)\b|\bultim[ao] (?!volta che (?:mi|ci)\b)(?!xtempo)|\bper ultim[ao]\b|\bpiu recente|\bl ultim[ao]\b/,
   ],
   [
     "oldest",

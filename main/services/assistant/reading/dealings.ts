@@ -38,7 +38,7 @@ const incoming = any(
   "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
   "(?:qualcuno|nessuno) (?:mi |ci )?ha (?:gia )?(?:pag|sald)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
-  "arrivat\\w+ (?:soldi|il bonific)",
+  "arrivat\\w+ (?:\\w+ )?(?:soldi|bonific|pagament)",
   "lavor[oi] (?:non|gia|ancora|da) ",
   "(?<!\\bdev\\w+ )in giro\\b",
   "(?:ancora|soldi(?: ho| abbiamo)?) fuori\\b",

@@ -20,7 +20,7 @@ import { saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
 import { readTime, timeMark, timeWords } from "./times";
-import { marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
+import { likenessOf, marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
 interface KnownNames {
@@ -208,7 +208,7 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
@@ -339,7 +339,13 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // What is still to be sent tells of what was refused, too.
   const isRefusedOrUnsent = refusedOrUnsent.test(marked) && guesses.some(({ topic }) => topic === "unsent");
   if (isRefusedOrUnsent) guesses.splice(0, guesses.length, { topic: "unsent", confidence: 1 });
-  const [best] = guesses;
+  const [best, next] = guesses;
+  const things = findAccounts(words, names.accounts);
+  const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
+  // What is sold is told by either of two, and so is what something costs.
+  const toldAlike = new Set([dealing, "ranking", ...(isCost ? ["result"] : [])]);
+  const isToldAlike = best && next && toldAlike.has(best.topic) && toldAlike.has(next.topic);
+  const confidence = (best?.confidence ?? 0) + (isToldAlike ? next.confidence : 0);
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);
   // What is told by the month is money.
@@ -351,10 +357,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isBetween =
     named.parties.length > 1 && ofOneOrOther.test(marked) && (best?.topic === "ranking" || best?.topic === dealing);
   // What falls due is told by either of the two.
-  const isOfDue = best?.topic === "deadlines" && guesses[1]?.topic === dealing && dealingOf(marked) === "due";
+  const isOfDue = best?.topic === "deadlines" && next?.topic === dealing && dealingOf(marked) === "due";
   const guess = isBetween
     ? dealingOf(marked)
-    : best && (best.confidence >= least || isOfDue)
+    : best && (confidence >= least || isOfDue)
       ? entryOf(best.topic, marked)
       : undefined;
   // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
@@ -382,8 +388,6 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     meant && (meant.period.from > todayUtc() || (meant.period.from === todayUtc() && meant.period.to > todayUtc()))
       ? (toCome[entry === "result" && /\bsp(?:es|end)/.test(marked) ? "paid" : (entry ?? "")] ?? entry)
       : entry;
-  const things = findAccounts(words, names.accounts);
-  const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
   // A plumber sells "manutenzioni", for which others have an account of costs.
   const isSold = isCost && ofSales.test(marked);
   const isOfBoth = things.some(({ nature }) => nature === "costo") && !isCost;
@@ -466,6 +470,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     !dueTime.isUntil &&
     dueTime.period.to >= todayUtc() &&
     !new RegExp(`\\bscadut[aeio] (?:\\w+ )?${timeMark}|${timeMark} .*\\bscadut`).test(marked);
+  // "Il pastificio mi ha pagata?" says whom. Two who are compared need no more words.
+  const isNamed = best !== undefined && toldAlike.has(best.topic) && named.parties.length > (isSaid ? 0 : 1);
+  // "Qualcuno deve qualcosa a me?" says who owes whom.
+  const isPlain = best?.topic === dealing && isSaid && best.confidence > 2 * (next?.confidence ?? 0);
   const own: Reading = {
     ...conditions,
     overdue,
@@ -477,16 +485,18 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       !isOfDue &&
       !isOfMonth &&
       !(accounts.length > 0 && topic === "result") &&
-      !isBetween &&
+      !isNamed &&
+      !isPlain &&
       topic === ofThem &&
       !saysTax(marked, topic) &&
-      !isOfNamed &&
       !balance &&
       // "Quali mesi di affitto sono indietro?" says what is paid for, and whether it is done.
       !(isCost && isSaid && isDealing(topic ?? "")) &&
-      best !== undefined &&
-      best.confidence < sure &&
-      guesses.slice(1, 2).some((other) => other.confidence > near && !isSame(entryOf(other.topic, marked))),
+      confidence < sure &&
+      next !== undefined &&
+      next.confidence > near &&
+      !isSame(entryOf(next.topic, marked)) &&
+      !(topic && hasExampleLike(marked, topic)),
     asks,
     companies: named.companies,
     clients,
@@ -510,6 +520,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   if (!goesOn) return { ...own, before };
   const thread = continued(own, before, (text) => read(text, names));
   return { ...thread, ...ofOtherClients(own, before, names), itself: own, before };
+}
+
+/** Nearly the same words, or others that mean the same, are no doubtful question. */
+function hasExampleLike(marked: string, topic: string): boolean {
+  return examplesOf(topicOf(topic)).some((example) => likenessOf(marked, asExample(example)) >= 0.8);
 }
 
 /** "E dagli altri cosa aspetto?" after one client of the firm is about each of the others, whatever it was of the one. */
@@ -593,6 +608,8 @@ export function entryOf(topic: string, marked: string): string {
     const [isOfSales, isOfPurchases] = [/\bfatturat/, /\bacquisti\b/].map((form) => form.test(marked));
     if (isOfSales !== isOfPurchases) return isOfSales ? "sales" : "purchases";
   }
+  // The slowest customer is the one who pays last.
+  if (topic === "ranking" && /\bpiu (?:lent|puntual)/.test(marked)) return "payment-days";
   if (topic !== dealing) return topic;
   if (piecesSold.test(marked)) return "beyond";
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
@@ -653,7 +670,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|\w{2}[aei]r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
+  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|(?:\w{2}[aei]|\bd[ai]|\bfa)r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =

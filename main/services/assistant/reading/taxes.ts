@@ -63,6 +63,8 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   if (isVat && topic === "f24" && /\bpagat\w\b|\bversat\w\b/.test(text)) return "vat";
   const isOpen = open.has(topic) || isDealing(topic!);
   const isOfTax = isOpen || ["vat", "f24", "deadlines", "unpaid-vat"].includes(topic!);
+  // "Ho mai pagato in ritardo?" asks how it was.
+  if (topic === "late-tax" && /\bmai\b.*\b(?:pagat|versat)/.test(text)) return isVat ? "vat" : "f24";
   // "Ho dimenticato di pagare l'IVA di ottobre" asks what to do now.
   const isForgotten = /\b(?:ho|abbiamo) (?:dimenticat|saltat)\w\b(?!.*\bqualc)/.test(text);
   if (isOfTax && isLate.test(text) && (isForgotten || asksForCost.test(text)) && !/client|xcliente|fattur/.test(text))

@@ -33,14 +33,14 @@ import {
 } from "./references";
 import { ofSameTax, ofTaxes, onlyTax } from "./taxes";
 import { timeMark } from "./times";
-import { marks, meaningOf, plainText, withoutShortForms } from "./words";
+import { marks, meaningOf, plainText } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
 // whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
 
 /** A question that goes on, with what the one before it tells. */
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
-  const said = withoutShortForms(plainText(own.text));
+  const said = plainText(own.text);
   // "E gli altri mesi?" is the same in all of that year.
   if (ofOtherMonths.test(said) && !hasOwnTopic(own) && !own.time && last.time) {
     const time = { ...last.time, period: ofMonths(Number(last.time.period.from.slice(0, 4)), 1, 12) };

@@ -13,6 +13,7 @@ import {
   ofMonths,
   shifted,
   thisYear,
+  usualYear,
 } from "./periods";
 
 // How people say when.
@@ -338,12 +339,15 @@ const forms: [string, Resolve][] = [
     "(?:quest|questo) anno(?: in corso| corrente)?|(?:l )?anno in corso|inizio anno|(?<=\\b(?:entro|per|qui a) )fine anno",
     thisYear,
   ],
-  // "Con quanto credito ha chiuso l'anno?"
-  ["(?<=\\bchius[oa] )(?:l )?anno|fine anno", (_, moment) => ofMonths(yearFor(12, undefined, ending(moment)), 1, 12)],
+  // "Con quanto credito ha chiuso l'anno?", "com'e andato l'anno?"
+  [
+    "(?<=\\b(?:chius|andat)[oa] )(?:l )?anno|fine anno",
+    (_, moment) => ofMonths(yearFor(12, undefined, ending(moment)), 1, 12),
+  ],
   // After a month "tutto l'anno" is that month's.
   [
     "(?:nell|dell|l) anno|annuale",
-    (_, { before }) => (before ? ofMonths(Number(before.from.slice(0, 4)), 1, 12) : thisYear()),
+    (_, { before }) => (before ? ofMonths(Number(before.from.slice(0, 4)), 1, 12) : usualYear()),
   ],
   ["(?:questo )?trimestre(?: in corso| corrente)?", (_, moment) => fromNow("trimestre", 0, moment)],
   [

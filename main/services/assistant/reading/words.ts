@@ -8,7 +8,7 @@ const shortMonths = monthNames.map((name) => name.slice(0, 3)).join("|");
 /** "Gen-mar". */
 const fromMonthToMonth = new RegExp(`\\b((?:${shortMonths})[a-z]*) ?- ?(?=(?:${shortMonths})[a-z]*\\b)`, "g");
 
-/** A question in small letters without accents, with punctuation only inside numbers: "16/12", "1.200,50". */
+/** A question in small letters without accents and short forms, with punctuation only inside numbers: "16/12", "1.200,50". */
 export function plainText(question: string): string {
   return (
     withoutAccents(question)
@@ -23,9 +23,11 @@ export function plainText(question: string): string {
       .replace(/ +/g, " ")
       .replace(/\bp iva\b/g, "partita iva")
       .trim()
+      .replace(/[a-z]+/g, (word) => shortForms[word] ?? word)
   );
 }
 
+/** "Nn" is "non". */
 const shortForms: Record<string, string> = {
   x: "per",
   nn: "non",
@@ -61,11 +63,6 @@ const shortForms: Record<string, string> = {
   cf: "codice fiscale",
 };
 
-/** "Nn so" as "non so". */
-export function withoutShortForms(plain: string): string {
-  return plain.replace(/[a-z]+/g, (word) => shortForms[word] ?? word);
-}
-
 /** "Amm.to", "pag.ti". */
 const cutForms: Record<string, string> = { amm: "ammortament", pag: "pagament", vers: "versament" };
 
@@ -84,12 +81,11 @@ export function stemOf(word: string): string {
   return word.replace(/[aeio]+$/, "");
 }
 
-/** A plain text in whole words: "fattrue nn pagate" as "fatture non pagate". Words that are known or names stay. */
+/** A plain text without slips: "fattrue" as "fatture". Words that are known, mean something or are names stay. */
 export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, isName: (word: string) => boolean) {
   const whole = text.replace(/\b(amm|pag|vers) t([oi])\b/g, (_, start: string, end) => `${cutForms[start]}${end}`);
   return whole.replace(/[a-z]+/g, (word) => {
-    if (shortForms[word]) return shortForms[word];
-    if (word.length < 6 || vocabulary.has(word) || isName(word)) return word;
+    if (word.length < 6 || vocabulary.has(word) || byMeaning(word) || isName(word)) return word;
     // Another number or gender of a word is no slip.
     const meant = [...vocabulary].filter(
       ([known]) => known[0] === word[0] && isSlipOf(known, word) && stemOf(known) !== stemOf(word),
@@ -181,12 +177,23 @@ const smallWords = new Set(
 /** Stand in a text for what was read and taken out of it. */
 export const marks = /^x(tempo|somma|mese|numero|cliente|fornitore|azienda)$/;
 
+function byMeaning(word: string): string | undefined {
+  return byWord.get(word) ?? byBeginning.find(([beginning]) => word.startsWith(beginning))?.[1];
+}
+
 /** What a word means; nothing for one that says nothing by itself. */
 export function meaningOf(word: string): string | undefined {
-  const meaning = byWord.get(word) ?? byBeginning.find(([beginning]) => word.startsWith(beginning))?.[1];
+  const meaning = byMeaning(word);
   if (meaning) return `=${meaning}`;
   if (smallWords.has(word)) return undefined;
   return word.length > 4 ? word.replace(/[aeio]+$/, "") : word;
+}
+
+/** How much of what two plain texts mean they have in common, between 0 and 1. */
+export function likenessOf(one: string, other: string): number {
+  const [meant, others] = [one, other].map((text) => new Set(text.split(" ").flatMap((word) => meaningOf(word) ?? [])));
+  const common = [...meant!].filter((meaning) => others!.has(meaning)).length;
+  return common / Math.max(1, meant!.size + others!.size - common);
 }
 
 /** "Buongiorno Kelvo, quanto mi deve Rossi?" */
