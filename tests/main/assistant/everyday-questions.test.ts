@@ -210,6 +210,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto ho speso in volantini", "e di rubinetti quanto ne ho venduti?"], /^(?!.*volantini)/],
   [["fatture scadute dei clienti", "la piu vecchia", "e fornitori?"], "Fatture scadute, da pagare, tutti i fornitori"],
   [["quanto ho speso di luce a marzo", "e in media?"], "in media"],
+  [["quanto spendo di luce", "e di volantini"], 'costi, "volantini"'],
   [["quanto devo a Enel", "e a tutti gli altri"], "gli altri fornitori: 732,00 €"],
   ["bianchi ha pagato l'ultima?", "No. Restano 610,00 € da incassare"],
   [

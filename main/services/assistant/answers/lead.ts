@@ -26,7 +26,7 @@ const forms: [Asked, RegExp][] = [
     "subjects",
     /\b(?:che|quali) (?:lavori|interventi|servizi)\b|\bcosa (?:ho|abbiamo|mi ha|ci ha) (?:fatto|vendut\w|comprat\w)\b/,
   ],
-  ["months", /\b(?:che|quali) (?:sono i )?mesi\b|\bdi (?:che|quale) mese\b/],
+  ["months", /\b(?:che|quali) (?:sono i )?mesi\b|\b(?:di|per) (?:che|quale) mese\b/],
   [
     "since",
     /^quanto e che\b|\bda (?:quanto|quando|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b|^(?:e )?di quanto$/,

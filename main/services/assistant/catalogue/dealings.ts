@@ -170,7 +170,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       se pagassero tutti quanto mi entrerebbe / se pagano puntuali quanto mi entra / se mi pagano tutti quanto prendo / entro quando dovrebbe pagarmi Rossi
       quando dovrebbe pagare Rossi / Rossi quanto deve ancora darci
       quanto dovrei incassare entro fine anno / quanti soldi sto aspettando
-      quale cliente è messo peggio con gli incassi / cosa deve entrarmi
+      quale cliente è messo peggio con gli incassi / cosa deve entrarmi / mi deve arrivare qualche bonifico
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",

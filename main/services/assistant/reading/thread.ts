@@ -40,6 +40,9 @@ import { marks, meaningOf, plainText } from "./words";
 
 /** A question that goes on, with what the one before it tells. */
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
+  // What was only understood by the invoice that it was on leaves open what was asked before it.
+  const { shown, told } = last;
+  if (!last.topic && shown && last.before?.topic) return continued(own, { ...last.before, shown, told }, readAlone);
   const said = plainText(own.text);
   // "E gli altri mesi?" is the same in all of that year.
   if (ofOtherMonths.test(said) && !hasOwnTopic(own) && !own.time && last.time) {
@@ -91,7 +94,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "") || isStanding;
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const before = ofOthers.test(said)
-    ? widened(previous, isOfHim, /\bgenerale\b/.test(said))
+    ? widened(
+        /\bil resto\b/.test(said) ? { ...previous, shown: undefined } : previous,
+        isOfHim,
+        /\bgenerale\b/.test(said),
+      )
     : ofBoth.test(said)
       ? withOneBefore(previous)
       : previous;
