@@ -135,7 +135,8 @@ function followsArticle(words: readonly string[], from: number): boolean {
 
 const owes =
   /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:quant[oaie] |non )?dev(?:e|ono) (?:ancora |gia |dei |soldi |qualcosa )*a(?:d|l|ll|lla|llo)? |^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo|^quando (?:mi |ci )?(?:deve pag|paga)/;
-const isOwed = /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$/;
+const isOwed =
+  /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$|\b(?:credit|debit)[oi] .*\bverso (?:il|la|lo|l)$|\b(?:credit|debit)[oi] verso (?:il|la|lo|l)$/;
 const isOwing =
   /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
 /** What is asked of anybody of this kind. */

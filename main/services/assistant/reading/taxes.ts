@@ -17,7 +17,8 @@ const namesLipe = /\blipe\b/;
 const namesFlatRate = /\b(?:forfettari\w+|85000|limite (?:di|degli|dei) xsomma)\b/;
 /** What is left is told before taxes, and says so. */
 const withoutTaxes = /\b(?:tolt[aei]|dopo|al netto d\w+|pagat[aei]) (?:le )?tass[ae]\b/;
-const isPaidIn = /\bvers(?:a|o|ano|are|iamo|at[oaie])\b/;
+/** "Crediti verso il condominio" are no payment, "quanto verso il 16?" is one. */
+const isPaidIn = /\bvers(?:a|ano|are|iamo|at[oaie]|o(?! (?:(?:il|la|lo|l|i|gli|le) )?(?!xtempo)[a-z]{3}))\b/;
 const toUser = /\b(?:mi|ci|iva|client\w*|xcliente|fornitor\w*|xfornitore|fattur\w*|bonific\w*)\b/;
 const namesDelay = /\bravvediment\w+\b/;
 const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|errore))/;
