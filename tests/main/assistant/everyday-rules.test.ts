@@ -78,6 +78,8 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     [["che ritenuta faccio al geometra", "e la verso entro quando?"], "la ritenuta si versa"],
     ["pago un muratore che lavora per me, devo trattenere qualcosa?", "no, a un'impresa"],
     ["il bollo sulla fattura esente di 100 euro serve?", "si, su una fattura"],
+    ["a un agente forfettario faccio la ritenuta?", "no, a un professionista o agente"],
+    ["un omaggio da 60 euro a un cliente, l'iva la detraggo?", "no, l'IVA"],
     ["la cu per i forfettari bisogna ancora farla?", "no, ai professionisti"],
   ])("%j", async (questions, said) => {
     const heard = await firstLine(withVat, questions);
@@ -111,6 +113,7 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["cosa vuol dire imponibile", "In breve: l'imponibile e l'importo senza IVA"],
     ["che differenza c'è tra detrarre e dedurre", "In breve: detrarre vuol dire togliere l'IVA"],
     ["cos'è il reverse charge", "In breve: con il reverse charge l'IVA la versa chi compra"],
+    ["cosa vuol dire che l'iva è a credito", "In breve: l'IVA e a credito quando"],
     ["che cos'è l'iva per cassa", "Risposta: con l'IVA per cassa"],
   ])("who doesn't know the words is told what they mean: %j", async (question, said) => {
     expect(await firstLine(withVat, question)).toContain(said);

@@ -200,6 +200,7 @@ const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae] fiscal\w+|senza fattura|non
 function lines(reading: Reading): string[] {
   const thing = toldCase(things, reading);
   const { amount } = reading;
+  const isOfVat = /\biva\b/i.test(reading.text) && !/\b(?:cost\w+|dedu\w+|spes[ae])\b/i.test(reading.text);
   if (thing === tools && amount && amount.from === amount.to) {
     const isSmall = amount.to <= smallAsset;
     const said = isSmall
@@ -211,7 +212,8 @@ function lines(reading: Reading): string[] {
   }
   if (thing === presents && amount && amount.from > smallPresent) {
     const said = `in parte: sopra ${smallPresent} euro l'uno gli omaggi sono spese di rappresentanza, deducibili entro l'1,5% dei ricavi, e l'IVA non si detrae.`;
-    return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`];
+    const ofVat = `l'IVA di un omaggio sopra ${smallPresent} euro non si detrae; il costo si deduce come spesa di rappresentanza, entro l'1,5% dei ricavi.`;
+    return [`Risposta: ${verdictOn(isOfVat ? { is: "no", said: ofVat } : { is: "si", said }, reading)}`];
   }
   const hasReceipt = tells(withoutInvoice, reading);
   const vatOfReceipt = "con il solo scontrino l'IVA non si detrae: serve una fattura, da chiedere quando compri.";
@@ -223,7 +225,6 @@ function lines(reading: Reading): string[] {
   }
   if (thing) {
     const isWhole = /\b(?:tutt[oa]|(?:per )?intero|completamente|100)\b/i.test(reading.text);
-    const isOfVat = /\biva\b/i.test(reading.text) && !/\b(?:cost\w+|dedu\w+|spes[ae])\b/i.test(reading.text);
     const { is, isPartly, said }: Omit<Thing, "told"> = (isOfVat && thing.vat) || thing;
     const verdict = isPartly
       ? verdictOn({ is: isWhole ? "no" : is, said: `${isWhole ? "solo " : ""}in parte: ${said}` }, reading)

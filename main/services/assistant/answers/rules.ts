@@ -77,6 +77,9 @@ export const documentTypes: Rule = (reading, context) => {
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
   const integrates =
     codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
+  if (codes.length === 0 && /\bnot[ae] di credito\b/.test(plain) && !/\breverse|\bintegr/.test(plain)) {
+    return ["Risposta: la nota di credito ha il tipo documento TD04, anche quella di un fornitore."];
+  }
   if (!integrates) {
     const known = invoiceTypes.filter(({ code }) => codes.includes(code));
     const ofMonth =
@@ -233,6 +236,15 @@ export const withholdingTerm = `la ritenuta ${whenWithheldIsPaid}`;
 /** What the company keeps back from professionals. */
 const withheldFromOthers: Case[] = [
   {
+    told: /\bforfet+ar/,
+    is: "no",
+    said: "a un professionista o agente in regime forfettario non trattieni la ritenuta: gli paghi tutta la fattura.",
+  },
+  {
+    told: /\bsenza (?:la )?ritenuta\b/,
+    said: "e giusto se il professionista e in regime forfettario: gli paghi tutta la fattura. Altrimenti la ritenuta ci va, anche se in fattura manca: chiedigli di correggerla prima di pagare.",
+  },
+  {
     told: /\b(?:murator\w|artigian\w|elettricist\w|imbianchin\w|idraulic\w|falegnam\w|giardinier\w|impres[ae]|ditt[ae]|subappalt\w+)\b/,
     is: "no",
     said: "a un'impresa o a un artigiano con partita IVA non trattieni nulla: la ritenuta riguarda professionisti e agenti.",
@@ -242,12 +254,7 @@ const withheldFromOthers: Case[] = [
     said: "sulle provvigioni di un agente la ritenuta e il 23% della meta dell'importo, o del 20% se l'agente ha dipendenti o collaboratori; si versa con F24 entro il 16 del mese dopo, codice tributo 1040.",
   },
   {
-    told: /\bforfet+ar/,
-    is: "no",
-    said: "a un professionista in regime forfettario non trattieni la ritenuta: gli paghi tutta la fattura.",
-  },
-  {
-    told: /\bchi\b.*\b(?:vers|pag)/,
+    told: /\bchi\b.*\b(?:vers|pag)|\bio o l[ue]i\b/,
     said: `la versi tu che paghi il professionista: gli dai il compenso meno il 20% e ${withholdingTerm}, codice tributo 1040.`,
   },
 ];

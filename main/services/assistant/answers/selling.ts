@@ -30,7 +30,7 @@ export const invoiceContent: Rule = (_reading, { accountingRegime }) => {
 };
 
 const returned: Case = {
-  told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|cambi\w+|rimbors\w+|indietro)\b/,
+  told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|(?<!cosa )cambi\w+|rimbors\w+|indietro)\b/,
   said: "se riprendi merce venduta con lo scontrino, fai dal registratore un documento commerciale per reso che richiama quello scontrino, poi rimborsi o dai un buono. La nota di credito serve solo se avevi fatto una fattura.",
 };
 
@@ -44,9 +44,9 @@ export function invoiceDuty(reading: Reading): string[] {
         said: "se non ti fai pagare non c'e un incasso da fatturare. Per un'impresa pero un lavoro gratuito che vale piu di 50 euro, o merce regalata, puo richiedere l'IVA (artt. 2 e 3 del D.P.R. 633/1972): senti il commercialista.",
       },
       {
-        told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto) (?:lo |uno )?scontrin/,
+        told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto|per) (?:lo |uno )?scontrin/,
         is: "si",
-        said: "ma dopo lo scontrino non sei obbligato: la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972). Se la fai, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
+        said: "puoi farla, ma dopo lo scontrino non sei obbligato: la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972). Se la fai, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
       },
       {
         told: /\bfattur\w*\b.*\bscontrin\w+\b.*\b(?:lo stesso|comunque|anche)\b|\bfattur\w*\b.*\banche (?:lo )?scontrin/,
@@ -66,7 +66,7 @@ export function invoiceDuty(reading: Reading): string[] {
       {
         told: /\b(?:intest\w+|a nome (?:di|della|del)|altra persona|un altro nome|moglie|marito)\b/,
         is: "si",
-        said: "ma solo se e lui o lei il cliente: la fattura si intesta a chi ha ordinato il lavoro o comprato la merce, anche se paga un altro. Per le detrazioni sui lavori in casa contano anche fattura e bonifico: senti prima il commercialista del cliente.",
+        said: "puoi farlo, ma solo se e lui o lei il cliente: la fattura si intesta a chi ha ordinato il lavoro o comprato la merce, anche se paga un altro. Per le detrazioni sui lavori in casa contano anche fattura e bonifico: senti prima il commercialista del cliente.",
       },
       {
         told: /\b(?:dare|dar\w+|consegn\w+|mandar\w+)\b.*\b(?:copia|pdf|carta)\b/,
@@ -137,7 +137,7 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
         said: `uno scontrino non fatto costa ${noReceipt} Quattro in cinque anni portano alla chiusura temporanea.`,
       },
       {
-        told: /\bsbagli\w+|\bannull\w+|\binvece\b|\bper errore\b/,
+        told: /\bsbagli\w+|\bdoppi\w+|\bdue volte\b|\bannull\w+|\binvece\b|\bper errore\b/,
         said: "uno scontrino sbagliato si annulla dal registratore con un documento commerciale per annullo che lo richiama, poi se ne fa uno giusto.",
       },
       {
@@ -359,7 +359,7 @@ export function unpaidVat(reading: Reading, context: AiContext): string[] {
       {
         told: /\b(?:dopo che|solo quando|quando|solo se) (?:\w+ )?(?:incass\w+|pagan?o?|paga)\b/,
         is: "si",
-        said: `ma solo se scegli l'IVA per cassa: ${cashVat} Altrimenti l'IVA si versa anche se non hai incassato.`,
+        said: `puoi farlo, ma solo se scegli l'IVA per cassa: ${cashVat} Altrimenti l'IVA si versa anche se non hai incassato.`,
       },
       {
         told: /\b(?:fallit\w+|falliment\w+|liquidazione giudiziale|concordat\w+|procedur\w+)\b/,

@@ -74,12 +74,20 @@ const terms: [words: string, meaning: string][] = [
     "(?:codice )?(?:sdi|destinatario|univoco)",
     "il codice destinatario dice allo SDI dove consegnare le fatture elettroniche del cliente.",
   ],
+  [
+    "regime del margine",
+    "con il regime del margine, per i beni usati, l'IVA si calcola solo sulla differenza tra prezzo di vendita e di acquisto.",
+  ],
+  [
+    "iva (?:e )?a credito|credito iva",
+    "l'IVA e a credito quando quella pagata sugli acquisti supera quella delle vendite: la differenza si toglie dai versamenti dopo.",
+  ],
   ["iva$", "l'IVA e l'imposta che aggiungi al prezzo e versi allo Stato, tolta quella che hai pagato sugli acquisti."],
 ];
 
 const asking =
   /\b(?:che )?(?:cosa|cos|che) (?:vuol dire|vogliono dire|significa\w*|e|sono)\b|\b(?:vuol|vogliono) dire\b|\bsignifica\w*\b|\b(?:che )?differenza (?:c e )?(?:tra|fra)\b/;
-const articles = "(?:(?:il|lo|la|l|i|gli|le|un|una|sta|sto|questa|questo|parola|termine) )*";
+const articles = "(?:(?:che|il|lo|la|l|i|gli|le|un|una|sta|sto|questa|questo|parola|termine) )*";
 /** More of it asks for something else: "cosa sono le ritenute di gennaio che devo pagare?" */
 const mostWords = 6;
 

@@ -53,6 +53,7 @@ const asksWhat = new RegExp(
     "\\b(?:conviene|codic[ei]|limit[ei]|soglia|termin[ei])\\b|\\bquant\\w+|\\b(?:perche|come mai)$",
     `(?<!\\b(?:a|con|di|per) )\\b${questionWord} (?:(?:l|la|lo|ci|si|mi|gli|le|ne) )*(?:dev\\w+|dobbiamo|poss\\w+|facc\\w+|fa|fare|mett\\w+|va|vanno|e|sono|scriv\\w+|applic\\w+|us\\w+|succede|cambia|vers\\w+|pag(?:o|are|hiamo))\\b`,
     "\\ba (?:cosa|che) serv\\w+|\\bche (?:iva|aliquota|percentuale|codice|document\\w+|natura|ritenuta|scritta|dicitura|frase|tipo|td\\d*|data)\\b",
+    "\\bchi (?:\\w+ )?paga\\b",
     "\\bcome (?:si|lo|la|li|le|mi|ci)\\b",
     // "10 o 22?", "iva o reverse charge?"
     "(?<!\\bsi)(?<!\\bposso)(?<!\\bdevo) o (?!no\\b|meno\\b)",

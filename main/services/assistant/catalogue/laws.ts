@@ -222,7 +222,7 @@ export const laws: Topic[] = [
       l'abbonamento arriva dall'irlanda senza iva devo fare qualcosa / ho comprato una licenza da un sito americano
       sono forfettario ho comprato da un fornitore estero devo fare qualcosa
       entro che giorno mando il td18 / entro quando si trasmette il td17 / td18 scadenza
-      devo pagare l'iva su Enel / devo pagare l'iva sugli acquisti di google / quanta iva pago su adobe
+      la ditta delle pulizie mi fattura senza iva / devo pagare l'iva su Enel / Beta ha comprato da Enel in irlanda cosa deve versare / devo pagare l'iva sugli acquisti di google / quanta iva pago su adobe
       fattura senza iva di un fornitore forfettario è normale / autofattura per omaggi che td
       fattura di Enel che td uso / con che td integro Enel / tipo documento per la fattura di Enel
       quando va emesso il td26 / quando si fa il td20
@@ -285,7 +285,7 @@ export const laws: Topic[] = [
       l'avvocato mi ha mandato la parcella devo trattenergli qualcosa / devo trattenere qualcosa al consulente
       al geometra quanto devo togliere dalla parcella / quanto tengo giù all'architetto
       pago un fotografo gli faccio la ritenuta / quanta ritenuta va sulla parcella di un avvocato e con che codice si versa
-      percentuale di ritenuta per un consulente
+      percentuale di ritenuta per un consulente / se pago 800 euro a un architetto quanto verso io
       entro che giorno verso quello che ho trattenuto all'avvocato / il notaio ci ha messo il 20 per cento in meno che faccio
       dal bonifico del condominio mancano dei soldi / l'amministratore dice che deve trattenere
       un cliente nuovo dice che manca la ritenuta in fattura / pago l'ingegnere cosa trattengo
@@ -341,7 +341,7 @@ export const laws: Topic[] = [
     flatRate,
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
-      se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario
+      se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario / se incasso 87000 euro quest'anno
       sono ancora nei minimi / quanto mi manca agli 85mila / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
@@ -404,7 +404,7 @@ export const laws: Topic[] = [
       posso fare una fattura cartacea / sono obbligato alla fattura elettronica / posso fare la fattura a mano
       devo per forza fare fattura / basta lo scontrino o serve la fattura / fattura o scontrino
       obbligo di fattura elettronica
-      devo fare fattura anche se il cliente paga in contanti / devo fare fattura per 50 euro
+      devo fare fattura anche se il cliente paga in contanti / devo fare fattura per 50 euro / devo fatturare anche 20 euro
       devo fare fattura anche se non la vuole / posso non fare fattura / un amico mi paga devo fare fattura
       posso fare solo la ricevuta / il cliente non vuole la fattura / per un lavoretto piccolo serve la fattura
       il cliente vuole la fattura dopo lo scontrino / ho già fatto lo scontrino e ora vuole la fattura
