@@ -455,9 +455,9 @@ describe("the firm", () => {
     // Documents asked for
     [
       "chi mi deve ancora mandare documenti",
-      "Officina Lupo S.r.l. Studio (2 aziende) - Documenti chiesti dallo studio: 1",
+      "Studio (2 aziende) - Documenti chiesti dallo studio: Officina Lupo S.r.l.: Estratto conto di aprile",
     ],
-    ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - Documenti chiesti dallo studio: 1"],
+    ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - ", "Estratto conto di aprile entro"],
     ["lupo ha mandato i corrispettivi?", "Si. Officina Lupo S.r.l. - "],
     [
       "prepara una nota breve da inviare al cliente",
@@ -465,7 +465,7 @@ describe("the firm", () => {
       "- Estratto conto di aprile, era atteso entro il 08/05/2026",
       "- F24 IVA 2026-04 44,00 €, ",
     ],
-    ["quali documenti chiesti sono in ritardo", "Documenti chiesti dallo studio, in ritardo: 1\n"],
+    ["quali documenti chiesti sono in ritardo", "in ritardo: Officina Lupo S.r.l.: Estratto conto di aprile"],
   ])("hears what %j asks for", async (question, ...said) => {
     const heard = await heardBy(question);
     for (const text of said) expect(heard).toContain(text);
@@ -475,6 +475,7 @@ describe("the firm", () => {
     await heardBy("quanto ha fatturato moretti a marzo");
     expect(await heardBy("e gli altri?")).toMatch(/^Officina Lupo S.r.l. - Marzo 2026, fatture emesse.*3.000,00 €/);
     await heardBy("lupo mi ha mandato l'estratto conto?");
+    expect(await heardBy("e i corrispettivi li ho?")).toMatch(/^Si\. Officina Lupo S\.r\.l\. - Gia arrivati/);
     expect(await heardBy("e dagli altri cosa aspetto")).toMatch(/^Moretti Arredi S.n.c. - .*nessuno in attesa/);
   });
 });

@@ -28,6 +28,11 @@ const underFlatRate: Snapshot = {
   })),
 };
 
+const designer: Snapshot = {
+  ...underFlatRate,
+  companies: underFlatRate.companies.map((company) => ({ ...company, ateco: "74.10.21" })),
+};
+
 describe("whoever tells a case hears first what the rule says to it", () => {
   test.each<[string | string[], string]>([
     // VAT on what is sold
@@ -81,6 +86,11 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["a un agente forfettario faccio la ritenuta?", "no, a un professionista o agente"],
     ["un omaggio da 60 euro a un cliente, l'iva la detraggo?", "no, l'IVA"],
     ["la cu per i forfettari bisogna ancora farla?", "no, ai professionisti"],
+    // What is asked of a rule afterwards, without naming it
+    [["fattura di google irlanda, che td uso?", "entro quando lo mando?"], "TD17, TD18 e TD19 si trasmettono"],
+    [["fattura di google irlanda, che td uso?", "va pagata l'iva?"], "si, il fornitore estero non mette l'IVA"],
+    [["quando devo fare la fattura dopo un lavoro?", "la multa quant'è?"], "per una fattura in ritardo"],
+    [["quando devo fare la fattura dopo un lavoro?", "e se non mi ha ancora pagato?"], "no, per un lavoro"],
   ])("%j", async (questions, said) => {
     const heard = await firstLine(withVat, questions);
     expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
@@ -104,6 +114,10 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["se incasso 90000 euro che succede", "con 90.000,00 € incassati esci dal forfettario dall'anno dopo"],
     ["devo fare lo scontrino?", "no, un professionista"],
     ["devo fare la dichiarazione iva?", "no, in regime forfettario"],
+    [
+      ["adobe mi fattura dall'irlanda, devo fare qualcosa?", "quindi la loro fattura la posso ignorare?"],
+      "no, il fornitore estero non mette l'IVA: la versi tu",
+    ],
   ])("under the flat rate: %j", async (questions, said) => {
     const heard = await firstLine(underFlatRate, questions);
     expect(heard.slice(0, "Risposta: ".length + said.length)).toBe(`Risposta: ${said}`);
@@ -117,6 +131,13 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["che cos'è l'iva per cassa", "Risposta: con l'IVA per cassa"],
   ])("who doesn't know the words is told what they mean: %j", async (question, said) => {
     expect(await firstLine(withVat, question)).toContain(said);
+  });
+
+  test("after what came in, the income that it makes under the flat rate, and its taxes", async () => {
+    const ofYear = [["quanto ho incassato quest'anno", "e il reddito col coefficiente?"], ["e al 5% che tasse ho?"]];
+    const [income, tax] = [await firstLine(designer, ofYear[0]!), await firstLine(designer, ofYear.flat())];
+    expect(income).toBe("2026, reddito in regime forfettario: 1.731,60 €, il 78% di 2.220,00 € incassati.");
+    expect(tax).toContain("imposta sostitutiva circa 86,58 € (5%)");
   });
 
   test("after the rule on the stamp duty, whether the own invoices bear it", async () => {

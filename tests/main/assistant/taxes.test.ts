@@ -21,7 +21,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     "IVA da versare, giugno 2026: finora 44,00 €, maggio 2026, entro il 16/06/2026.",
   ],
   ["manager", ["quanta iva ho pagato ad aprile"], "Aprile 2026, IVA versata: 638,00 €"],
-  ["manager", ["quando ho pagato l'iva l'ultima volta"], "Il 16/04/2026. 2026, IVA versata: 638,00 €, IVA marzo 2026"],
+  ["manager", ["quando ho pagato l'iva l'ultima volta"], "Il 16/04/2026. Ultima IVA versata: 638,00 €, IVA marzo 2026"],
   ["manager", ["quanta iva pago al mese in media"], "Da gennaio ad aprile 2026, IVA: in media 324,50 € al mese"],
   ["manager", ["siamo a credito di iva?"], "No. Credito IVA da riportare dopo aprile 2026: nessuno."],
   [
@@ -30,6 +30,14 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     "No, non ancora tutto, ma niente e scaduto. IVA aprile 2026: da versare 44,00 €",
   ],
   ["manager", ["in che mese ho versato più iva"], "Aprile 2026, IVA versata: 638,00 €"],
+  ["manager", ["iva di aprile", "e l'altra volta quanto avevo pagato?"], "Ultima IVA versata: 638,00 €"],
+  // Why, and against what
+  [
+    "manager",
+    ["iva di marzo", "e aprile?", "come mai così poco rispetto a prima?"],
+    "IVA aprile 2026: saldo 44,00 € a debito, 594,00 € in meno rispetto a marzo 2026 (638,00 € a debito)",
+  ],
+  ["manager", ["iva del primo trimestre", "e il secondo quant'è finora?"], "IVA 2° trimestre 2026, finora"],
   // Late
   [
     "manager",
@@ -70,6 +78,11 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     "Risposta: per l'IVA di marzo 2026 il codice e 6003; per l'IVA di aprile 2026 il codice e 6004",
   ],
   ["manager", ["con che codice pago la tari"], "Risposta: TARI: 3944"],
+  [
+    "manager",
+    ["parcella dell'avvocato, che ritenuta e che codice", "entro quando va versata?", "e se la pago a giugno?"],
+    "Risposta: la ritenuta si versa entro il 16/07/2026",
+  ],
   // What is due
   [
     "manager",

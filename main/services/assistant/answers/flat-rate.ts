@@ -1,15 +1,16 @@
 import { isFlatRate } from "../../../../shared/companies";
-import type { Invoice } from "../../../../shared/contracts";
+import type { Company, Invoice } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { conciseAnswer } from "../text";
-import type { Answer } from "./answer";
+import type { Answer, Answering } from "./answer";
 import { inTime, readLine, sumsOf } from "./invoices";
-import { askTheProfessional, type Rule } from "./rules";
+import { askTheProfessional, type Rule, withoutWithholding } from "./rules";
 import { type Case, tells, toldCase, verdictOn } from "./told";
 import { asksYesOrNo } from "./verdict";
 
@@ -65,7 +66,10 @@ const ownRules: Case[] = [
     told: /\b(?:aliquot\w+|percentual\w+)\b/,
     said: "paghi il 15% di imposta sostitutiva, o il 5% nei primi cinque anni se ne hai i requisiti, sul reddito calcolato con il coefficiente della tua attivita; a parte ci sono i contributi previdenziali.",
   },
-  { told: /\b(?:dicitur\w+|scritt[ao]|fras[ei]|scriv\w+)\b/, said: `in fattura scrivi: ${wording}` },
+  {
+    told: /\b(?:dicitur\w+|scritt[ao]|fras[ei]|scriv\w+)\b/,
+    said: `in fattura scrivi: ${wording} Se il cliente e un'impresa o un professionista aggiungi: ${withoutWithholding}`,
+  },
   {
     told: /\belettronic\w+/,
     is: "si",
@@ -138,6 +142,11 @@ export const flatRate: Rule = (reading, context) => {
     return [`Risposta: ${verdictOn(rule, reading)}`, askTheProfessional];
   }
   const isOther = accountingRegime !== undefined && accountingRegime !== "forfettario";
+  if (isOther && ofIncome.test(plainText(reading.text)) && !tells(/\bforf\w+/, reading)) {
+    return [
+      "Risposta: la tua azienda non e in regime forfettario: il suo reddito imponibile parte dall'utile, che il commercialista corregge con le regole fiscali nella dichiarazione.",
+    ];
+  }
   if (isOther && !tells(/\b(?:forf\w+|sostitutiva|85|85000|85mila)\b/, reading)) {
     return [
       tells(/\b(?:dicitur\w+|scritt[ao]|fras[ei])\b/, reading)
@@ -147,7 +156,9 @@ export const flatRate: Rule = (reading, context) => {
     ];
   }
   // The limits themselves are no turnover.
-  const isTurnover = amount && amount.from === amount.to && ![flatRateLimit, hardLimit].includes(amount.to);
+  const isReached = /\b(?:arriv|incass|guadagn)(?:o|iamo|assi) /.test(plainText(reading.text));
+  const isTurnover =
+    amount && amount.from === amount.to && (isReached || ![flatRateLimit, hardLimit].includes(amount.to));
   const named = isTurnover ? amount.to : undefined;
   if (
     amount !== undefined ||
@@ -191,44 +202,95 @@ const incomeShares: [code: RegExp, share: number][] = [
 /** The rate of 2025 for who has no other pension fund. */
 const separateContributionRate = 0.2607;
 
-/** About how much tax a year takes, for whoever is under the flat rate and asks for no payment in particular. */
-export function flatRateTaxes({ plain, time, amount }: Reading, context: AiContext): Answer | undefined {
+/** "Il reddito col coefficiente", "il 78% di quella cifra quant'e?" */
+const ofIncome =
+  /\b(?:reddit[oi]|imponibil\w+|coefficient\w+)\b(?<!\bdichiarazione dei redditi)|\b(?:40|54|62|67|78|86) per cento\b/;
+const ofTaxes =
+  /\b(?:tass[ae]|impost[ae]|sostitutiva|inps|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via|pulit[oi]|in tasca|allo stato|al fisco)\b/;
+
+/** The year whose receipts are meant: at the beginning of a year one asks for what the last one will cost. */
+function yearAsked({ plain, time }: Reading): { period: AskedPeriod; isPaidThen: boolean } {
   const year = thisYear();
-  // At the beginning of a year one asks for what the last one will cost.
   // "All'anno" is any of them.
   const named = time?.period.label === "gli ultimi 12 mesi" ? undefined : time?.period;
   const isYoung = usualYear().label !== year.label;
   // "Quante tasse pago quest'anno?": those on the last one.
   const isPaidThen = isYoung && named?.label === year.label && /\bpag/.test(plain);
-  const period = isPaidThen ? yearBefore(year) : (named ?? (isYoung ? yearBefore(year) : year));
+  return { period: isPaidThen ? yearBefore(year) : (named ?? (isYoung ? yearBefore(year) : year)), isPaidThen };
+}
+
+interface Income {
+  company: Company;
+  /** What it is reckoned on: "2026", "su 1.000,00 € incassati". */
+  label: string;
+  collected: number;
+  share: number;
+  income: number;
+}
+
+/** What counts as income of that which came in, where one company under the flat rate is asked about. */
+function incomeIn(period: AskedPeriod, reading: Reading, context: AiContext): Income | undefined {
   const [company, ...others] = context.companies.values();
+  const share = incomeShares.find(([code]) => company && code.test(company.ateco))?.[1];
+  if (!company || others.length > 0 || !share || !isFlatRate(company, period.to)) return undefined;
+  const { amount } = reading;
+  const told = amount && amount.from === amount.to ? amount.to : undefined;
+  const collected = told ?? collectedIn(period, context);
+  // In a year in which nothing has come in yet the last one tells more.
+  if (collected === 0 && period.label === thisYear().label) return incomeIn(yearBefore(period), reading, context);
+  const label = told ? `Su ${formatEuro(told)} incassati` : period.label;
+  return { company, label, collected, share, income: roundMoney((collected * share) / 100) };
+}
+
+/** The income itself, which under the flat rate is a share of what came in, whatever was spent. */
+function flatRateIncome(reading: Reading, context: AiContext): Answer | undefined {
+  const asked = plainText(reading.text);
+  if (!ofIncome.test(asked) || ofTaxes.test(asked)) return undefined;
+  const found = incomeIn(yearAsked(reading).period, reading, context);
+  return (
+    found && {
+      said: `${readLine(found.label, "reddito in regime forfettario")}: ${formatEuro(found.income)}, il ${found.share}% di ${formatEuro(found.collected)} incassati.`,
+      amount: found.income,
+      text: `Il ${found.share}% e il coefficiente per il codice ATECO ${found.company.ateco}. Dal reddito si tolgono i contributi previdenziali versati nell'anno; sul resto si paga l'imposta sostitutiva.`,
+    }
+  );
+}
+
+/** For figures that mean something else under the flat rate, where its income is asked for. */
+export function orFlatRateIncome(answering: Answering): Answering {
+  return (reading, context) => flatRateIncome(reading, context) ?? answering(reading, context);
+}
+
+/** About how much tax a year takes, for whoever is under the flat rate and asks for no payment in particular. */
+export function flatRateTaxes(reading: Reading, context: AiContext): Answer | undefined {
+  const { plain, goesOnFrom = "" } = reading;
+  const { period, isPaidThen } = yearAsked(reading);
   const asksForYear =
-    /\b(tass[ae]|sostitutiva|inps|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via|pulit[oi]|in tasca|allo stato|al fisco)\b/.test(
-      plain,
-    ) && /\b(quant|stim|previst|parte\b|via\b)/.test(plain);
+    ofTaxes.test(plain) &&
+    /\b(?:quant|stim|previst|parte\b|via\b|che (?:tass|impost))/.test(`${plain} ${plainText(goesOnFrom)}`);
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
-  if (!company || others.length > 0 || !asksForYear || asksForPayments) return undefined;
+  if (!asksForYear || asksForPayments) return undefined;
   // "Da gennaio" is this year, too.
   const isYear = isOfMonths(period)
     ? monthsOf(period).length === 12
     : period.from.endsWith("-01-01") && period.to.slice(0, 4) === period.from.slice(0, 4);
-  if (!isYear || !isFlatRate(company, period.to)) return undefined;
-  const share = incomeShares.find(([code]) => code.test(company.ateco))?.[1];
-  if (!share) return undefined;
-
-  const told = amount && amount.from === amount.to ? amount.to : undefined;
-  const collected = told ?? collectedIn(period, context);
-  const income = roundMoney((collected * share) / 100);
+  const found = isYear ? incomeIn(period, reading, context) : undefined;
+  if (!found) return undefined;
+  const { company, label, collected, share, income } = found;
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
+  // "E al 5%?"
+  const rate = /\b(?:al|il|col) (5|15)\b/.exec(plainText(reading.text))?.[1];
+  const tax = rate
+    ? `circa ${rated(Number(rate) / 100)} (${rate}%)`
+    : `circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni`;
   const isSeparate = company.inpsManagement === "gestione_separata";
   const isOfInps = isSeparate && /\b(?:inps|contribut\w+)\b/.test(plain) && !/\b(?:tass|impost)/.test(plain);
   if (isOfInps) {
     return {
-      said: `${readLine(told ? `Su ${formatEuro(told)} incassati` : period.label, "INPS stimata, Gestione Separata")}: circa ${rated(separateContributionRate)}, il 26,07% del reddito di ${formatEuro(income)} (${share}% di ${formatEuro(collected)} incassati).`,
+      said: `${readLine(label, "INPS stimata, Gestione Separata")}: circa ${rated(separateContributionRate)}, il 26,07% del reddito di ${formatEuro(income)} (${share}% di ${formatEuro(collected)} incassati).`,
       text: "Verifica: e una stima con l'aliquota del 2025 su cio che risulta incassato; importi e scadenze li conferma il commercialista.",
     };
   }
-  const whose = told ? `Su ${formatEuro(told)} incassati` : period.label;
   const isOfTax = /\b(?:sostitutiva|imposta)\b/.test(plain) && !/\b(?:tasse|inps|contributi|parte|via)\b/.test(plain);
   const withInps = (rate: number) =>
     formatEuro(roundMoney(income * rate) + roundMoney(income * separateContributionRate));
@@ -240,11 +302,13 @@ export function flatRateTaxes({ plain, time, amount }: Reading, context: AiConte
       ? `Restano circa ${formatEuro(roundMoney(rest))} dei ${formatEuro(collected)} incassati, prima delle spese`
       : undefined,
     said:
-      isSeparate && !isOfTax
-        ? `${readLine(whose, "tasse e INPS stimate in regime forfettario")}: in tutto circa ${withInps(0.15)}, cioe imposta sostitutiva ${rated(0.15)} (15%) e INPS ${rated(separateContributionRate)}; circa ${withInps(0.05)} se hai diritto al 5% dei primi cinque anni.`
-        : `${readLine(whose, "tasse stimate in regime forfettario")}: imposta sostitutiva circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni, piu ${isSeparate ? `circa ${rated(separateContributionRate)} di INPS` : "i contributi previdenziali"}.`,
+      isSeparate && !isOfTax && !rate
+        ? `${readLine(label, "tasse e INPS stimate in regime forfettario")}: in tutto circa ${withInps(0.15)}, cioe imposta sostitutiva ${rated(0.15)} (15%) e INPS ${rated(separateContributionRate)}; circa ${withInps(0.05)} se hai diritto al 5% dei primi cinque anni.`
+        : `${readLine(label, "tasse stimate in regime forfettario")}: imposta sostitutiva ${tax}, piu ${isSeparate ? `circa ${rated(separateContributionRate)} di INPS` : "i contributi previdenziali"}.`,
     text: conciseAnswer([
-      isPaidThen ? `Nel ${year.label} paghi il saldo del ${period.label} e gli acconti del ${year.label}.` : undefined,
+      isPaidThen
+        ? `Nel ${thisYear().label} paghi il saldo del ${period.label} e gli acconti del ${thisYear().label}.`
+        : undefined,
       `Calcolo: incassati ${formatEuro(collected)}, di cui reddito il ${share}% (coefficiente per il codice ATECO ${company.ateco}): ${formatEuro(income)}.`,
       "I contributi versati nell'anno si tolgono dal reddito prima dell'imposta, che quindi e un po' piu bassa. Gli acconti che hai gia versato per lo stesso anno si tolgono dalla somma.",
       isSeparate ? "INPS: Gestione Separata con l'aliquota del 2025, 26,07%." : undefined,

@@ -261,8 +261,8 @@ const tellings: Record<InvoiceMatter, Telling> = {
     const isDone =
       /\b(?:e|stata|gia|ho|abbiamo|ha|hanno) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
     return {
-      // "Cambia il numero?"
-      isSo: !isDone && !/\bcambia\b/.test(asked),
+      // "Cambio numero?"
+      isSo: !isDone && !/\b(?:cambi\w*|nuovo numero|numero nuovo|altro numero)\b/.test(asked),
       text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto${missingFromIt(invoice, context)} e rimandala con lo stesso numero e la stessa data, senza nota di credito. Apri la fattura e scegli "Scrivi la sostituta", ${termToSendAgain(invoice, context)}`,
     };
   },

@@ -114,8 +114,12 @@ export const documentTypes: Rule = (reading, context) => {
       "per comprare da imprese di altri Paesi UE, o vendere loro, serve l'iscrizione al VIES: si chiede gratis sul sito dell'Agenzia delle Entrate.";
     return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`, askTheProfessional];
   }
+  const asked = plainText(reading.text);
   const asksForTerm =
-    !isInland(plain) && /\b(?:entro|termin\w+|quando (?:mando|faccio|invio|va)|scad\w+)\b/.test(plain);
+    !isInland(plain) &&
+    /\b(?:entro|termin\w+|quando(?: (?:l[aoie]|si))?(?: (?:mando|faccio|invio|va|fa)|$)|scad\w+|che giorno)\b/.test(
+      asked,
+    );
   const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
   // Whoever knows no codes hears first what becomes of the VAT.
   const asksForCode = /\b(?:td\w*|document\w+|codic\w+|tipo)\b/.test(plainText(reading.text));
@@ -124,9 +128,10 @@ export const documentTypes: Rule = (reading, context) => {
     ? "il fornitore estero non mette l'IVA: la versi tu, di regola il 22%, con F24 entro il 16 del mese dopo, e non la detrai."
     : "il fornitore estero non mette l'IVA: la aggiungi tu, di regola il 22%, e la registri sia nelle vendite sia negli acquisti. Se e detraibile per intero, non c'e nulla da versare.";
   const isFirst = !asksForTerm && !isOfVat;
+  const ignores = /\b(?:ignorar\w*|lasciar\w* (?:stare|perdere))\b/.test(asked);
   return [
     ...(asksForTerm ? [`Risposta: ${term}`] : []),
-    ...(isOfVat ? [`Risposta: ${verdictOn({ is: "si", said: ofVat }, reading)}`] : []),
+    ...(isOfVat ? [`Risposta: ${ignores ? `no, ${ofVat}` : verdictOn({ is: "si", said: ofVat }, reading)}`] : []),
     `${isFirst ? "Risposta" : "Documento"}: ${integrationOf(plain)}`,
     ...(isInland(plain) || asksForTerm ? [] : [`Entro quando: ${term}`]),
     ...(isOfVat
@@ -161,6 +166,9 @@ export const splitPayment: Rule = (reading, context) => [
   "Azione: segna il caso come professionale, conserva il presupposto applicato e controlla registri e liquidazione prima della chiusura.",
 ];
 
+export const withoutWithholding =
+  "si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.";
+
 /** "Pago un fotografo, devo togliergli la ritenuta?", but not "mi hanno pagato di meno". */
 const paysSomebody =
   /\b(?:pago|paghiamo|(?:ho|abbiamo) (?:pagato|preso)|\w{2,}(?:ar|er|ir)(?:gli|le)|gli (?:facci\w+|tolg\w+|trat+en\w+|teng\w+|pag\w+|do)|(?:trat+en\w+|togl\w+|tolg\w+|tener\w+) (?:\w+ )?(?:al|allo|alla|all|a un|a una)(?! client\w*| xcliente))\b/;
@@ -185,18 +193,16 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
   if (isFlat || tells(/\bforfet+ar/, reading)) {
     const said =
       "in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014): il cliente ti paga l'intero importo.";
-    const wording =
-      "si richiede la non applicazione della ritenuta alla fonte a titolo d'acconto ai sensi dell'art. 1, comma 67, della Legge 190/2014.";
     const back =
       "chiedi al cliente la differenza; se ha gia versato la ritenuta, fatti dare la certificazione e la recuperi nella dichiarazione dei redditi.";
     if (tells(/\b(?:recuper\w+|indietro|lo stesso|gia (?:tolt|trat+enut)\w)\b/, reading)) {
-      return [`Risposta: ${back}`, `Regola: ${said}`, `Dicitura da mettere in fattura: ${wording}`];
+      return [`Risposta: ${back}`, `Regola: ${said}`, `Dicitura da mettere in fattura: ${withoutWithholding}`];
     }
     const asksForWording = tells(/\b(?:scriv\w+|scritt\w+|dicitur\w+|fras[ei])\b/, reading);
     return [
-      ...(asksForWording ? [`Risposta: in fattura scrivi: ${wording}`] : []),
+      ...(asksForWording ? [`Risposta: in fattura scrivi: ${withoutWithholding}`] : []),
       `${asksForWording ? "Regola" : "Risposta"}: ${verdictOn({ is: "no", said }, reading)}`,
-      ...(asksForWording ? [] : [`Dicitura da mettere in fattura: ${wording}`]),
+      ...(asksForWording ? [] : [`Dicitura da mettere in fattura: ${withoutWithholding}`]),
       `Se l'ha gia trattenuta: ${back}`,
     ];
   }
@@ -215,7 +221,7 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
       askTheProfessional,
     ];
   }
-  const byBuilding = `sui lavori e servizi in appalto un condominio deve trattenere il 4% dell'importo senza IVA (art. 25-ter del D.P.R. 600/1973) e lo versa lui, con i codici 1019 o 1020.${example}`;
+  const byBuilding = `sui lavori e servizi in appalto un condominio deve trattenere il 4% dell'importo senza IVA (art. 25-ter del D.P.R. 600/1973) e lo versa lui con F24, di regola entro il 16 del mese dopo, con i codici 1019 o 1020.${example}`;
   return [
     `Risposta: ${
       isByBuilding
@@ -290,7 +296,8 @@ export const withholding: Rule = (reading, context) => {
   const share = fee
     ? `su un compenso di ${formatEuro(fee)} e di ${formatEuro(roundMoney(fee * 0.2))}, il 20%`
     : "e di regola il 20% del compenso, senza IVA e contributo della cassa";
-  const isOfTerm = asksWhen(reading) && !/\b(?:quant[oa]|che ritenuta|percentuale)\b/.test(plainText(reading.text));
+  const isOfTerm =
+    (due || asksWhen(reading)) && !/\b(?:quant[oa]|che ritenuta|percentuale)\b/.test(plainText(reading.text));
   return [
     `Risposta: la ritenuta ${(isOfTerm ? [term, share] : [share, term]).join("; ")}.`,
     ...(fee

@@ -2,6 +2,7 @@ import { addDaysIso, dateIso, monthLabel, todayUtc } from "../../../../shared/da
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { wording } from "./flat-rate";
 import { askTheProfessional, type Rule } from "./rules";
@@ -133,6 +134,11 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
       },
       returned,
       {
+        told: /\b(?:giorno dopo|piu tardi|domani|quando|in un secondo momento)\b/,
+        is: "no",
+        said: "lo scontrino si fa quando il cliente paga, o quando gli dai la merce se viene prima.",
+      },
+      {
         told: /\b(?:mult[ae]|sanzion\w+|risch\w+|cost[ao]|dimentic\w+)\b/,
         said: `uno scontrino non fatto costa ${noReceipt} Quattro in cinque anni portano alla chiusura temporanea.`,
       },
@@ -186,6 +192,8 @@ export function cardPayments(reading: Reading): string[] {
 // By when
 
 const daysToSend = 12;
+const lateInvoice =
+  "la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.";
 
 const withDeliveryNote =
   /(?<!\bsenza (?:il |un )?)\b(?:ddt|document\w+ di trasporto|boll[ae](?! doganal)|differit\w+|td24|riepilogativ\w+)\b/;
@@ -236,8 +244,17 @@ export function sendingTerm(reading: Reading): string[] {
         said: "piu lavori per lo stesso cliente possono stare in una sola fattura, una riga per ciascuno: quelli dello stesso mese, documentati, si fatturano insieme entro il 15 del mese dopo (fattura differita, TD24).",
       },
       {
+        told: /\bnon (?:mi |ci |l )*(?:ha |hanno |e stat\w )?(?:ancora )?(?:pagat\w|paga|incassat\w)\b/,
+        is: "no",
+        said: "per un lavoro che il cliente non ha ancora pagato non sei in ritardo: i 12 giorni partono dall'incasso. Per la merce partono dalla consegna.",
+      },
+      {
+        told: /\bpassat[ie] (?:gia )?(?:(?:1[3-9]|[2-9]\d|venti|trenta)(?: giorni)?|(?:due|tre|quattro|[2-9]) (?:settimane|mesi)|un mese)\b/,
+        said: `dopo piu di ${daysToSend} giorni dall'incasso, o dalla consegna della merce, la fattura e in ritardo: ${lateInvoice}`,
+      },
+      {
         told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+|non (?:la |le )?facc\w+)\b/,
-        said: "per una fattura in ritardo la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.",
+        said: `per una fattura in ritardo ${lateInvoice}`,
       },
       {
         told: both("immediat\\w+", "differit\\w+"),
@@ -298,6 +315,11 @@ export function cashLimit(reading: Reading): string[] {
   if (tells(/\b(?:tenere|in cassa)\b/, reading)) {
     return [
       "Risposta: in cassa puoi tenere quanto vuoi: il limite riguarda i pagamenti, vietati in contanti da 5.000 euro in su.",
+    ];
+  }
+  if (/\b(?:mult[ae]|sanzion\w+|cosa (?:rischi\w+|succede))\b/.test(plainText(reading.text))) {
+    return [
+      "Risposta: chi paga e chi incassa in contanti 5.000 euro o piu rischia una sanzione da 1.000 a 50.000 euro ciascuno (art. 63 del D.Lgs. 231/2007).",
     ];
   }
   const { amount, plain } = reading;

@@ -75,7 +75,7 @@ const way =
 const wayToPay =
   "il bollo si versa ogni trimestre sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate, che calcola l'importo: con addebito sul conto o con l'F24.";
 const asksForTerm =
-  /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr/;
+  /\b(?:quando|entro)\b.*\b(?:pag|vers|scad)|\bentro\b.*\bbollo|\bbollo\b.*\bquando$|\bscad|\btrimestr|^(?:e |ma )?(?:entro )?quando$/;
 
 function answerOn(reading: Reading, context: AiContext): string {
   const { amount, text } = reading;
@@ -147,6 +147,9 @@ function dueNext(context: AiContext): string[] {
 const asksIfThere =
   /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|l (?:ho|abbiamo) mess[oa])\b)/;
 
+/** "Io l'ho messa?" */
+const hasPut = /\bl[aoie]? (?:ho|abbiamo) (?:gia |sempre |mai )?mess[oaie]\b/;
+
 /** Whether the invoices of a time that need it bear it. */
 function whetherThere({ time, text }: Reading, context: AiContext): string[] {
   const charged = inTime(context.invoices, time?.period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
@@ -173,7 +176,8 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const answer = answerOn(reading, context);
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
-  if (asksIfThere.test(plainText(reading.text)) && !toldCase(cases, reading)) {
+  const asked = plainText(reading.text);
+  if (hasPut.test(asked) || (asksIfThere.test(asked) && !toldCase(cases, reading))) {
     return whetherThere(reading, context);
   }
   const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;

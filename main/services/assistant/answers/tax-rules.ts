@@ -134,24 +134,25 @@ function meaningOfCode(plain: string): string | undefined {
 }
 
 function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | undefined): string {
+  const periods = (period?.parts ?? (period ? [period] : [])).filter(
+    (one) => isOfMonths(one) && monthsOf(one).length <= 3,
+  );
+  const ofPeriods = periods.map((one) => vatCodeOf(one, companies)).join("; ");
   const named = taxCodesByName.filter(({ words }) => words.test(plain));
   if (ofLatePayment.test(plain)) {
     const known = named.filter(({ late }) => late);
     return known.length > 0
       ? `per pagare in ritardo, ${known.map(({ name, late }) => `${name}: ${late}`).join("; ")}.`
-      : "nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991, con l'anno del tributo; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).";
+      : `nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991, con l'anno del tributo${ofPeriods && `; ${ofPeriods}`}; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).`;
   }
   if (named.length > 0) return `${named.map(({ name, codes }) => `${name}: ${codes}`).join("; ")}.`;
   if (/\bacconto\b/.test(plain)) return "per l'acconto IVA 6013 se liquidi ogni mese, 6035 se ogni trimestre.";
   if (/\b(?:annual\w+|saldo)\b/.test(plain)) return "per il saldo annuale dell'IVA il codice e 6099.";
-  const periods = (period?.parts ?? (period ? [period] : [])).filter(
-    (one) => isOfMonths(one) && monthsOf(one).length <= 3,
-  );
   if (periods.length === 0) {
     return `dipende dal tributo e dal periodo. IVA mensile da 6001 (gennaio) a 6012 (dicembre), IVA trimestrale da 6031 a 6033, saldo annuale 6099; ritenute ${taxCodes.ritenute.main}.`;
   }
   const years = [...new Set(periods.map(({ from }) => from.slice(0, 4)))];
-  return `${periods.map((one) => vatCodeOf(one, companies)).join("; ")}; anno di riferimento ${years.join(" e ")}.`;
+  return `${ofPeriods}; anno di riferimento ${years.join(" e ")}.`;
 }
 
 /** By when it is paid, where the law says one day for all that is asked about. */
@@ -307,7 +308,7 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
     ];
   }
   const before = vatSettlements.find(({ period }) => period === `${year - 1}-12`);
-  if (!before) return [];
+  if (!before) return [`Acconto IVA ${year}: l'importo non risulta, perche nei dati manca l'IVA di fine ${year - 1}.`];
   const { basis, amount } = vatAdvanceAfter(before);
   const [owed] = advancesOf(year, vatSettlements);
   const verdict = owedVerdict(reading, owed?.advance ?? 0);
@@ -327,7 +328,14 @@ export const vatAdvance: Rule = (reading, context) => {
   const hasPaid = /\b(versat|pagat)/.test(plain);
   // Until the year is settled, whoever asks whether it was paid means that of the last December.
   const isLast = today.slice(5) <= "03-16" && (hasPaid || (dueTime && dueTime.period.to < today));
-  const year = Number(today.slice(0, 4)) - (isLast ? 1 : 0);
+  // "L'anno scorso quanto era?"
+  const asked = (reading.itself ?? reading).time?.period;
+  const isOfPast =
+    asked !== undefined &&
+    /\banno (?:scorso|prima|passato)\b|\b20\d\d\b/.test(plainText(reading.text)) &&
+    asked.to.endsWith("-12-31") &&
+    asked.to < today;
+  const year = isOfPast ? Number(asked.to.slice(0, 4)) : Number(today.slice(0, 4)) - (isLast ? 1 : 0);
   const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
   const settled = hasPaid && context.vatSettlements.filter(({ period }) => period === `${year}-12`);
   const paid = settled && settled.length > 0 ? sumMoney(settled, (one) => one.paid) : undefined;

@@ -11,6 +11,8 @@ import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue } from "../open-work";
 import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, shifted, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { asksWhy } from "../reading/taxes";
+import { latestOf } from "../reading/times";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
@@ -336,7 +338,7 @@ function paidThen(reading: Reading, context: AiContext): VatFigures {
       asksWhen(reading) && paid.length > 0
         ? `Il ${formatIsoDate(paid.at(-1)!.date)}`
         : paidVerdict(reading, { paid: total, open: paid.length > 0 ? 0 : 1, overdue: 1 }),
-    said: `${readLine(period.label, "IVA versata")}: ${paid.length > 0 ? formatEuro(total) : "nessun versamento registrato"}${ofPeriod}.`,
+    said: `${reading.pick === "latest" ? "Ultima IVA versata" : readLine(period.label, "IVA versata")}: ${paid.length > 0 ? formatEuro(total) : "nessun versamento registrato"}${ofPeriod}.`,
     lines: paid.map(
       (one) =>
         `${ownerOf(one, context)}${formatEuro(one.amount)} il ${formatIsoDate(one.date)}, IVA ${periodLabel(one, context)}`,
@@ -358,7 +360,8 @@ const ofRunning = /\b(?:d[ei]l|il|di questo|questo) (?:mese|trimestre)\b(?! (?:s
 
 /** "L'IVA di ottobre" arose in it, "l'IVA a dicembre" falls due then, and "l'IVA pagata a marzo" was paid then. */
 function senseOf(reading: Reading): "arisen" | "due" | "paid" {
-  const { text, goesOnFrom, before, time, dueTime, plain } = reading;
+  const { text, goesOnFrom, before, plain } = reading;
+  const [time, dueTime] = [latestOf(reading.time), latestOf(reading.dueTime)];
   if (!time || !dueTime) return "arisen";
   // "Quanto pago di IVA questo mese" has no word before the month that could tell, "IVA ottobre" has.
   const isThisOrNext = thisOrNextMonth.test(`${goesOnFrom} ${text}`);
@@ -592,6 +595,31 @@ function compared(whole: Reading, context: AiContext): VatFigures {
   };
 }
 
+/** What made it more or less than the time before: the VAT on what was sold, and on what was bought. */
+function reasonsOf(reading: Reading, context: AiContext): VatFigures | undefined {
+  const { time, dueTime } = reading;
+  const { vatSettlements, companyCount } = context;
+  if (companyCount > 1) return undefined;
+  const own = latestOf(time);
+  const meant = !own
+    ? vatSettlements.filter((one) => !isRunning(one))
+    : senseOf(reading) === "due"
+      ? vatSettlements.filter(({ dueDate }) => isWithin(dueTime!.period, dueDate))
+      : settlementsOf(own.period, context);
+  const latest = meant.at(-1);
+  const earlier = time?.comparedWith
+    ? settlementsOf(time.comparedWith, context).at(-1)
+    : vatSettlements.findLast(({ period }) => latest && period < latest.period);
+  if (!latest || !earlier) return undefined;
+  const more = latest.balance - earlier.balance;
+  const change = (of: (one: VatSettlement) => number) => `da ${formatEuro(of(earlier))} a ${formatEuro(of(latest))}`;
+  const sides = `l'IVA sulle vendite e passata ${change(({ salesVat }) => salesVat)}, quella sugli acquisti, che si toglie, ${change(({ purchaseVat }) => purchaseVat)}`;
+  return {
+    said: `IVA ${periodLabel(latest, context)}: saldo ${signed(latest.balance)}, ${formatEuro(Math.abs(more))} in ${more < 0 ? "meno" : "piu"} rispetto ${/^\d/.test(periodLabel(earlier, context)) ? "al" : "a"} ${periodLabel(earlier, context)} (${signed(earlier.balance)}), perche ${sides}.`,
+    lines: [earlier, latest].map((settlement) => balanceText(settlement, context)),
+  };
+}
+
 function monthByMonth(reading: Reading, context: AiContext): VatFigures {
   const period = yearOf(reading);
   const foundIn = (part: AskedPeriod) =>
@@ -683,6 +711,8 @@ function vatFigures(asked: Reading, context: AiContext): VatFigures | undefined 
     const due = [year, year + 1].map((one) => taxDueDate(dateIso(one, 3, 16))).find((day) => day >= todayUtc());
     return { said: `Saldo IVA annuale: si versa entro il ${formatIsoDate(due!)}.`, lines: [] };
   }
+  const reasons = asksWhy.test(plainText(reading.text)) ? reasonsOf(reading, context) : undefined;
+  if (reasons) return reasons;
   if (!time && context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plain) && !/\bcredit/.test(plain))
     return mostOwed(context);
   if (reading.each && (!time || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);

@@ -26,6 +26,7 @@ import {
   openF24,
   openRequests,
 } from "../open-work";
+import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
@@ -42,12 +43,16 @@ interface Task {
   /** What has none comes last. */
   dueDate?: string;
   companyId: string;
+  /** Whether each day that it waits costs money. */
+  isCostly?: boolean;
 }
 
 /** What waits, one by one, by the day on which it is wanted: what is late stands first. */
-export function todayAnswer({ dueTime }: Reading, context: AiContext): Answer {
-  // "Cosa devo fare entro il 20?" leaves out what has time until later.
-  const until = dueTime?.isUntil && dueTime.period.to > todayUtc() ? dueTime.period.to : undefined;
+export function todayAnswer(reading: Reading, context: AiContext): Answer {
+  const { dueTime, plain } = reading.itself ?? reading;
+  // "Cosa devo fare entro il 20?" leaves out what has time until later, "e domani?" what isn't wanted then.
+  const until = dueTime && dueTime.period.to > todayUtc() ? dueTime.period.to : undefined;
+  const ahead = dueTime && !dueTime.isUntil && dueTime.period.from > todayUtc() ? dueTime.period : undefined;
   const { companies, companyCount, invoices } = context;
   const late = (asked: InvoiceCycle) =>
     sumsOf(
@@ -56,20 +61,31 @@ export function todayAnswer({ dueTime }: Reading, context: AiContext): Answer {
     ).overdue;
   const nameOf = ({ companyId }: Task) => companies.get(companyId)?.ragioneSociale ?? "";
   // What several clients have to do by the same day is one line.
-  const tasks = groupBy(
-    tasksOf(context, until).sort(ascending(({ dueDate }) => dueDate ?? "9999")),
-    ({ text }) => text,
-  );
+  const all = tasksOf(context, until).sort(ascending(({ dueDate }) => dueDate ?? "9999"));
+  const wanted = ahead ? all.filter(({ dueDate }) => dueDate && isWithin(ahead, dueDate)) : all;
+  const urgent = all.find(({ isCostly }) => isCostly) ?? all[0];
+  if ((reading.pick === "urgent" || /\b(?:il|la) prim[ao]\b/.test(plain)) && urgent && !ahead) {
+    return {
+      said: `La cosa piu urgente: ${companyCount > 1 ? `${nameOf(urgent)}: ` : ""}${urgent.text}.`,
+      parts: todayState(context),
+    };
+  }
+  const tasks = groupBy(wanted, ({ text }) => text);
   const lines = [
     ...[...tasks].map(([text, those]) =>
       companyCount > 1 ? `${firstAndMore(those, 4, nameOf, "altri")}: ${text}` : text,
     ),
     // Its clients' money is no work of the firm.
-    companyCount === 1 && exceeds(late("attiva"), 0) && `sollecita i clienti: scaduti ${formatEuro(late("attiva"))}`,
-    companyCount === 1 && exceeds(late("passiva"), 0) && `paga i fornitori: scaduti ${formatEuro(late("passiva"))}`,
+    ...(companyCount === 1 && !ahead
+      ? [
+          exceeds(late("attiva"), 0) && `sollecita i clienti: scaduti ${formatEuro(late("attiva"))}`,
+          exceeds(late("passiva"), 0) && `paga i fornitori: scaduti ${formatEuro(late("passiva"))}`,
+        ]
+      : []),
   ].filter((one): one is string => Boolean(one));
+  const others = ahead && all.length > wanted.length ? ` Resta poi cio che e gia da fare oggi.` : "";
   return {
-    said: `${readLine("da fare", until && `entro il ${formatIsoDate(until)}`)}: ${lines.length || "niente di aperto"}.${listOf(lines, (one) => one, "altre", 20)}`,
+    said: `${readLine(ahead?.label, "da fare", dueTime?.isUntil && until && `entro il ${formatIsoDate(until)}`)}: ${lines.length || (ahead ? "niente in scadenza" : "niente di aperto")}.${others}${listOf(lines, (one) => one, "altre", 20)}`,
     amount: lines.length,
     parts: todayState(context),
   };
@@ -108,6 +124,7 @@ function tasksOf(context: AiContext, until?: string): Task[] {
       text: `paga ${those.map(({ title, amount, dueDate }) => `${title} ${formatEuro(amount)}, scaduto il ${formatIsoDate(dueDate)}`).join("; ")}`,
       dueDate: those[0]!.dueDate,
       companyId,
+      isCostly: true,
     })),
     ...[...interest].map(([companyId, those]) => ({
       text: `paga l'interesse dell'1% rimasto su ${counted(those.length, "F24", "F24")} dell'IVA: ${formatEuro(sumMoney(those, ({ toPay }) => toPay))}`,
@@ -190,8 +207,11 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
 
 /** What a client is asked for, or what the firm waits for: all of it, what is named, or what is wanted by some day. */
 export function requestsAnswer(reading: Reading, context: AiContext): Answer {
-  const { plain, dueTime, overdue, pick } = reading;
-  const named = requestsNamed(reading, context);
+  const { dueTime, overdue, pick } = reading;
+  // "E i corrispettivi li ho?" is asked by its own words, whatever was asked before.
+  const { plain } = reading.itself ?? reading;
+  const ownNamed = requestsNamed({ ...reading, plain }, context);
+  const named = ownNamed.length > 0 ? ownNamed : requestsNamed(reading, context);
   const isMeant = (request: StudioDocumentRequest) =>
     named.length > 0 ? named.includes(request) : !request.dueDate || isDueBy({ dueDate: request.dueDate }, reading);
   const asked = awaitedRequests(context)
@@ -214,15 +234,23 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
     return { said: `Il documento piu urgente: ${text(asked[0])}.`, parts: requestsState(context) };
   }
   // One or two are told in the first line, unless it was asked how many there are.
-  const isShort = asked.length < 3 && context.profile !== "commercialista" && !/\bquant/.test(plain);
+  const isShort =
+    asked.length < 3 &&
+    ((asked.length === 1 && context.companyCount > 1) ||
+      context.profile !== "commercialista" ||
+      named.length > 0 ||
+      asksWhen(reading)) &&
+    !/\bquant/.test(plain);
   const askedText = isShort ? asked.map(text).join("; ") : `${asked.length}${listOf(asked, text, "altri", 10)}`;
   const awaitedText = `${readLine("documenti chiesti dallo studio", when)}: ${asked.length === 0 ? `nessuno${others.length > 0 ? `; in attesa ${others.length}${listOf(others, text, "altri", 10)}` : " in attesa"}` : askedText}`;
   const arrivedText =
     arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";
   const wantsArrived =
-    /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*|(?:ha|hanno) (?:mandat|inviat|consegnat|dat)\w)\b/.test(plain) &&
+    (isHandedIn.test(plain) ||
+      /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*|(?:ha|hanno) (?:mandat|inviat|consegnat|dat)\w)\b/.test(plain)) &&
     !/\bnon\b/.test(plain);
-  const texts = wantsArrived ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
+  const isMissing = isHandedIn.test(plain) && asked.length > 0;
+  const texts = wantsArrived && !isMissing ? [arrivedText, awaitedText] : [awaitedText, arrivedText];
   // What the question before was after is no part of this one.
   const own = (reading.itself ?? reading).plain;
   return {
@@ -272,7 +300,7 @@ function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocu
 
 /** "Mi ha mandato l'estratto conto?", "i corrispettivi sono arrivati?", "li ho?" */
 const isHandedIn =
-  /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)|\bl[aeio] (?:ho|abbiamo)$/;
+  /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)|^(?!.*\bnon\b).*\b(?:l[aoie]?|ce l) (?:ho|abbiamo)$/;
 
 /** "Devo mandarti qualcosa?", "manca qualche documento?", "aspetti altro da me?" */
 const isAwaited =

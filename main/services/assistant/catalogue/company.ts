@@ -1,6 +1,7 @@
 import { bankAnswer, cashAnswer, depreciationAnswer, journalAnswer, receiptsAnswer } from "../answers/books";
 import { companyAnswer } from "../answers/company";
 import { budgetGuidance, dataQuality } from "../answers/company-data";
+import { orFlatRateIncome } from "../answers/flat-rate";
 import { resultAnswer } from "../answers/results";
 import { deadlinesAnswer, f24Answer, f24ReceiptAnswer, ravvedimentoAnswer } from "../answers/taxes";
 import { vatAnswer } from "../answers/vat";
@@ -100,7 +101,7 @@ export const company: Topic[] = [
     id: "f24-receipts",
     examples: `
       ho pagato l'f24 ma manca la quietanza / f24 senza quietanza / f24 senza ricevuta
-      ho perso la ricevuta dell'f24 come la recupero / dove metto la quietanza / dove carico la quietanza dell'f24 / manca la ricevuta dell'f24 / quietanze mancanti / ho pagato l'f24 ma manca la ricevuta
+      ho perso la ricevuta dell'f24 come la recupero / dove metto la quietanza / dove metto la ricevuta di un f24 / dove carico la quietanza dell'f24 / manca la ricevuta dell'f24 / quietanze mancanti / ho pagato l'f24 ma manca la ricevuta
       quali f24 non hanno la quietanza / ricevute di pagamento mancanti / quietanza f24 / quietanze da caricare
       f24 pagati senza quietanza / dove trovo la quietanza / come scarico la quietanza
       dove metto la quietanza che mi ha dato la banca
@@ -232,7 +233,7 @@ export const company: Topic[] = [
       quanto mi costa il magazzino in un anno / il magazzino quanto mi costa
       il magazzino quanto mi viene a costare / quanto mi viene a costare l'ufficio
     `,
-    answer: resultAnswer,
+    answer: orFlatRateIncome(resultAnswer),
     guide: ["bilancio", "Costi, ricavi e margini"],
     intent: "margini_costi_ricavi",
     area: ["margini, costi e ricavi", uses("fatture", "controllo", "bilancio")],

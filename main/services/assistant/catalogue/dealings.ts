@@ -1,5 +1,6 @@
 import { documentsAnswer, openAnswer, paymentsAnswer } from "../answers/dealings";
 import { dueAnswer } from "../answers/due";
+import { orFlatRateIncome } from "../answers/flat-rate";
 import { inAndOutAnswer } from "../answers/in-and-out";
 import type { Dealing } from "../reading/dealings";
 import type { Topic } from "./topic";
@@ -105,7 +106,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       mi hanno pagato / una fattura è stata pagata / incassi del mese
       di quello che ho fatturato quanto ho visto davvero / quanto del fatturato ho già incassato
     `,
-    answer: paymentsAnswer("attiva"),
+    answer: orFlatRateIncome(paymentsAnswer("attiva")),
     intent: "partite_aperte",
     takes: ["party", "time", "account", "amount"],
   },

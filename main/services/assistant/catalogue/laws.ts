@@ -1,7 +1,7 @@
 import type { Answering } from "../answers/answer";
 import { planOfAsset } from "../answers/books";
 import { deductible } from "../answers/deductible";
-import { flatRate, flatRateTaxes } from "../answers/flat-rate";
+import { flatRate, flatRateTaxes, orFlatRateIncome } from "../answers/flat-rate";
 import * as rules from "../answers/rules";
 import { vatOnSale } from "../answers/sales-vat";
 import * as selling from "../answers/selling";
@@ -72,7 +72,7 @@ export const laws: Topic[] = [
       fattura da 80 euro senza iva serve qualcosa in più / cosa succede se non metto la marca
       quando devo pagare i bolli delle fatture di ottobre / entro quando pago il bollo delle fatture di settembre
     `,
-    { sources: ["ADE-FE-001"] },
+    { details: ["term", "penalty"], sources: ["ADE-FE-001"] },
   ),
   law(
     "sale-vat",
@@ -151,7 +151,7 @@ export const laws: Topic[] = [
       scadenza lipe del quarto trimestre
       per il terzo trimestre la comunicazione iva quando va fatta
     `,
-    { sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
+    { details: ["term"], sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
   ),
   law(
     "vat-return",
@@ -162,7 +162,7 @@ export const laws: Topic[] = [
       ma io la dichiarazione annuale dell'iva la presento / devo presentare qualcosa per l'iva ogni anno
       con il forfettario la dichiarazione iva si salta / se sono nei minimi la dichiarazione iva la devo mandare
     `,
-    { sources: ["IVA-DPR633-001"] },
+    { details: ["term"], sources: ["IVA-DPR633-001"] },
   ),
   law(
     "inps",
@@ -175,11 +175,14 @@ export const laws: Topic[] = [
       l'ultima rata dei commercianti quando va pagata all'inps / quando si pagano i contributi fissi / contributi minimi artigiani / quanto sono i contributi inps
       gestione separata aliquota
       i contributi da artigiano quando li pago / quante rate di contributi ci sono in un anno
-      la prossima rata inps quando cade / quanto prende l'inps a una grafica / i contributi si pagano anche se non guadagno
+      l'ultima rata inps dei commercianti / la prossima rata inps quando cade / quanto prende l'inps a una grafica / i contributi si pagano anche se non guadagno
       qual è il minimo di contributi da versare / commercianti inps date dei versamenti
       quanto versa un artigiano all'inps in un anno / rata fissa inps di novembre quanto è
     `,
-    { sources: ["INPS-ART-COM-2026", "INPS-QUADRO-RR-2026"] },
+    {
+      sources: ["INPS-ART-COM-2026", "INPS-QUADRO-RR-2026"],
+      answer: (reading, context) => flatRateTaxes(reading, context) ?? toldBy(taxRules.inps)(reading, context),
+    },
   ),
   law(
     "document-types",
@@ -203,6 +206,7 @@ export const laws: Topic[] = [
       td27 quando si usa / come integro una fattura in reverse charge
       come integro la fattura di un'impresa di pulizie in reverse charge interno
       come registro un reverse charge / dove faccio l'integrazione / come faccio un'autofattura
+      la loro fattura senza iva la posso ignorare / posso non fare niente con la fattura di Google
       come faccio il td17 / ho una fattura dall'irlanda senza iva devo fare qualcosa
       fattura di adobe dall'irlanda senza iva cosa devo fare / fattura estera senza iva devo fare qualcosa
       è arrivata una fattura di google senza iva come la registro / arrivata fattura irlandese senza iva dove la registro
@@ -237,7 +241,7 @@ export const laws: Topic[] = [
       zoom mi fattura senza iva / una piattaforma estera mi fattura le commissioni / le commissioni di booking come le gestisco
       etsy mi addebita delle commissioni / per un corso online di una scuola americana devo versare l'iva
     `,
-    { sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
+    { details: ["term", "vat"], sources: ["ADE-FE-COMPILAZIONE-2024", "IVA-DPR633-001"] },
   ),
   law(
     "split-payment",
@@ -290,7 +294,7 @@ export const laws: Topic[] = [
       dal bonifico del condominio mancano dei soldi / l'amministratore dice che deve trattenere
       un cliente nuovo dice che manca la ritenuta in fattura / pago l'ingegnere cosa trattengo
     `,
-    { sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
+    { details: ["term", "wording"], sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "certificate",
@@ -352,7 +356,7 @@ export const laws: Topic[] = [
       quanto pago di tasse in forfettario / imposta sostitutiva forfettario / aliquota forfettario 5 o 15
       sono forfettario devo fare la fattura elettronica / il forfettario versa l'iva
       che dicitura metto in fattura se sono forfettario / che dicitura ci vuole in fattura se non faccio l'iva / un forfettario applica la ritenuta
-      coefficiente di redditività / quanto posso ancora fatturare quest'anno / quanto posso fatturare ancora
+      coefficiente di redditività / qual è il mio reddito imponibile / quindi di imponibile quanto fa / quanto posso ancora fatturare quest'anno / quanto posso fatturare ancora
       ho superato la soglia / Beta supera gli 85000 / Beta è sotto gli 85000 / che dicitura metto in fattura
       che frase scrivo in fattura / dicitura regime forfettario / quante tasse pago sul fatturato
       imposta sostitutiva quanto è / che percentuale di tasse pago
@@ -375,6 +379,7 @@ export const laws: Topic[] = [
       posso avere anche un lavoro dipendente col forfettario / con il forfettario le spese non contano vero
       come faccio a sapere se ho diritto al 5 per cento / la dicitura in fattura qual è / che tasse ho con la flat tax
       mi avvicino agli 85 mila cosa devo fare / quanto mi conviene tenere da parte per le tasse / quanto accantono per le tasse
+      per le tasse quanto devo accantonare quest'anno
       quest'anno rischio di uscire dal regime
       siamo lontani dal limite / quanto le manca per arrivare al tetto / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
       che frase ci va quando non faccio l'iva / cosa scrivo in fattura se sono senza iva
@@ -383,7 +388,9 @@ export const laws: Topic[] = [
     {
       sources: ["TUIR-DEDUCIBILITA-001"],
       // About how much it is, where the books tell.
-      answer: (reading, context) => flatRateTaxes(reading, context) ?? toldBy(flatRate)(reading, context),
+      answer: orFlatRateIncome(
+        (reading, context) => flatRateTaxes(reading, context) ?? toldBy(flatRate)(reading, context),
+      ),
     },
   ),
   law(
@@ -450,6 +457,7 @@ export const laws: Topic[] = [
       aggiungo un euro a chi usa il bancomat posso / posso dire che il pos è rotto / devo prendere american express
       c'è un minimo per pagare con la carta / se vado a lavorare a casa dei clienti mi serve il pos
     `,
+    { details: ["penalty"] },
   ),
   law(
     "receipt-duty",
@@ -472,6 +480,7 @@ export const laws: Topic[] = [
       chiusura giornaliera dimenticata / una signora mi chiede il reso
       mi riportano un maglione e rivogliono i soldi che documento gli faccio
     `,
+    { details: ["term", "penalty"] },
   ),
   law(
     "late-interest",
@@ -596,7 +605,7 @@ export const laws: Topic[] = [
       faccio una fattura unica a fine mese per lo stesso cliente
       entro quanti giorni va trasmessa una fattura immediata / entro quando va mandata allo sdi una fattura immediata
     `,
-    { sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
+    { details: ["penalty"], sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),
   law(
     "recipient-code",
@@ -692,6 +701,7 @@ export const laws: Topic[] = [
       quanti soldi in mano posso accettare / mi pagano a mano 4000 euro / fino a che cifra si può pagare cash
       un fornitore vuole essere pagato a mano
     `,
+    { details: ["penalty"] },
   ),
   law(
     "vat-advance",

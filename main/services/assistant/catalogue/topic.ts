@@ -7,6 +7,9 @@ import { hasModule } from "../roles";
 /** A section of the guidance that tells how something is done. */
 export type Guide = [module: KnowledgeModule, title: string];
 
+/** What a rule says of itself beside its first line: by when, what it costs not to follow it, its VAT, what is written. */
+export type RuleDetail = "term" | "penalty" | "vat" | "wording";
+
 /** Something that Kelvo can tell. */
 export interface Topic {
   id: string;
@@ -24,6 +27,8 @@ export interface Topic {
   guide?: Guide;
   /** Where a company's own people do it in another way than their accounting firm. */
   clientGuide?: Guide;
+  /** What is asked of a rule afterwards without naming it. */
+  details?: RuleDetail[];
   /** Its answer is the way to do something, also with one invoice or with somebody who isn't known yet. */
   isWay?: boolean;
   intent?: OperationalIntent;

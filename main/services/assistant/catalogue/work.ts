@@ -41,7 +41,7 @@ export const work: Topic[] = [
       c'è qualche problema / fammi il punto / alert gestionali / cosa faccio adesso / cosa c'è di urgente
       riassunto della situazione / cose da fare questa settimana / attività urgenti
       devo preoccuparmi di qualcosa / cosa devo fare domani / cosa mi sono dimenticato / ho qualcosa di urgente
-      novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
+      lavori urgenti di oggi / qual è il lavoro più urgente / novità / urgenze / riepilogo della situazione / c'è qualcosa che non va / cosa devo controllare oggi
       tutto a posto / tutto ok / ci sono anomalie / da dove parto oggi / da dove parto / con cosa inizio oggi
       attività di oggi / azioni del giorno / cosa posso fare adesso / l'azienda presenta criticità / l'impresa ha anomalie
       che ho da fare stamattina / cosa c'è da sistemare per Beta
@@ -131,6 +131,7 @@ export const work: Topic[] = [
       cosa sta aspettando da me il commercialista / lo studio aspetta ancora qualcosa
       il contratto del furgone l'ho già dato al commercialista / il leasing gliel'ho mandato allo studio
       a che punto è Beta con i documenti / Beta con l'estratto conto a che punto è
+      i corrispettivi li avete ricevuti
       Beta cosa mi deve ancora dare / il contratto di leasing è arrivato / è arrivato il contratto
     `,
     answer: requestsAnswer,

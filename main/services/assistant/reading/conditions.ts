@@ -246,6 +246,7 @@ const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `()${sum}( ?mila)?(?= (?:in |di )?(?:contant|cash))`,
+  `(?<=\\b(?:arriv(?:o|iamo|assi)|incass(?:o|iamo)|guadagn(?:o|iamo)) (?:a )?)()${sum}( ?mila\\b)`,
   `()${sum}( ?mila)?(?= di (?:fatturat|incass|ricav|vendit))`,
   `(?<=\\bmanca\\w* (?:.* )?(?:a|ai|agli) )()${sum}( ?mila\\b)?$`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,

@@ -15,7 +15,7 @@ import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { usualYear } from "./periods";
 import type { Reading } from "./reading";
-import { continues, hasOwnTopic, ofOneOrOther, ofOtherPeople } from "./references";
+import { continues, hasOwnTopic, ofAnyone, ofOneOrOther, ofOtherPeople, ofThird } from "./references";
 import { saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
@@ -487,6 +487,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       !(accounts.length > 0 && topic === "result") &&
       !isNamed &&
       !isPlain &&
+      // Who names a kind of cost asks for it.
+      !(isCost && topic === "result") &&
       topic === ofThem &&
       !saysTax(marked, topic) &&
       !balance &&
@@ -517,7 +519,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     by,
   };
   if (!before) return own;
-  if (!goesOn) return { ...own, before };
+  if (!goesOn) return { ...own, companies: isOfFirm && !ofFirm ? clientOf(own, before) : own.companies, before };
   const thread = continued(own, before, (text) => read(text, names));
   return { ...thread, ...ofOtherClients(own, before, names), itself: own, before };
 }
@@ -525,6 +527,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
 /** Nearly the same words, or others that mean the same, are no doubtful question. */
 function hasExampleLike(marked: string, topic: string): boolean {
   return examplesOf(topicOf(topic)).some((example) => likenessOf(marked, asExample(example)) >= 0.8);
+}
+
+/** "Al 5% che tasse ha?": a firm that says nobody's name speaks of the client that it spoke of last. */
+function clientOf({ plain, companies }: Reading, before: Reading): Company[] {
+  const isOfOne = before.companies.length === 1 && ofThird.test(plain) && !ofAnyone.test(plain);
+  return isOfOne ? before.companies : companies;
 }
 
 /** "E dagli altri cosa aspetto?" after one client of the firm is about each of the others, whatever it was of the one. */

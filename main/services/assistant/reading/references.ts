@@ -16,7 +16,7 @@ export const ofHim =
   /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:ha (?:gia |mai )?(?:saltato|fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 export const pronoun =
-  /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)$/;
+  /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)(?<!\bparl[oi])\b/;
 /** Where the thing itself is put in, nothing else stands for it. */
 export const object =
   /\b(?:(?:la|lo|li|le|gli) (?=\w+(?:o|mo)\b)|l (?=(?:ho|ha|hai|hanno|abbiamo)\b)|glie(?:la|lo|li|le) )/g;
@@ -47,11 +47,12 @@ function wordsLike(words: string): RegExp {
 
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic = wordsLike(`
-   entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
-   mess… ferm… posto meglio peggio miglior… peggior… maggior… prima dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
+   mandar… inviar… entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
+   mess… ferm… posto meglio peggio miglior… peggior… maggior… prim… dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
    oltre import… somm… finora aspett… urgent… solo insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
+   cosi stavolta rispetto cambiat…
    riguard… registro registriamo metto mettiamo segno segniamo
    lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
@@ -69,6 +70,9 @@ export const oneOfThose =
   /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
 /** "E se e un ufficio?", "e per un condominio?" */
 export const supposes = /^(?:(?:e|ma|invece|anche) )*(?:se|per|con|in|a|senza)\b/;
+/** "Se poi riporta la merce?" asks nothing by itself. */
+const isOnlyCase =
+  /^(?:ma )?se\b(?!.*\b(?:che|cosa|come|chi|qual\w*|quant\w*|quando|dev\w+|dobbiamo|poss\w+|puo|serve|va|vale|convien\w+|iva)\b)/;
 export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
 
 /** "Con che codice si paga?" says nothing of what. */
@@ -84,6 +88,7 @@ export function continues(plain: string): boolean {
     ofReminder.test(said) ||
     ofBoth.test(said) ||
     oneOfThose.test(said) ||
+    isOnlyCase.test(said) ||
     words.length <= 4 ||
     (/\bcodic[ei]\b/.test(said) && words.every((word) => ofPaying.test(word) || !isTopical(word))) ||
     (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))

@@ -2,6 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { isDealing } from "./dealings";
 import { isOfMonths } from "./periods";
 import type { Reading } from "./reading";
+import { latestOf } from "./times";
 import { plainText } from "./words";
 
 // Taxes are named by their own words: where these stand, a question about money is about them.
@@ -23,6 +24,9 @@ const toUser = /\b(?:mi|ci|iva|client\w*|xcliente|fornitor\w*|xfornitore|fattur\
 const namesDelay = /\bravvediment\w+\b/;
 const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|errore))/;
 const ofOthers = /\b(?:fornitor|xfornitore|fattur|bonific)/;
+
+/** "Beta ha caricato la ricevuta dell'INPS?" asks for a document. */
+const handsIn = /\b(?:caricat|consegnat|mandat|inviat)\w\b.*\b(?:ricevut|quietanz|estratt|contratt|document)/;
 
 const isLate =
   /\b(?:dimentic\w+|salt(?:o|i|at\w+|are)|arretrat\w+|ritardo|tardi|indietro|scadut\w+|non (?:l |la )?(?:ho |abbiamo )?(?:pag|vers)\w+|in regola|giorn\w dopo)\b/;
@@ -47,6 +51,7 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   // "Quanta ritenuta e che codice tributo?": the rule on it tells both.
   if (topic === "tax-code" && /\b(?:quant\w|che|percentual\w+)(?: \w+)? ritenut/.test(text)) return "withholding";
   if (!topic && namesDelay.test(text)) return "late-tax";
+  if (!topic && asks === "data" && handsIn.test(text)) return "requests";
   // "Devo aggiungere anche l'1%?" is what those pay more who settle by quarter.
   if ((!topic || topic === "sale-vat") && /(?<![\d.,])1 per cento\b/.test(text)) return "vat-rhythm";
   if (!topic && namesLipe.test(text)) return "lipe";
@@ -96,6 +101,10 @@ const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite
 /** "E IRAP?" is about no other. */
 export const onlyTax =
   /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|f24)(?: quant\w)?$/;
+/** "Come mai e piu alta?" */
+export const asksWhy = /\b(?:perche|come mai)\b/;
+/** "A quanto ammonta?" */
+const ofAmount = /^(?:e |ma )?(?:a )?quanto\b/;
 const isDone = /\b(?:ho|ha|abbiamo|hanno|stat[ao])(?: gia)? (?:pagat|versat)/;
 const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
 
@@ -105,14 +114,19 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   const subject = `${before.plain} ${plainText(before.goesOnFrom ?? "")}`;
   const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!);
   const isElse = ofElse.test(own.plain) || /\brate\b/.test(own.plain);
-  const isOfIt = ofPayment.test(own.plain) || (before.topic === "vat" && ofBalance.test(own.plain));
+  const isOfIt =
+    ofPayment.test(own.plain) ||
+    (before.topic === "tax-code" && ofAmount.test(said)) ||
+    (before.topic === "vat" && ofBalance.test(own.plain));
   const isOfCodes = before.topic === "tax-code" && !/\b(?:quanto|quanta|cost\w+|vien\w+|pag\w+)\b/.test(said);
   // "E IRAP?" after the code of another tax.
   const isOtherCode = before.topic === "tax-code" && onlyTax.test(own.plain);
   if (isOtherCode) return { ...own, topic: "tax-code", companies: before.companies };
   // "Entro quando?", "a quanto ammonta?" after the code of another tax than VAT is asked of that tax.
   if (isOfCodes && !namesVat.test(subject) && /^(?:e |ma )?(?:entro |per |a )?(?:quando|quanto)\b/.test(said)) {
-    return { ...own, topic: "f24", asks: "data", plain: `${own.plain} ${before.plain}`, companies: before.companies };
+    // What is kept back from a fee is paid by a rule, whoever paid the fee and whenever.
+    const topic = /\britenut/.test(subject) ? "withholding" : "f24";
+    return { ...own, topic, asks: "data", plain: `${own.plain} ${before.plain}`, companies: before.companies };
   }
   // "Per novembre invece quanto viene?" after what a delay costs: what isn't over can't be late.
   const { period: asked } = own.time ?? {};
@@ -134,12 +148,19 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
             : "f24"
           : isOpen && !isElse && own.asks === "data" && isOfIt
             ? // "Entro quando la verso?" after its code, "l'ho pagata?" after what a delay costs
-              (before.topic === "tax-code" ? /\bquando\b/ : before.topic === "late-tax" ? isDone : /^$/).test(said) &&
-              namesVat.test(subject)
+              (before.topic === "tax-code"
+                ? /\b(?:quando|quanto)\b/
+                : before.topic === "late-tax"
+                  ? isDone
+                  : /^$/
+              ).test(said) && namesVat.test(subject)
               ? "vat"
               : before.topic
             : undefined;
   if (!topic) return undefined;
+  // "Quando si paga?" after one time and another, "l'altra volta quanto avevo pagato?" after any
+  const spokenOf = own.pick === "latest" ? undefined : latestOf(before.time);
+  const dueThen = own.pick === "latest" ? undefined : latestOf(before.dueTime);
   return {
     ...own,
     topic,
@@ -152,7 +173,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
     time:
       topic === "late-tax"
         ? (before.time ?? own.time)
-        : (own.time ?? (before.topic === "late-tax" ? undefined : before.time)),
-    dueTime: own.dueTime ?? (before.topic === "late-tax" && topic !== "late-tax" ? undefined : before.dueTime),
+        : (own.time ?? (before.topic === "late-tax" ? undefined : spokenOf)),
+    dueTime: own.dueTime ?? (before.topic === "late-tax" && topic !== "late-tax" ? undefined : dueThen),
   };
 }

@@ -1,5 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { topicOf } from "../catalogue/catalogue";
+import type { RuleDetail } from "../catalogue/topic";
 import { clientMark } from "./clients";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
 import { type AskedPeriod, asOne, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
@@ -31,8 +32,8 @@ import {
   supposes,
   whichInvoices,
 } from "./references";
-import { ofSameTax, ofTaxes, onlyTax } from "./taxes";
-import { timeMark } from "./times";
+import { asksWhy, ofSameTax, ofTaxes, onlyTax } from "./taxes";
+import { latestOf, timeMark } from "./times";
 import { marks, meaningOf, plainText } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
@@ -72,6 +73,17 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
     if (asks !== "order") return continued({ ...own, topic, guesses, asks }, last, readAlone);
   }
+  // "Cambio numero?" of the refused one, "e se non lo manda?" of a document that is awaited
+  const isOfThat =
+    (last.topic === "rejected" && own.topic === "next-number" && !/\bprossim/.test(said)) ||
+    (awaited.has(last.topic ?? "") && own.topic === "unsent" && !/\bfattur/.test(said));
+  if (isOfThat) return continued({ ...own, topic: undefined, guesses: [] }, last, readAlone);
+  // "Dammi i numeri mese per mese" after the communication of the VAT
+  if (last.topic === "lipe" && /\b(?:numer[oi]|cifr[ae]|import[oi]|dati)\b/.test(said)) {
+    const { time = last.time, dueTime = last.dueTime, companies } = own;
+    const whose = companies.length > 0 ? companies : last.companies;
+    return { ...own, topic: "vat", time, dueTime, companies: whose, goesOnFrom: textUpTo(last), isDoubtful: false };
+  }
   // "Con che codice? Ed entro quando?" is still about the tax.
   const isOfCode =
     last.topic === "tax-code" && own.topic !== "tax-code" && !own.parties.length && !own.documents.length;
@@ -105,6 +117,13 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : before.companies;
   const tax = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
   if (tax) return { ...own, plain: `${tax} ${own.plain}`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+  // "Perche cosi tanto?" after the VAT of a time, or of one and another
+  if (before.topic === "vat" && asksWhy.test(said) && !namesSomething(own) && !hasOwnTopic(own)) {
+    const { time, dueTime } = own.time?.comparedWith ? own : (heldTogether(before) ?? before);
+    return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
+  }
+  const way = nextWay(own, before, said, readAlone);
+  if (way) return { ...way, text: own.text, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   const ofTax = ofSameTax(own, before, said);
   if (ofTax) {
     const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
@@ -260,8 +279,39 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   };
 }
 
+/** What is done next with the same thing. */
+const nextActs: [said: RegExp, asks: string][] = [
+  [/\b(?:sbagli|corregg|modific)/, "come correggo"],
+  [/\b(?:togli|toglier|cancell|elimin|annull)|\btorn\w+ indietro/, "come cancello"],
+  [/\b(?:mand|invi|sped|spedisc)/, "come mando"],
+  [/\b(?:pag|sald)/, "come registro il pagamento di"],
+  [/\b(?:ricevut|quietanz)/, "dove metto la ricevuta di"],
+  [/\bdove (?:l[aoie] |quell[aoie] )?(?:trov|ved|guard)|\britrov/, "dove trovo"],
+];
+
+/** "E per mandarla?", "se la sbaglio?" after the way to make an invoice: the way to do that. */
+function nextWay(
+  own: Reading,
+  before: Reading,
+  said: string,
+  readAlone: (text: string) => Reading,
+): Reading | undefined {
+  const isOfWay = before.asks === "how" && before.topic !== undefined && topicOf(before.topic).guide !== undefined;
+  const [, verb = "", thing] = /^(?:come|dove) (?:(?:si|faccio a|posso|devo) )*(\w+) (.+)/.exec(before.plain) ?? [];
+  const act = nextActs.find(([form]) => form.test(said));
+  if (!isOfWay || !thing || !act || own.parties.length + own.documents.length > 0) return undefined;
+  const isUndone = verb.startsWith("registr") && /correggo|cancello/.test(act[1]);
+  const next = readAlone(`${act[1]} ${isUndone ? "la registrazione di " : ""}${thing}`);
+  return next.topic && next.topic !== before.topic && topicOf(next.topic).guide ? next : undefined;
+}
+
 /** What is paid with a code of its own, whatever the question on it was. */
-const withOwnCode: Record<string, string> = { "vat-advance": "acconto iva", "stamp-duty": "bollo" };
+const withOwnCode: Record<string, string> = {
+  "vat-advance": "acconto iva",
+  "stamp-duty": "bollo",
+  withholding: "ritenuta",
+  "late-tax": "ravvedimento iva",
+};
 
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean {
@@ -274,6 +324,8 @@ function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean
   );
 }
 
+/** Whether one may or must. */
+const may = /\b(?:posso|possiamo|devo|dobbiamo|deve|si puo|serve|basta|bisogna)\b/;
 /** Below that another case of a rule is no question of its own. */
 const certainlyOther = 0.95;
 /** The same where no more than a thing is named: "e la ritenuta?" */
@@ -283,14 +335,44 @@ const likelyOther = 0.85;
 function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): boolean {
   if (!topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
   const [best] = own.guesses;
+  if (asksForDetail(own, topic, said)) return true;
   const isBare =
     (connective.test(said) || /\banche$/.test(said)) && said.replace(connective, "").split(" ").length <= 3;
   // "E la ritenuta?" after the VAT of a boiler; "e l'IVA?" after a dinner is on the dinner.
   const isOtherRule =
-    own.topic !== undefined && own.topic !== "sale-vat" && isRule(own.topic) && (best?.confidence ?? 0) >= likelyOther;
+    own.topic !== undefined &&
+    own.topic !== "sale-vat" &&
+    (isRule(own.topic) || topicOf(own.topic).guide !== undefined) &&
+    (best?.confidence ?? 0) >= likelyOther;
+  // "Quindi la posso ignorare?", "e i sanitari li compro io?"
+  const isUnclear = (best?.confidence ?? 0) < likelyOther && own.time === undefined;
+  const isGuess = own.topic === undefined || (!isDealing(own.topic) && (best?.confidence ?? 0) < 0.6);
+  if (isUnclear && isGuess && refers(said) && may.test(said) && !namesBefore.test(own.plain)) return true;
+  const isOfMoney = own.topic === undefined || isDealing(own.topic);
+  if (isUnclear && isOfMoney && own.unknown.length > 0 && connective.test(said) && !interrogative.test(said))
+    return true;
   return (
     (isBare && !saysDealing(own.plain) && !interrogative.test(said) && !isOtherRule) ||
     (supposes.test(said) && (best?.confidence ?? 0) < certainlyOther)
+  );
+}
+
+const detailWords = {
+  term: /\b(?:quando|entro|termin\w+|scad\w+|che giorno|giorno dopo|quant\w+ (?:tempo|giorni))\b/,
+  penalty: /\b(?:mult[ae]|sanzion\w+|risch\w+|succede)\b/,
+  vat: /\biva\b/,
+  wording: /\b(?:scriv\w+|dicitur\w+|scritt[ao]|fras[ei])\b(?: metto)?(?: (?:in|nella|sulla) fattura)?/,
+} satisfies Record<RuleDetail, RegExp>;
+
+/** "Entro quando lo mando?", "va pagata l'IVA?" after the document for a purchase from abroad */
+function asksForDetail(own: Reading, topic: string, said: string): boolean {
+  const words = (topicOf(topic).details ?? []).map((detail) => detailWords[detail]).filter((form) => form.test(said));
+  const rest = words.reduce((text, form) => text.replace(new RegExp(form, "g"), " "), said);
+  return (
+    words.length > 0 &&
+    !namesSomething(own) &&
+    !own.time &&
+    !rest.split(" ").some((word) => isTopical(word) && !/^far/.test(word))
   );
 }
 
@@ -346,12 +428,6 @@ function asked(before: string, own: string): string {
   return interrogative.test(own) || wasDone.test(own) ? own : `${interrogative.exec(before)?.[0] ?? ""} ${own}`.trim();
 }
 
-/** What follows on a comparison is about the later time. */
-function latestOf(time: Reading["time"]): Reading["time"] {
-  const period = time?.comparedWith && time.period.parts?.at(-1);
-  return period ? { ...time!, period, comparedWith: undefined } : time;
-}
-
 /** "Quante ne ho incassate?" are those of that time, "e incassato?" is what came in then. */
 function ofDocuments(own: Reading, before: Reading, said: string): Partial<Reading> {
   const wasIssued = before.topic === "sales" || before.topic === "purchases";
@@ -405,10 +481,9 @@ function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: bo
   const reminder = [whole.topic, own.topic].find((one) => one?.endsWith("reminder"));
   if (reminder && ofReminder.test(own.plain)) return reminder;
   // "Come glielo scrivo senza essere scortese?" after who hasn't paid, or hasn't handed in his documents
-  if (!own.topic && !whole.topic && ofReminder.test(own.plain)) {
-    if (isOpen(before.topic)) return "reminder";
-    if (awaited.has(before.topic ?? "")) return "request-reminder";
-  }
+  if (ofReminder.test(own.plain) && awaited.has(before.topic ?? "") && own.topic !== "reminders")
+    return "request-reminder";
+  if (!own.topic && !whole.topic && ofReminder.test(own.plain) && isOpen(before.topic)) return "reminder";
   // "E il codice destinatario?" after the own VAT number
   if (before.topic === "profile" && whole.topic === "profile") return "profile";
   // "Gli devo ancora qualcosa?" may be anybody's money.
@@ -460,6 +535,7 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     whole.topic !== undefined &&
     whole.topic !== "beyond" &&
     !isDealing(whole.topic) &&
+    !ofBoth.test(own.plain) &&
     (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
   // After "la 33 e pagata?" whoever asks "chi non ha pagato?" has a topic of his own.
   if (topic === undefined && own.topic && own.topic !== "beyond") return own.topic;
@@ -489,7 +565,8 @@ function surer(one: Reading, other: Reading): string | undefined {
   return one.topic && (!other.topic || isDealing(other.topic) || first >= second) ? one.topic : other.topic;
 }
 
-const namesBefore = /\b(?:il|lo|la|l|i|gli|le) \w{3,} (?:(?:non|me|te|ce|se|gli) )*(?:lo|la|l|li|le) \w/;
+const namesBefore =
+  /\b(?:il|lo|la|l|i|gli|le) (?:(?:loro|mi[ao]|su[ao]) )?\w{3,} (?:(?:non|me|te|ce|se|gli) )*(?:lo|la|l|li|le) \w/;
 
 function namesSomething({ parties, companies, documents, accounts, unknown }: Reading): boolean {
   return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
@@ -516,10 +593,11 @@ function withOneBefore(last: Reading): Reading {
     parties: [...new Set([...before.parties, ...parties])],
     accounts: [...new Set([...before.accounts, ...accounts])],
     companies: [...new Set([...before.companies, ...companies])],
-    ...(isOfTimes && {
-      time: { ...time, period: joined([before.time!.period, time.period]), comparedWith: before.time!.period },
-      dueTime: undefined,
-    }),
+    ...(isOfTimes &&
+      (heldTogether(last) ?? {
+        time: { ...time, period: joined([before.time!.period, time.period]), comparedWith: before.time!.period },
+        dueTime: undefined,
+      })),
   };
 }
 

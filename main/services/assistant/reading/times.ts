@@ -29,6 +29,12 @@ export interface AskedTime {
   comparedWith?: AskedPeriod;
 }
 
+/** What follows on a comparison is about the later time. */
+export function latestOf(time: AskedTime | undefined): AskedTime | undefined {
+  const period = time?.comparedWith && time.period.parts?.at(-1);
+  return period ? { ...time!, period, comparedWith: undefined } : time;
+}
+
 /** A month or a day without its year is the last one that has begun, for what falls due the nearest, or one to come. */
 export type Direction = "last" | "next" | "ahead";
 
@@ -394,8 +400,8 @@ const forms: [string, Resolve][] = [
   ],
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
-    // "Entro il 20", but not "il 22 per cento".
-    "(?<=\\b(?:il|dal|del|al|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    // "Entro il 20", but not "il 22 per cento" nor "l'imposta al 15".
+    "(?<=\\b(?:il|dal|del|(?<!\\b(?:iva|impost\\w|sostitutiva|aliquota|tass\\w) )al|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
     ([day], moment) => {
       const { today, year, month, direction } = moment;
       const isAhead = Number(day) >= Number(today.slice(8));
@@ -447,7 +453,7 @@ const against = new RegExp(
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
     `\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) (?:piu|meno) \\w+ ${than}$`,
-    "\\b(?:cresc|aument|cal|diminu|sal|scend|sces)\\w+ (?:da|dal|dall) $",
+    "\\b(?:cresc|aument|cal|diminu|sal|scend|sces|cambi|vari)\\w+ (?:da|dal|dall) $",
   ].join("|"),
 );
 
@@ -522,6 +528,8 @@ export const timeWords: readonly string[] = [
 export const timeMark = "xtempo";
 
 const place = "(?:primo|secondo|terzo|quarto)";
+/** "E il terzo quant'era?", "rispetto al terzo come siamo?" */
+const afterTime = "(?:finora|quant\\w*|quando|come|cosa|era|cambia\\w*|invece|l (?:ho|ha|abbiamo)|ho|ha|abbiamo)";
 
 /** "Il quarto trimestre meglio del terzo?", "lunedi 23". */
 function inFull(asked: string, before: AskedPeriod | undefined): string {
@@ -555,7 +563,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
       .replace(new RegExp(`\\balla fine (?:del |dell |di )|\\ba fine (?=(?:mese|anno|trimestre) ${gone})`, "g"), "a ")
       .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
       .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
-      .replace(new RegExp(`\\b(${place})(?= finora$|$)`), `$1${unit}`)
+      .replace(new RegExp(`\\b(${place})(?= ${afterTime}\\b|$)`), `$1${unit}`)
       .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
       .replace(
         new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
