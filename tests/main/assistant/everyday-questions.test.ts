@@ -78,6 +78,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     ["quanto ho fatturato a marzo e ad aprile", "differenza?"],
     "aprile 2026 500,00 €, marzo 2026 3.000,00 €, differenza",
   ],
+  ["il mese con il fatturato più basso", "Aprile 2026, fatture emesse"],
   ["il mese più scarso", "Aprile 2026", "il mese piu basso del 2026"],
   ["quale trimestre è andato meglio come fatturato", "il trimestre piu alto"],
   [["fatturato di marzo", "e di aprile", "quale dei due è andato meglio"], "Marzo 2026", "il mese piu alto"],

@@ -75,7 +75,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     );
   }
   found.each ??=
-    /\b(?:in media|mediamente|media de\w+|(?:fatturat|guadagn|incass|spes|util|margin|ricav)\w* medi[oa]|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
+    /\b(?:(?:in|di) media|mediamente|media de\w+|(?:fatturat|guadagn|incass|spes|util|margin|ricav)\w* medi[oa]|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
       rest,
     )
       ? "average"
@@ -158,7 +158,7 @@ const best =
 /** "Il mese migliore", "in che mese ho speso di piu", "i mesi con meno vendite", "quando ho incassato meno". */
 function standingOut(unit: string): RegExp {
   const forms = [
-    `(?:(?:in )?(?:quale|quali|che)|quali sono (?:stati )?i|qual e (?:stato )?il)(?: mi[eo]i?)? ${unit}(?= .*\\b${best})`,
+    `(?:(?:in )?(?:quale|quali|che)|in quanti|quali sono (?:stati )?i|qual e (?:stato )?il)(?: mi[eo]i?)? ${unit}(?= .*\\b${best})`,
     `(?<=^|\\b(?:i|il|nel|nei|mio) )${unit}(?= (?:con|in cui|che|dove) .*\\b${best})`,
     `(?<!\\b(?:prim|second|terz|quart|quest)[oi] |\\b(?:al|ogni|un|a) )${unit}(?= (?:(?:andat|stat)\\w )?${best}(?<!\\b(?:piu|meno)(?= (?:o|tardi|di)\\b)))`,
     `(?<=\\b(?:miglior|peggior)[ei]? )${unit}`,
@@ -166,7 +166,7 @@ function standingOut(unit: string): RegExp {
   return new RegExp(`\\b(?:${forms.join("|")})\\b`);
 }
 const bestMonth = new RegExp(
-  `${standingOut("(?:(?:due|tre|quattro|cinque|\\d) )?(?:mes[ei]|periodo(?: dell anno)?)").source}|^quando(?= .*\\b${best})|(?<=\\b(?:${monthNames.join("|")}) (?:\\w+ ){0,3})(?:il|tra i) (?:miglior|peggior)[ei]$`,
+  `${standingOut("(?:(?:due|tre|quattro|cinque|\\d) )?(?:mes[ei]|periodo(?: dell anno)?)").source}|^quando(?= .*\\b${best})|quando(?= (?:ho|abbiamo|ha) \\w+o (?:di )?(?:piu|meno)$)|(?<=\\b(?:${monthNames.join("|")}) (?:\\w+ ){0,3})(?:il|tra i) (?:miglior|peggior)[ei]$`,
 );
 const bestQuarter = standingOut("trimestr[ei]");
 

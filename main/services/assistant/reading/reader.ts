@@ -374,7 +374,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Quanto mi manca per arrivare a 80.000?", "il mio mese record"
   const isOfWhom = best?.topic === "ranking" && /\b(?:chi|client|fornitor|xcliente|xfornitore)/.test(marked);
   const isOfSales =
-    (isOfBestTime && best !== undefined && !isOfWhom && !toldByMonth.has(best.topic)) ||
+    (isOfBestTime && best !== undefined && !isOfWhom && (guess === undefined || !toldByMonth.has(best.topic))) ||
     (isShortOf.test(marked) && best?.topic === dealing && named.parties.length === 0);
   // "Rossi com'e messo?" asks for him, not for the own company.
   const ofParty = guess === "company" && named.parties.length > 0 ? "party" : guess;
@@ -509,7 +509,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       : accounts.length > 0
         ? []
         : unknownIn(words, usual, capitals, vocabulary),
-    pick: pickOf(marked),
+    pick: isOfBestTime ? undefined : pickOf(marked),
     time:
       (isOfCall ? undefined : meant) ??
       (isOfSeveral && !earlier?.time && (later === "ranking" || later === "result")

@@ -569,7 +569,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
         new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
         "$1 trimestre",
       )
-      .replace(/(?<=\btrimestre .*\b(?:col|al|sul|del|dal) )([1-4])$/, "$1 trimestre")
+      .replace(/(?<=\btrimestre .*\b(?:col|al|sul|del|dal|nel|il) )([1-4])$/, "$1 trimestre")
       .replace(/\bsettimana (?=(?:dal )?\d)/, "")
       .replace(new RegExp(`\\b(?:${weekdays.join("|")}) (?=\\d{1,2}\\b)`), "il ")
   );
@@ -631,15 +631,22 @@ function ofTheirYear(mentions: Mention[], said: string, { today }: Moment): Ment
   const isYear = ({ period }: Mention) => isOfMonths(period) && monthsOf(period).length === 12 && !period.parts;
   const [year, ...more] = mentions.filter(isYear);
   const others = mentions.filter((one) => !isYear(one));
-  if (!year || more.length > 0 || others.length === 0 || (others.length === 1 && holds.test(said))) return mentions;
+  if (
+    !year ||
+    more.length > 0 ||
+    others.length === 0 ||
+    (others.length === 1 && !others[0]!.period.parts && holds.test(said))
+  )
+    return mentions;
   // "A marzo e nel 2026", "a fine ottobre da inizio anno"
   if (/\b(?:e|da|dal|dall)(?: (?:nel|il|l|inizio))? *$/.test(said.slice(0, year.start))) return mentions;
-  return others.map((one) => {
-    const { from, to } = one.period;
-    const years = Number(year.period.from.slice(0, 4)) - Number(from.slice(0, 4));
-    const moved = labelled(monthsFrom(from, 12 * years), monthsFrom(to, 12 * years));
-    return years === 0 || moved.from > today ? one : { ...one, period: moved };
-  });
+  const moved = (period: AskedPeriod): AskedPeriod => {
+    if (period.parts) return joined(period.parts.map(moved));
+    const years = Number(year.period.from.slice(0, 4)) - Number(period.from.slice(0, 4));
+    const there = labelled(monthsFrom(period.from, 12 * years), monthsFrom(period.to, 12 * years));
+    return years === 0 || there.from > today ? period : there;
+  };
+  return others.map((one) => ({ ...one, period: moved(one.period) }));
 }
 
 const article = "(?: il| la| l| lo| i| gli| le)?";
