@@ -72,6 +72,11 @@ const shown: Record<string, string | { [Profile in WorkProfile]?: string }> = {
     commercialista: '"Prima nota contabile", scheda "Mastrini"',
   },
   receipts: '"Spese, F24 e banca", scheda "Documenti"',
+  bank: {
+    cliente: "Nel programma li abbina lo studio: qui trovi quelli ancora aperti.",
+    contabile: "Nel programma li abbina lo studio: qui trovi quelli ancora aperti.",
+    commercialista: ofFirm,
+  },
   "to-post": '"Prima nota contabile", elenco "Documenti da registrare"',
   journal: '"Prima nota contabile", scheda "Libro giornale"',
   vat: {
