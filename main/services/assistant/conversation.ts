@@ -20,6 +20,7 @@ import { createPrivateAiAnswer } from "./pipeline";
 import { learn, readQuestions } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import { plainText } from "./reading/words";
+import { saidAgain } from "./unsure";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -72,8 +73,14 @@ export async function askAi(
     return say({ role: "assistant", ...answerOnOtherClient(wholeQuestion(readings), named, context) });
   }
   const centralChat = central?.completeWithKelvo.bind(central);
-  return say({ role: "assistant", ...(await createPrivateAiAnswer(readings, context, desktop, centralChat)) });
+  const answer = await createPrivateAiAnswer(readings, context, desktop, centralChat);
+  const last = earlier.at(-1);
+  const isSaidAgain = readings[0]?.itself && last?.answer === answer.content && !tellsCase.test(last.question);
+  return say({ role: "assistant", ...answer, content: isSaidAgain ? saidAgain(answer.content) : answer.content });
 }
+
+/** "Ho preso una multa. La posso scaricare?" is one question. */
+const tellsCase = /^(?:ho|abbiamo) /i;
 
 function firstNameOf({ fullName }: UserAccount): string {
   return plainText(fullName).split(" ")[0]!;
@@ -115,7 +122,8 @@ function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | unde
     if (role !== "user") return [];
     const next = messages[place + 1];
     const answer = next?.role === "assistant" ? next : undefined;
-    return [{ question: content, shown: answer?.actions?.[0]?.invoiceId, told: answer?.content.split("\n")[0] ?? "" }];
+    const told = answer?.content.split("\n")[0] ?? "";
+    return [{ question: content, answer: answer?.content, shown: answer?.actions?.[0]?.invoiceId, told }];
   });
   return exchanges.slice(-8);
 }

@@ -61,6 +61,11 @@ export function withDoubt(answer: string, reading: Reading): string {
   ]);
 }
 
+/** Another question that gets the same answer as the one before it was hardly understood. */
+export function saidAgain(answer: string): string {
+  return `Non sono sicuro di cosa vuoi sapere in piu. Quello che so te l'ho appena detto:\n${answer.split("\n")[0]}\nSe volevi altro, scrivimi la domanda per intero.`;
+}
+
 /** Those that the examples name. */
 const names = [/\b(?:Rossi|Bianchi)\b/, /\bEnel\b/, /\bBeta\b/] as const;
 

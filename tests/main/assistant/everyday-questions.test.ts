@@ -346,6 +346,14 @@ test("an answer keeps to what was asked", async () => {
   expect(thisWeek).toMatch(/Fornitori, da pagare 732,00 €:\n- 12\/.*\nGia scaduti 366,00 €:\n- E145/);
 });
 
+test("whoever goes on and would hear the same again is told so", async () => {
+  const app = application(workshop());
+  const { content: sales } = await app.command("manager", "ai.ask", { question: "quanto ho fatturato a maggio" });
+  const { content } = await app.command("manager", "ai.ask", { question: "e quindi?" });
+  expect(content).toMatch(/^Non sono sicuro di cosa vuoi sapere in piu/);
+  expect(content).toContain(sales.split("\n")[0]);
+});
+
 test("whoever is under the flat rate hears about how much tax his year takes", async () => {
   const data = workshop();
   const companies = data.companies.map((company) => ({
@@ -358,6 +366,7 @@ test("whoever is under the flat rate hears about how much tax his year takes", a
     const { content } = await app.command("manager", "ai.ask", { question });
     // 2,220.00 collected, of which 86 % count as income.
     for (const amount of ["1.909,20", "286,38", "95,46"]) expect(content).toContain(amount);
+    await app.command("manager", "ai.clear", {});
   }
 });
 
