@@ -3,20 +3,22 @@ import type { Invoice, InvoiceCycle, SdiState } from "../../../../shared/contrac
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected, isToReplace } from "../../../../shared/invoices";
-import { groupBy } from "../../../../shared/lists";
+import { ascending, groupBy } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { issuedInvoices, unclassifiedLines } from "../figures";
-import { invoicesToSend, isOverdue } from "../open-work";
+import { isOverdue, lastDayToSend } from "../open-work";
 import { asksWhether } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { amountText, inTime, invoiceLines, listOf, readLine, sumsOf, whoOf } from "./invoices";
 import { openInvoice, refusalText } from "./one-invoice";
 import { firstAndMore, invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./parts";
+import { asksWhen } from "./verdict";
 
 // On their way from the draft over the exchange system to the journal.
 
@@ -26,23 +28,48 @@ function ofReading({ parties, time }: Reading, context: AiContext) {
   return inTime(ofParties, time?.period, "issue");
 }
 
-/** What the user still has to do with the exchange system, one below the other; what has a last day comes first. */
+/** What still has to reach the exchange system, and by when; the most urgent comes first. */
+function leftToSend(invoices: readonly Invoice[]) {
+  return issuedInvoices([...invoices])
+    .filter((invoice) => isToReplace(invoice) || invoice.sdiState === "non_inviata")
+    .map((invoice) => {
+      const lastDay = isToReplace(invoice) ? "" : (lastDayToSend(invoice) ?? "9");
+      const by = lastDay < todayUtc() ? "subito" : lastDay === "9" ? "" : `entro il ${formatIsoDate(lastDay)}`;
+      const [state, toDo] = isToReplace(invoice)
+        ? ["scartata", "da correggere e rimandare"]
+        : invoice.state === "bozza"
+          ? ["in bozza", "da emettere e inviare"]
+          : ["", "da inviare"];
+      return { invoice, lastDay, by, state, toDo };
+    })
+    .sort(ascending(({ lastDay }) => lastDay));
+}
+
 function stillToSend(invoices: readonly Invoice[], context: AiContext): string {
-  const issued = new Set(issuedInvoices([...invoices]));
-  const line = (invoice: Invoice, what: string) => {
+  const line = ({ invoice, state, toDo, by }: ReturnType<typeof leftToSend>[number]) => {
     const owner = context.companyCount > 1 ? `${context.companies.get(invoice.companyId)?.ragioneSociale}: ` : "";
+    const what = [state && `${state},`, toDo, by].filter(Boolean).join(" ");
     return `${owner}${documentName(invoice)}, ${invoiceCounterpartyName(context, invoice)}, ${formatEuro(invoice.totale)}: ${what}`;
   };
-  const lines = [
-    ...invoicesToSend(context)
-      .filter(({ invoice }) => issued.has(invoice))
-      .map(({ invoice, dueDate }) =>
-        line(invoice, dueDate ? `da inviare entro il ${formatIsoDate(dueDate)}` : "da inviare"),
-      ),
-    ...[...issued].filter(isToReplace).map((invoice) => line(invoice, "scartata, da correggere e rimandare subito")),
-    ...[...issued].filter(({ state }) => state === "bozza").map((invoice) => line(invoice, "in bozza, da emettere")),
-  ];
-  return listOf(lines, (text) => text, "altre", 12);
+  return listOf(leftToSend(invoices), line, "altre", 12);
+}
+
+/** "Entro quando vanno mandate?", "quali no?": each with its day. */
+function termsVerdict(reading: Reading, invoices: readonly Invoice[], context: AiContext): Answer["verdict"] {
+  const asksWhich = /^(?:e |ma )?(?:qual[ei]|che fatture)\b.*\b(?:no|non|manca\w*)\b/.test(plainText(reading.text));
+  const asksForTerm = asksWhen(reading) && !/\b(?:rispost|esit|arriv|consegn)/.test(reading.plain);
+  if (!asksForTerm && !asksWhich) return undefined;
+  const text = ({ invoice, state, by }: ReturnType<typeof leftToSend>[number]) => {
+    const owner = context.companyCount > 1 && `di ${context.companies.get(invoice.companyId)?.ragioneSociale}`;
+    return [`la ${documentName(invoice)}`, owner, state && `(${state})`, by].filter(Boolean).join(" ");
+  };
+  const left = leftToSend(invoices);
+  return left.length > 0 ? readLine(firstAndMore(left, 6, text, "altre")) : undefined;
+}
+
+/** "Quante sono?" */
+function countVerdict({ text }: Reading, count: number): Answer["verdict"] {
+  return /^(?:e |ma )?quante(?: \w+)?$/.test(plainText(text)) ? String(count) : undefined;
 }
 
 /** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
@@ -65,7 +92,7 @@ export function unsentInvoicesAnswer(reading: Reading, context: AiContext): Answ
     drafts > 0 && `${counted(drafts, "bozza", "bozze")} da emettere`,
   ].filter(Boolean);
   const told = {
-    verdict: verdictOn(reading, left + refused === 0),
+    verdict: termsVerdict(reading, asked, context) ?? verdictOn(reading, left + refused === 0),
     said: `${readLine(reading.time?.period.label, "fatture da inviare allo SDI", whoOf(reading, "attiva"))}: ${left || "nessuna"}${others.length > 0 ? `, piu ${others.join(" e ")}` : ""}${context.companyCount > 1 ? ownersText(unsent, context) : ""}.${stillToSend(asked, context)}`,
   };
   if (unsent.length === 0) {
@@ -127,6 +154,7 @@ function ownersText(invoices: readonly Invoice[], context: AiContext): string {
 export function draftsAnswer(reading: Reading, context: AiContext): Answer {
   const drafts = issuedInvoices(ofReading(reading, context)).filter(({ state }) => state === "bozza");
   return {
+    verdict: termsVerdict(reading, drafts, context),
     said: `${readLine(reading.time?.period.label, "fatture in bozza")}: ${drafts.length}${ownersText(drafts, context)}.`,
     amount: drafts.length,
     parts: {
@@ -151,7 +179,7 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
     reading.parties.length > 0 && invoices.length > 0 ? `\n${invoiceLines(invoices.slice(0, 3), context)}` : "";
   const delivered = count("consegnata");
   const isPart = delivered > 0 && delivered < invoices.length;
-  const verdict = verdictOn(reading, delivered === invoices.length);
+  const verdict = termsVerdict(reading, invoices, context) ?? verdictOn(reading, delivered === invoices.length);
   return {
     verdict: verdict === "No" && isPart ? "No, non tutte" : verdict,
     said: `${readLine(reading.time?.period.label, "fatture emesse", whoOf(reading, "attiva"))}: ${delivered} consegnate dallo SDI su ${invoices.length}.${stillToSend(invoices, context)}`,
@@ -199,7 +227,9 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
       ? "\nCorreggi e ritrasmetti la stessa fattura entro cinque giorni dallo scarto, o subito se sono passati: non serve una nota di credito."
       : "";
   return {
-    verdict: verdictOn(reading, rejected.length === 0),
+    verdict: /\b(?:quanti giorni|quanto tempo|entro quando)\b/.test(reading.plain)
+      ? "Entro cinque giorni dallo scarto"
+      : verdictOn(reading, rejected.length === 0),
     said: `${readLine(reading.time?.period.label, "fatture scartate dallo SDI")}: ${rejected.length}${left}.${lines}${advice}`,
     amount: rejected.length,
     parts: {
@@ -272,6 +302,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
         professional: professionalLine(context, false),
       };
   return {
+    verdict: countVerdict(reading, waiting.length),
     said: `Fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
     amount: waiting.length,
     parts,

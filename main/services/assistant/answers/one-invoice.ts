@@ -171,6 +171,7 @@ function askedOf(invoice: Invoice, matters: readonly InvoiceMatter[]): InvoiceMa
   const isToDo = isToReplace(invoice) && matters.some((matter) => matter === "due" || matter === "remedy");
   const idle: (InvoiceMatter | false)[] = [
     isNote && "note",
+    isNote && "refusal",
     !isNote && "origin",
     matters.length > 1 && !isRejected(invoice) && "refusal",
     isToDo && "sent",

@@ -84,8 +84,10 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "In quella di novembre ce l'ho messa?" after the stamp duty.
   const matters: InvoiceMatter[] =
     said.length === 0 && reading.itself && reading.topic === "stamp-duty" ? ["stamp"] : said;
-  // An average is of many.
-  if (own.each) return undefined;
+  // "Se una fattura viene scartata quanti giorni ho?", "e se non la mando?" and what a word means are asked of any.
+  if (/\b(?:se|quando) (?:mi |ci )?(?:\w+ )?una fattura\b|\bse (?:poi )?non (?:la|le|l) \w/.test(own.plain))
+    return undefined;
+  if (own.asks === "meaning" && !reading.itself && !speaksOfOne(own)) return undefined;
   const isWay = own.asks === "how" ? !/^(?:posso|possiamo|si puo)\b/.test(own.plain) : own.asks !== "data";
   // "Cambia il numero?" is no order.
   const isOrder = own.asks === "order" && !/\?\s*$/.test(own.text);
@@ -111,6 +113,10 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
       !own.topic || ofInvoices.has(own.topic) || asked.some((matter) => own.asks === "data" || matter === "remedy");
     return isKnown ? { invoices: namedInvoices(own, context).flat(), matters: asked } : undefined;
   }
+  // "Entro quando vanno mandate?" after those that are to be sent is asked of each.
+  const isOfTerm = matters.length > 0 && matters.every((matter) => matter === "sent" || matter === "due");
+  const isOfEach = isOfTerm && !/\b(?:pag|sald|incass|scad|bonific|sold)/.test(own.plain);
+  if (spokenOf?.isShown && isOfEach && /^(?:unsent|drafts)$/.test(reading.topic ?? "")) return undefined;
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
   // "La piu vecchia di quando e?", of those that were spoken of.
   if (own.pick && reading.itself && isOfDocuments(reading) && (things.length === 0 || isPickAlone.test(own.plain))) {
@@ -289,7 +295,11 @@ function describedInvoice(
   // What falls due by some day is looked for among all of them.
   if (isOfMany.test(plain) || (!isOne && owes.test(plain)) || time?.isUntil) return undefined;
   const ids = new Set(parties.map(({ id }) => id));
-  const isNote = isOne && /\bnota (?:di )?credito\b/.test(plain);
+  // "Devo fare la nota di credito?" is on the invoice that it would be for.
+  const isNote =
+    isOne &&
+    /\b(?:nota (?:di )?credito|storno)\b/.test(plain) &&
+    !/\b(?:fare|faccio|fa|emettere|serve|vuole|bisogno d\w*) (?:la |una |lo |uno )?(?:nota|storno)\b/.test(plain);
   const possible = context.invoices.filter(
     (invoice) =>
       (ids.size === 0 || ids.has(invoice.customerId)) &&
@@ -310,7 +320,7 @@ function describedInvoice(
   const isOfAll = topic === "today" || ofSums.test(plain);
   const isNamed = known.length > 0 && (matters.some((matter) => ofItsWay.has(matter)) || !isOfAll);
   // "Nota di credito" asks what one is.
-  const isToldNote = isNote && /\b(?:la|[dns]\w*lla|quella) nota\b/.test(plain);
+  const isToldNote = isNote && /\b(?:la|[dns]\w*lla|quella) nota\b|\b(?:lo|[dns]\w*llo|quello) storno\b/.test(plain);
   const isTold = isRefused || isDraft || isToldNote || ids.size > 0 || time || amount || known.length > 0 || pick;
   if (!(isOne || isRefused || isNamed) || !(isTold || matters.includes("remedy"))) return undefined;
   if (known.length === 0 && reading.unknown.some((word) => things.includes(word))) return undefined;

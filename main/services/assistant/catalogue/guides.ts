@@ -28,7 +28,7 @@ export const guides: Topic[] = [
       come aggiungo le ore di manodopera / dove scrivo il lavoro che ho fatto nella fattura
       il prezzo a corpo dove si mette
     `,
-    { subject: "fattura" },
+    { subject: "fattura", next: "come mando la fattura allo sdi" },
   ),
   guide(
     "fatture",
@@ -187,7 +187,7 @@ export const guides: Topic[] = [
     "fatture",
     "Correggere i dati di un cliente",
     `
-      come correggo i dati di un cliente / ho sbagliato la partita iva sulla fattura / modifica l'indirizzo di Rossi
+      come correggo i dati di un cliente / ho sbagliato la partita iva sulla fattura / ho messo il codice fiscale sbagliato in fattura come faccio / modifica l'indirizzo di Rossi
       cambiare la pec di un cliente / il cliente ha cambiato indirizzo / come cancello un cliente
       come modifico un'anagrafica / ho sbagliato il codice fiscale del cliente / ha cambiato ragione sociale
       ho sbagliato l'indirizzo di un cliente come lo cambio / un fornitore ha cambiato sede

@@ -26,6 +26,7 @@ export const records: Topic[] = [
   {
     id: "notes",
     subject: "nota di credito",
+    next: "come mando la fattura allo sdi",
     examples: `
       note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
       elenco note di credito / ho note di credito / note di credito ricevute / note di credito fatte a Rossi
@@ -76,6 +77,7 @@ export const records: Topic[] = [
   },
   {
     id: "drafts",
+    next: "dove vedo le ricevute dello sdi",
     examples: `
       fatture in bozza / ho bozze / bozze da finire / quante bozze ho / ho bozze in sospeso / fatture non finite
       quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
@@ -97,6 +99,7 @@ export const records: Topic[] = [
   {
     id: "unsent",
     subject: "fattura da inviare allo sdi",
+    next: "dove vedo le ricevute dello sdi",
     examples: `
       ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
@@ -128,6 +131,7 @@ export const records: Topic[] = [
   {
     id: "sdi-status",
     subject: "fattura inviata allo sdi",
+    next: "come registro una fattura",
     examples: `
       le fatture sono arrivate ai clienti / stato sdi / qual è lo stato sdi / esito sdi / come sono messe le fatture con lo sdi
       che fine ha fatto la fattura / la fattura è arrivata / la fattura è arrivata al cliente
@@ -161,6 +165,7 @@ export const records: Topic[] = [
   {
     id: "rejected",
     subject: "fattura scartata",
+    next: "dove vedo le ricevute dello sdi",
     examples: `
       perché è stata scartata la fattura / la fattura scartata la devo rifare da capo / devo rifarla da capo / perché la fattura è stata rifiutata / fatture scartate
       ho fatture scartate / ci sono fatture scartate / quali fatture sono state scartate
@@ -176,7 +181,8 @@ export const records: Topic[] = [
       la fattura scartata va rifatta / cosa significa 00417 / 00305 cosa vuol dire / 00404
       ci sono errori nelle fatture / fattura elettronica rifiutata dal cliente / errori fatture
       entro quando devo rimandare la fattura scartata / entro quando va rimandata
-      quanti giorni ho per rimandare una fattura scartata
+      quanti giorni ho per rimandare una fattura scartata / se me ne scartano una quanti giorni ho
+      mi hanno scartato qualcosa / ne hanno bocciata una
       lo sdi me ne ha bocciata qualcuna / perché la fattura di Rossi è tornata indietro / fatture tornate indietro
       fatture bocciate / me ne hanno respinta qualcuna / c'è qualche fattura scartata in giro
       cos'ha che non va la fattura 37 / cosa c'è che non va nella fattura
@@ -190,6 +196,7 @@ export const records: Topic[] = [
   {
     id: "to-post",
     subject: "fatture da registrare",
+    next: "come registro un incasso",
     examples: `
       fatture da registrare / quali documenti sono da registrare ora / quali documenti devo registrare ora
       devo registrare la fattura: manca il documento / cosa manca per la prima nota

@@ -21,6 +21,8 @@ export interface Topic {
   examples: string;
   /** What a question that goes on leaves out: "come la pago?" after VAT. */
   subject?: string;
+  /** How one asks for what is done after it: "e poi?" */
+  next?: string;
   /** From the data or the law; without it there is the guide alone. */
   answer?: Answering;
   /** For whoever asks how it is done. */

@@ -96,7 +96,7 @@ const matters: [InvoiceMatter, RegExp][] = [
   ["counted", any("(?:la )?cont(?:o|a|iamo|ano)(?: nel fatturato)?", "nel fatturato")],
   [
     "posted",
-    any("(?:in |nella )?(?:contabilita|prima nota)", "(?:da |devo |dobbiamo |va )?(?:registra|contabilizza)\\w+"),
+    any("(?:in |nella )?(?:contabilita|prima nota)", "(?:da |devo |dobbiamo |va )?(?:registr|contabilizz)\\w+"),
   ],
   [
     "sent",
@@ -225,7 +225,7 @@ export function mattersOf(plain: string): Asked {
 export function speaksOfOne({ plain, documents, parties, amount }: Reading): boolean {
   if (documents.length > 0) return true;
   const [said, before = ""] =
-    /\b(?:(\w+) )?(?:fattura|parcella|bolletta|nota (?:di )?credito|bozza)\b(?! elettronica)/.exec(plain) ?? [];
+    /\b(?:(\w+) )?(?:fattura|parcella|bolletta|nota (?:di )?credito|storno|bozza)\b(?! elettronica)/.exec(plain) ?? [];
   if (!said) return parties.length > 0 && impliesOne.test(plain);
   if (isSum(amount)) return true;
   if (before === "una") return parties.length > 0 && !/\b(?:fa(?:r|cci|cend)\w*|emett\w+|dev\w+|poss\w+)\b/.test(plain);

@@ -119,7 +119,8 @@ export function findNames<Item extends object>(
       said.length < 2 &&
       !isAll &&
       !(isRare && (isNamePlace(words, from) || followsArticle(words, from))) &&
-      !owesOrIsOwed(words, from, last)
+      !owesOrIsOwed(words, from, last) &&
+      !(isReply && /\bquell[aeio] d(?:el|ell[ao]?)$/.test(words.slice(0, from).join(" ")))
     )
       continue;
     found.push({ items: [...new Set(items)], from, to: last });
@@ -138,7 +139,7 @@ const owes =
 const isOwed =
   /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$|\b(?:credit|debit)[oi] .*\bverso (?:il|la|lo|l)$|\b(?:credit|debit)[oi] verso (?:il|la|lo|l)$/;
 const isOwing =
-  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
+  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
 /** What is asked of anybody of this kind. */
 const ofRule = /\b(?:tratt\w+|riten\w+|ten\w+|iva|aliquot\w+|cento|natura|codic\w|meno)\b/;
 

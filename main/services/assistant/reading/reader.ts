@@ -317,7 +317,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     vocabulary,
     capitals,
     isThing: (word) => isAccountWord(word, names.accounts),
-    isReply: spokenOf !== undefined && spokenOf.parties.length + spokenOf.companies.length > 0,
+    isReply:
+      spokenOf !== undefined &&
+      (spokenOf.parties.length + spokenOf.companies.length > 0 || isOfSomebody(spokenOf.topic)),
   });
   const isOfFirm = names.companies.length > 1 && !names.chosen && named.companies.length + named.parties.length === 0;
   const { clients: ofFirm, rest: marked } = readFirm(named.words.join(" "), isOfFirm, classify);
@@ -522,6 +524,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   if (!goesOn) return { ...own, companies: isOfFirm && !ofFirm ? clientOf(own, before) : own.companies, before };
   const thread = continued(own, before, (text) => read(text, names));
   return { ...thread, ...ofOtherClients(own, before, names), itself: own, before };
+}
+
+function isOfSomebody(topic: string | undefined): boolean {
+  return topic !== undefined && topicOf(topic).takes?.includes("party") === true;
 }
 
 /** Nearly the same words, or others that mean the same, are no doubtful question. */

@@ -78,6 +78,27 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     (last.topic === "rejected" && own.topic === "next-number" && !/\bprossim/.test(said)) ||
     (awaited.has(last.topic ?? "") && own.topic === "unsent" && !/\bfattur/.test(said));
   if (isOfThat) return continued({ ...own, topic: undefined, guesses: [] }, last, readAlone);
+  if (toBeSent.has(last.topic ?? "") || last.documents.length > 0) {
+    // "E se non la mando?"
+    if (!namesSomething(own) && isLeftUndone.test(said)) {
+      return {
+        ...readAlone("cosa rischio se mando la fattura in ritardo"),
+        text: own.text,
+        goesOnFrom: textUpTo(last),
+      };
+    }
+    // "Entro quando vanno emesse?" after the drafts
+    if (!namesSomething(own) && !own.time && last.documents.length === 0 && byWhenSent.test(said)) {
+      const plain = joinedText(last.plain, own.plain);
+      const clients = last.clients === "which" ? undefined : last.clients;
+      return { ...last, text: own.text, plain, clients, asks: "data", goesOnFrom: textUpTo(last), pick: undefined };
+    }
+  }
+  // "Che codice ci metto?" in an invoice is no tax's.
+  if (own.topic === "tax-code" && isOfInvoices(last.topic) && !onlyTax.test(own.plain)) {
+    const code = readAlone(`codice destinatario ${subjectOf(last)}`);
+    return { ...code, text: own.text, goesOnFrom: textUpTo(last) };
+  }
   // "Dammi i numeri mese per mese" after the communication of the VAT
   if (last.topic === "lipe" && /\b(?:numer[oi]|cifr[ae]|import[oi]|dati)\b/.test(said)) {
     const { time = last.time, dueTime = last.dueTime, companies } = own;
@@ -86,8 +107,12 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Con che codice? Ed entro quando?" is still about the tax.
   const isOfCode =
-    last.topic === "tax-code" && own.topic !== "tax-code" && !own.parties.length && !own.documents.length;
-  if (isOfCode && ofTaxes.has(last.before?.topic ?? "") && /\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) {
+    /^(?:tax|recipient)-code$/.test(last.topic ?? "") &&
+    own.topic !== last.topic &&
+    !own.parties.length &&
+    !own.documents.length;
+  const isOnIt = ofTaxes.has(last.before?.topic ?? "") || isOfInvoices(last.before?.topic);
+  if (isOfCode && isOnIt && /\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) {
     return continued(own, last.before!, readAlone);
   }
   // "Quanto paga?" after what falls due is how much, not how many days he takes.
@@ -241,7 +266,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       isSame || topic === "party-data"
         ? joinedText(keepsNames ? before.plain : withoutThings(before), own.plain)
         : asked(before.plain, (isShifted || whole.topic !== topic) && own.asks === "data" ? own.plain : whole.plain),
-    asks: own.asks === "data" && isSame && !interrogative.test(said) ? before.asks : own.asks,
+    asks: own.asks === "data" && isSame && !interrogative.test(said) && !ofOwn.test(said) ? before.asks : own.asks,
     companies,
     clients: own.clients ?? (goesOn && companies.length === 0 && !isOneOfThose ? before.clients : undefined),
     parties,
@@ -279,8 +304,12 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   };
 }
 
+/** "Ne ho?", "cosa devo fare?" after what a word means */
+const ofOwn = /\b(?:ne|ce n) (?:ho|abbiamo|ha|e|sono)\b|\b(?:cosa|che) (?:devo|dobbiamo) fare\b/;
+
 /** What is done next with the same thing. */
 const nextActs: [said: RegExp, asks: string][] = [
+  [/\b(?:scart|rifiut|respin|bocci)/, "come rimedio allo scarto di"],
   [/\b(?:sbagli|corregg|modific)/, "come correggo"],
   [/\b(?:togli|toglier|cancell|elimin|annull)|\btorn\w+ indietro/, "come cancello"],
   [/\b(?:mand|invi|sped|spedisc)/, "come mando"],
@@ -296,8 +325,10 @@ function nextWay(
   said: string,
   readAlone: (text: string) => Reading,
 ): Reading | undefined {
-  const isOfWay = before.asks === "how" && before.topic !== undefined && topicOf(before.topic).guide !== undefined;
-  const [, verb = "", thing] = /^(?:come|dove) (?:(?:si|faccio a|posso|devo) )*(\w+) (.+)/.exec(before.plain) ?? [];
+  const { guide, isWay, next: after } = before.topic ? topicOf(before.topic) : {};
+  const isOfWay = before.asks === "how" && (guide !== undefined || isWay === true);
+  if (isOfWay && after && onlyNext.test(said)) return readAlone(after);
+  const [, verb = "", thing] = wayAsked(before) ?? [];
   const act = nextActs.find(([form]) => form.test(said));
   if (!isOfWay || !thing || !act || own.parties.length + own.documents.length > 0) return undefined;
   const isUndone = verb.startsWith("registr") && /correggo|cancello/.test(act[1]);
@@ -312,6 +343,15 @@ const withOwnCode: Record<string, string> = {
   withholding: "ritenuta",
   "late-tax": "ravvedimento iva",
 };
+
+/** "Come registro un incasso?", also before "e se paga solo una parte?" */
+function wayAsked({ plain, topic, before }: Reading): RegExpExecArray | undefined {
+  const way = /^(?:come|dove) (?:(?:si|faccio a|posso|devo) )*(\w+) (.+)/.exec(plain);
+  return way ?? (before && before.topic === topic ? wayAsked(before) : undefined);
+}
+
+/** "E poi?", "e dopo cosa faccio?" */
+const onlyNext = /^(?:e |ma )?(?:poi|dopo)(?: (?:che|cosa) (?:faccio|devo fare|si fa))?$/;
 
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean {
@@ -333,7 +373,7 @@ const likelyOther = 0.85;
 
 /** After a rule "e se e un ufficio?" and "e la benzina?" ask what it says to that. */
 function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): boolean {
-  if (!topic || !(isRule(topic) || (topicOf(topic).guide && asks === "how"))) return false;
+  if (!topic || !(isRule(topic) || ((topicOf(topic).guide || topicOf(topic).isWay) && asks === "how"))) return false;
   const [best] = own.guesses;
   if (asksForDetail(own, topic, said)) return true;
   const isBare =
@@ -457,6 +497,16 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
 
 const awaited = new Set(["requests", "missing-documents"]);
 
+const toBeSent = new Set(["unsent", "drafts", "rejected", "sdi-status", "sending-term"]);
+const isLeftUndone =
+  /\bse (?:poi )?non (?:la|le|l) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo|tardi|dopo)$/;
+const byWhenSent =
+  /^(?:e |ma )?entro (?:quando|(?:che|quale) \w+)$|\b(?:quando|giorn[oi]|tempo)\b.*\b(?:ri)?(?:mand|invi|sped|trasm|emess|emett)\w+$/;
+
+function isOfInvoices(topic = ""): boolean {
+  return toBeSent.has(topic) || topic === "notes" || /^(?:fatture|sdi)\//.test(topic);
+}
+
 /** "Quale pago per prima?" and "quali sono pagate a meta?" are on what is open of those. */
 function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }: Reading): string | undefined {
   // "Da quanto e in ritardo?" after the documents that are awaited
@@ -528,7 +578,9 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
       isDealing(own.topic ?? "") &&
       saysDealing(own.plain) &&
       (!topicOf(topic).answer ||
-        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+)\b/.test(own.plain));
+        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+|da (?:incass|pag)\w+)\b/.test(
+          own.plain,
+        ));
     if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
   }
   const isOther =
@@ -538,7 +590,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     !ofBoth.test(own.plain) &&
     (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
   // After "la 33 e pagata?" whoever asks "chi non ha pagato?" has a topic of his own.
-  if (topic === undefined && own.topic && own.topic !== "beyond") return own.topic;
+  const isOnInvoice = previous.documents.length > 0 && !isDealing(own.topic ?? "") && !hasOwnTopic(own);
+  if (topic === undefined && own.topic && own.topic !== "beyond" && !isOnInvoice) return own.topic;
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
   // "La paghiamo oggi, come la segno?"
   if (own.asks !== "data" && /\b(?:mand|invi|sped)\w*/.test(own.plain)) return own.topic ?? whole.topic;
