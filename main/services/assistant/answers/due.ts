@@ -12,6 +12,10 @@ import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import {
+  calculateRavvedimentoOperoso2026,
+  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+} from "../../../../shared/ravvedimento";
 import { counted } from "../../../../shared/text";
 import { vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
 import { invoiceCounterpartyName } from "../../common/counterparties";
@@ -85,6 +89,21 @@ export function toSendText(reading: Reading, context: AiContext): string {
 
 /** A payment that the tax office waits for. */
 export type TaxPayment = Pick<F24OperationalItem, "companyId" | "companyName" | "title" | "amount" | "dueDate">;
+
+/** With the penalty and the interest of a day after it was due. */
+export function costOfPaying(
+  { amount: taxAmount, dueDate }: Pick<TaxPayment, "amount" | "dueDate">,
+  paymentDate: string,
+): ReturnType<typeof calculateRavvedimentoOperoso2026> {
+  // For a year whose own rate isn't known yet.
+  const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
+  return calculateRavvedimentoOperoso2026({ taxAmount, dueDate, paymentDate, legalInterestRate });
+}
+
+/** What is late costs more every day. */
+export function lateText(payment: Pick<TaxPayment, "amount" | "dueDate">): string {
+  return `; pagando oggi con il ravvedimento ${formatEuro(costOfPaying(payment, todayUtc()).totalDue)}`;
+}
 
 /** What is owed stands first, with its amount; what has none follows in one line. */
 export function owedText(items: readonly TaxPayment[], { companyCount }: AiContext, most = 20): string {
@@ -204,6 +223,24 @@ export function vatAdvances(reading: Reading, { vatSettlements, companies }: AiC
     amount,
     dueDate,
   }));
+}
+
+/** That of last December of which no payment is known, until the year is settled. */
+export function unpaidAdvances({ vatSettlements, companies }: AiContext): TaxPayment[] {
+  const year = Number(todayUtc().slice(0, 4)) - 1;
+  const isUnpaid = (companyId: string) =>
+    vatSettlements.some(
+      (one) => one.companyId === companyId && one.period === `${year}-12` && one.paid === 0 && !isOverdue(one),
+    );
+  return advancesOf(year, vatSettlements)
+    .filter(({ companyId }) => isUnpaid(companyId))
+    .map(({ companyId, advance: amount }) => ({
+      companyId,
+      companyName: companies.get(companyId)?.ragioneSociale ?? "",
+      title: `Acconto IVA ${year} (metodo storico)`,
+      amount,
+      dueDate: taxDueDate(dateIso(year, 12, 27)),
+    }));
 }
 
 /** What an invoice bears, or owes without bearing it: Telvara writes none into its own. */

@@ -277,6 +277,12 @@ export function flatRateTaxes(reading: Reading, context: AiContext): Answer | un
   const found = isYear ? incomeIn(period, reading, context) : undefined;
   if (!found) return undefined;
   const { company, label, collected, share, income } = found;
+  if (collected === 0) {
+    return {
+      said: `${label}: nei dati non risultano incassi, quindi non posso stimare tasse e contributi.`,
+      amount: 0,
+    };
+  }
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
   // "E al 5%?"
   const rate = /\b(?:al|il|col) (5|15)\b/.exec(plainText(reading.text))?.[1];

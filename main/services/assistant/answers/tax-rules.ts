@@ -11,7 +11,7 @@ import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, ofMonths } fr
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
-import { advancesOf } from "./due";
+import { advancesOf, lateText, unpaidAdvances } from "./due";
 import { type Rule, withholdingTerm } from "./rules";
 import { asksWhen, asksWho, asksYesOrNo, owedVerdict } from "./verdict";
 
@@ -193,12 +193,18 @@ function vatToPay({ companyCount, vatSettlements, companies }: AiContext): Asked
 }
 
 export const taxCode: Rule = (reading, context) => {
-  const { text, plain, time, dueTime } = reading;
+  const { text, time, dueTime } = reading;
   const companies = [...context.companies.values()];
+  // "Che codice uso?" after her taxes
+  const isOfFlatRate = context.accountingRegime === "forfettario" && !/\biva\b/.test(reading.plain);
+  const plain =
+    isOfFlatRate && !taxCodesByName.some(({ words }) => words.test(reading.plain))
+      ? `${reading.plain} sostitutiva`
+      : reading.plain;
   const months = dueTime && isOfMonths(dueTime.period) ? monthsOf(dueTime.period) : [];
   // "L'IVA da versare a gennaio" is that of the period before.
   const isPast = dueTime !== undefined && dueTime.period.to < todayUtc() && !/\b(?:pagat|versat)\w\b/.test(plain);
-  const isOfPayment = months.length === 1 && !isPast && /^(a|ad|in|entro)$/.test(dueTime!.preposition);
+  const isOfPayment = months.length === 1 && !isPast && /^(a|ad|in|entro)$/.test((time ?? dueTime)!.preposition);
   const day = dueTime && !isOfMonths(dueTime.period) ? dueTime.period.to : undefined;
   const paidIn = isOfPayment ? months[0] : day?.slice(0, 7);
   const period = paidIn
@@ -278,6 +284,11 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
         ...(companyCount === 1 && asksYesOrNo(reading) && /\b(?:devo|dobbiamo)\b/.test(reading.plain)
           ? ["Si: chi liquida l'IVA presenta la LIPE ogni trimestre; di solito la invia il commercialista."]
           : []),
+        ...(/\bcommercialist\w|\bstudio\b|\bchi\b.*\b(?:fa|prepar\w+|mand\w+|invi\w+)\b/.test(
+          plainText(reading.text),
+        ) && companyCount === 1
+          ? ["Di solito la prepara e la invia il commercialista."]
+          : []),
         ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
         ...(todayUtc() <= "2026-06-01"
@@ -311,21 +322,25 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
   if (!before) return [`Acconto IVA ${year}: l'importo non risulta, perche nei dati manca l'IVA di fine ${year - 1}.`];
   const { basis, amount } = vatAdvanceAfter(before);
   const [owed] = advancesOf(year, vatSettlements);
-  const verdict = owedVerdict(reading, owed?.advance ?? 0);
+  const late = unpaidAdvances(context).find(({ title }) => title.includes(`${year}`));
+  const verdict =
+    owedVerdict(reading, owed?.advance ?? 0) ?? (owed && asksWhen(reading) ? `Entro il ${due}` : undefined);
   const said = owed
-    ? `${formatEuro(amount)} entro il ${due}, con il metodo storico: l'88% di ${formatEuro(basis)} dovuti per la fine del ${year - 1}`
+    ? `${formatEuro(amount)} entro il ${due}${late ? lateText(late) : ""}, con il metodo storico: l'88% di ${formatEuro(basis)} dovuti per la fine del ${year - 1}`
     : "con il metodo storico non risulta dovuto";
   return [`${verdict ? `${verdict}. ` : ""}Acconto IVA ${year}: ${said}.`];
 }
 
+const paidWords = /\b(?:versat|pagat|dat[oi]\b)/;
+
 export const vatAdvance: Rule = (reading, context) => {
-  const { plain, dueTime } = reading;
+  const { plain, dueTime, goesOnFrom = "" } = reading;
   if (context.accountingRegime === "forfettario")
     return [
       "Risposta: in regime forfettario l'acconto IVA non e dovuto; quello dell'imposta sostitutiva e dell'INPS si versa entro il 30 novembre.",
     ];
   const today = todayUtc();
-  const hasPaid = /\b(versat|pagat)/.test(plain);
+  const hasPaid = paidWords.test(`${plain} ${plainText(goesOnFrom)}`);
   // Until the year is settled, whoever asks whether it was paid means that of the last December.
   const isLast = today.slice(5) <= "03-16" && (hasPaid || (dueTime && dueTime.period.to < today));
   // "L'anno scorso quanto era?"
@@ -337,7 +352,10 @@ export const vatAdvance: Rule = (reading, context) => {
     asked.to < today;
   const year = isOfPast ? Number(asked.to.slice(0, 4)) : Number(today.slice(0, 4)) - (isLast ? 1 : 0);
   const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
-  const settled = hasPaid && context.vatSettlements.filter(({ period }) => period === `${year}-12`);
+  const rule = `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`;
+  const asksRule = /\bcalcol/.test(plainText(reading.text));
+  const settled =
+    paidWords.test(plainText(reading.text)) && context.vatSettlements.filter(({ period }) => period === `${year}-12`);
   const paid = settled && settled.length > 0 ? sumMoney(settled, (one) => one.paid) : undefined;
   return [
     ...(paid !== undefined
@@ -345,8 +363,9 @@ export const vatAdvance: Rule = (reading, context) => {
           `${asksYesOrNo(reading) ? (paid > 0 ? "Si. " : "No. ") : ""}Acconto IVA ${year}: ${paid > 0 ? `versati ${formatEuro(paid)}` : "nessun versamento"} nei dati visibili.`,
         ]
       : []),
+    ...(asksRule ? [rule] : []),
     ...advanceLines(year, due, reading, context),
-    `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`,
+    ...(asksRule ? [] : [rule]),
     "Esclusi: chi ha iniziato nell'anno, chi era a credito e chi dovrebbe versare meno di 103,29 euro.",
     "Verifica: il commercialista sceglie il metodo piu conveniente tra storico, previsionale e analitico.",
   ];

@@ -4,10 +4,6 @@ import { addDaysIso, dateIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy, ifAny } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
-import {
-  calculateRavvedimentoOperoso2026,
-  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
-} from "../../../../shared/ravvedimento";
 import { closeSentence, counted } from "../../../../shared/text";
 import { fiscalCalendarDeadlinesForCompany } from "../../studio/fiscal-calendar";
 import type { AiContext } from "../context";
@@ -21,6 +17,7 @@ import { formatIsoDate, holdsPhrase, normalizeQuestion } from "../text";
 import type { Answer } from "./answer";
 import {
   besideCalendar,
+  costOfPaying,
   dueText,
   interestText,
   isPassed,
@@ -33,6 +30,7 @@ import {
   type TaxPayment,
   toSendText,
   unknownAmount,
+  unpaidAdvances,
   withLate,
 } from "./due";
 import { flatRateTaxes } from "./flat-rate";
@@ -41,7 +39,7 @@ import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } 
 import { punctualityAnswer } from "./punctual";
 import { type Case, toldCase, verdictOn } from "./told";
 import { vatAnswer } from "./vat";
-import { asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict } from "./verdict";
+import { amountVerdict, asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict } from "./verdict";
 
 // Tax payments, and what else the tax office wants by some day.
 
@@ -310,7 +308,9 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
         ? paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(payments), overdue: overdueAmount })
         : ofStanding.test(reading.plain) && late.length === 0
           ? "Non risulta niente di scaduto"
-          : undefined) ?? owes,
+          : undefined) ??
+      owes ??
+      amountVerdict(reading, amountOf(payments)),
     said,
     amount: amountOf(payments),
     parts: {
@@ -410,9 +410,6 @@ export function f24ReceiptAnswer({ plain }: Reading, context: AiContext): Answer
   return { said: `${proof}F24 pagati senza quietanza: ${unproven.length || "nessuno"}.`, parts };
 }
 
-/** For a year whose own rate isn't known yet. */
-const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
-
 /** "Se la verso lunedi": a day to come, else today. */
 function paymentDay({ dueTime }: Reading): string {
   const today = todayUtc();
@@ -431,9 +428,15 @@ function daysLate({ plain, text }: Reading): number {
   return (Number(count) || ["una", "due", "tre"].indexOf(count) + 1) * (weeks ? 7 : 1);
 }
 
+type LatePayment = TaxPayment & Pick<F24OperationalItem, "pays">;
+
 /** What is late, or will be on the day that is named; of a month that is named, its own. */
-function lateOn(day: string, reading: Reading, context: AiContext): F24OperationalItem[] {
-  const late = ofNamedTaxes(openF24(context), reading, context).items.filter(
+function lateOn(day: string, reading: Reading, context: AiContext): LatePayment[] {
+  const open: LatePayment[] = [
+    ...openF24(context),
+    ...(/\bacconto\b/.test(reading.plain) ? unpaidAdvances(context) : []),
+  ];
+  const late = ofNamedTaxes(open, reading, context).items.filter(
     ({ dueDate, amount }) => dueDate < day && exceeds(amount, 0),
   );
   const isOfTime = /^(?:di|del|dell|dello|iva|e)$/.test(reading.time?.preposition ?? "");
@@ -444,7 +447,7 @@ function lateOn(day: string, reading: Reading, context: AiContext): F24Operation
 }
 
 /** The payment that is meant by "se verso l'IVA di dicembre con una settimana di ritardo": without its time the only one. */
-function paidLate(reading: Reading, context: AiContext): F24OperationalItem[] {
+function paidLate(reading: Reading, context: AiContext): LatePayment[] {
   const { named } = ofNamedTaxes([], reading, context);
   if (named.length === 0) return [];
   const open = lateOn("9999", reading, context);
@@ -467,12 +470,7 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
   const days = daysLate(reading);
   const planned = days > 0 ? paidLate(reading, context) : [];
   if (days > 0 && planned.length === 0) {
-    const { penaltyRate } = calculateRavvedimentoOperoso2026({
-      taxAmount: 1000,
-      dueDate: addDaysIso(today, -days),
-      paymentDate: today,
-      legalInterestRate,
-    });
+    const { penaltyRate } = costOfPaying({ amount: 1000, dueDate: addDaysIso(today, -days) }, today);
     const rate = penaltyRate.toFixed(2).replace(".", ",");
     return `Ravvedimento con ${counted(days, "giorno", "giorni")} di ritardo: sanzione ${rate}% del tributo, piu gli interessi legali giorno per giorno.`;
   }
@@ -481,12 +479,7 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
   if (late.length === 0) return undefined;
   const costs = late.map((item) => ({
     item,
-    ...calculateRavvedimentoOperoso2026({
-      taxAmount: item.amount,
-      dueDate: item.dueDate,
-      paymentDate: days > 0 ? addDaysIso(item.dueDate, days) : paymentDate,
-      legalInterestRate,
-    }),
+    ...costOfPaying(item, days > 0 ? addDaysIso(item.dueDate, days) : paymentDate),
   }));
   const extra = sumMoney(costs, ({ penalty, interest }) => penalty + interest);
   const lines = listOf(
@@ -504,6 +497,17 @@ function costOfDelay(reading: Reading, context: AiContext): string | undefined {
         ? "oggi"
         : `il ${formatIsoDate(paymentDate)}`;
   return `Pagando ${when} con il ravvedimento: ${formatEuro(extra)} in piu, tra sanzioni e interessi; in tutto ${formatEuro(total)}.${lines}`;
+}
+
+/** "E la multa?", "e con gli interessi?" after a tax that is still to fall due. */
+function notYetLate(reading: Reading, context: AiContext): string | undefined {
+  const [next] = reading.goesOnFrom
+    ? lateOn("9999", reading, context).toSorted(ascending(({ dueDate }) => dueDate))
+    : [];
+  return (
+    next &&
+    `Niente sanzioni ne interessi di ritardo se paghi entro il ${formatIsoDate(next.dueDate)}: ${next.title}, ${formatEuro(next.amount)}.`
+  );
 }
 
 /** What a late payment costs, for whoever asks no more than that. */
@@ -541,7 +545,7 @@ export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
   const rule = toldCase(latePaymentRules, reading);
   return {
-    said: rule ? readLine(verdictOn(rule, reading)) : (cost ?? penaltyRates),
+    said: rule ? readLine(verdictOn(rule, reading)) : (cost ?? notYetLate(reading, context) ?? penaltyRates),
     parts: {
       situation: `${found} Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente.${todayUtc() >= "2027" ? " Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024, e gli interessi seguono il tasso del nuovo anno." : ""}`,
       missing: cost

@@ -1,7 +1,7 @@
 import { isPaidForm } from "../../../../shared/cash";
-import { settlesByQuarter } from "../../../../shared/companies";
+import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
-import { addDaysIso, dateIso, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, daysBetween, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
@@ -17,12 +17,12 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
-import { dueText, interestText, isTaxDueBy, vatAdvances } from "./due";
+import { dueText, interestText, isTaxDueBy, lateText, unpaidAdvances, vatAdvances } from "./due";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { punctualityAnswer } from "./punctual";
-import { asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
+import { amountVerdict, asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
 
@@ -190,7 +190,12 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
     ? `Subito, scadeva il ${formatIsoDate(late.dueDate)}`
     : next &&
       `Entro il ${formatIsoDate(next.dueDate)}${"title" in next ? ` l'acconto, ${formatEuro(next.amount)}` : ""}`;
-  const day = asksWhen(reading) && !isLate ? term : undefined;
+  const days = late && /\b(?:quanti giorni|da quant\w+)\b/.test(plainText(reading.text));
+  const day = days
+    ? `Da ${counted(daysBetween(late.dueDate, todayUtc()), "giorno", "giorni")}`
+    : asksWhen(reading) && !isLate
+      ? term
+      : undefined;
   return {
     verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
     said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}${isLate ? "" : advanceText(reading, context)}${interestText(context)}`,
@@ -230,7 +235,7 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
   // Who pays every quarter has little in most months.
   const next =
     context.companyCount === 1 && toPayIn(context, (one) => one.dueDate > period.to && !open.includes(one))[0];
-  const isToCome = due.length + advances.length === 0 && context.companyCount === 1 && period.from > todayUtc();
+  const isToCome = due.length + advances.length === 0 && period.from > todayUtc();
   const more = [
     isToCome && toComeText(period, context),
     advanceText(reading, context),
@@ -243,7 +248,12 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
         paid: 0,
         open: owed,
         overdue: sumMoney(due.filter(isOverdue), leftOf),
-      }) ?? owedVerdict(reading, owed),
+      }) ??
+      owedVerdict(reading, owed) ??
+      amountVerdict(reading, owed) ??
+      (asksWhen(reading) && due.length === 1 && !/\bquant/.test(reading.plain)
+        ? `Entro il ${formatIsoDate(due[0]!.dueDate)}`
+        : undefined),
     said: `${readLine(`IVA da versare, ${dueText(reading.dueTime!)}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
@@ -286,16 +296,20 @@ function wasDueThen(reading: Reading, context: AiContext): VatFigures {
 }
 
 /** What falls due then of a month that hasn't begun. */
-function toComeText({ from }: AskedPeriod, { companies }: AiContext): string | false {
-  const [company] = companies.values();
+function toComeText({ from }: AskedPeriod, { companies, companyCount }: AiContext): string {
   const [year, month] = from.split("-").map(Number) as [number, number];
-  const settled = [1, 2, 3]
-    .map((back) => dateIso(year, month - back, 1).slice(0, 7))
-    .find((one) => company && one > todayUtc().slice(0, 7) && vatDueDate(company, one).startsWith(from.slice(0, 7)));
-  return (
-    settled !== undefined &&
-    ` L'IVA di ${monthLabel(settled)}, ancora da calcolare, si versa entro il ${formatIsoDate(vatDueDate(company!, settled))}.`
-  );
+  const texts = [...companies.values()].flatMap((company) => {
+    const settled = [1, 2, 3]
+      .map((back) => dateIso(year, month - back, 1).slice(0, 7))
+      .find((one) => one > todayUtc().slice(0, 7) && vatDueDate(company, one).startsWith(from.slice(0, 7)));
+    if (!settled || isFlatRate(company, from)) return [];
+    const day = formatIsoDate(vatDueDate(company, settled));
+    const text = `L'IVA di ${monthLabel(settled)}, ancora da calcolare, si versa entro il ${day}`;
+    return [{ text, name: company.ragioneSociale }];
+  });
+  return [...groupBy(texts, ({ text }) => text)]
+    .map(([text, those]) => ` ${text}${companyCount > 1 ? ` (${those.map(({ name }) => name).join(", ")})` : ""}.`)
+    .join("");
 }
 
 // What was paid
@@ -375,8 +389,15 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   const hadToPay = /\bdovev\w+ (?:pag|vers)ar/.test(plainText(text));
   if (hadToPay && !isOfTime && !isLong && /^(?:ad?|in|nel)$/.test(time.preposition)) return "due";
   // "E il mese scorso?" after what is to be paid this month.
-  const { preposition: own = "" } = (reading.itself ?? reading).time ?? {};
-  if (goesOnFrom && before?.topic === "vat" && !ofIt.test(own) && !isLong && senseOf(before) === "due") return "due";
+  const { preposition: own = "", comparedWith } = (reading.itself ?? reading).time ?? {};
+  if (
+    goesOnFrom &&
+    before?.topic === "vat" &&
+    (comparedWith || !ofIt.test(own)) &&
+    !isLong &&
+    senseOf(before) === "due"
+  )
+    return "due";
   if (wasPaid.test(plain)) {
     const isYear = isLong && monthsOf(time.period).length > 3;
     const isIn = isYear || !isOfMonths(time.period) || /^(a|ad|in|nel|nell|il)$/.test(time.preposition);
@@ -517,14 +538,19 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
       (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
         ? "Non ancora"
         : owedVerdict(reading, asksCredit ? only.remainingCredit : left)),
-    said: `${name}: ${standing}.${others.length === 0 && isYearEnd(only) ? advanceText({ ...reading, dueTime: undefined }, context) : ""}`,
+    said: `${name}: ${standing}.${others.length === 0 ? yearEndText(only, reading, context) : ""}`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
 }
 
-/** The one that the advance of this December is taken off. */
-function isYearEnd({ period }: VatSettlement): boolean {
-  return period === `${todayUtc().slice(0, 4)}-12`;
+/** What was paid ahead in December, or is to be, is taken off the end of that year. */
+function yearEndText({ period, companyId }: VatSettlement, reading: Reading, context: AiContext): string {
+  const year = Number(todayUtc().slice(0, 4));
+  if (period === `${year}-12`) return advanceText({ ...reading, dueTime: undefined }, context);
+  const advance = unpaidAdvances(context).find((one) => one.companyId === companyId);
+  return period === `${year - 1}-12` && advance
+    ? ` L'acconto di dicembre, ${formatEuro(advance.amount)}, non risulta versato: se e stato pagato, si toglie.`
+    : "";
 }
 
 /**
@@ -558,11 +584,12 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
   const { owed, paid, toPay, balance, remainingCredit, dueDate } = settlement;
   if (exceeds(toPay, 0)) {
     if (exceeds(paid, 0)) {
-      return `dovuti ${formatEuro(owed)}, versati ${formatEuro(paid)}, restano ${formatEuro(toPay)} ${termOf(settlement)}`;
+      const day = asksWhen(reading) ? paidOn(settlement, context) : "";
+      return `dovuti ${formatEuro(owed)}, versati ${formatEuro(paid)}${day}, restano ${formatEuro(toPay)} ${termOf(settlement)}`;
     }
-    return asksWhen(reading) && !isOverdue(settlement)
-      ? `si versa entro il ${formatIsoDate(dueDate)}, ${formatEuro(toPay)}`
-      : `da versare ${formatEuro(toPay)} ${termOf(settlement)}`;
+    const late = isOverdue(settlement) ? lateText({ amount: toPay, dueDate }) : "";
+    if (!asksWhen(reading)) return `da versare ${formatEuro(toPay)} ${termOf(settlement)}${late}`;
+    return `${late ? "andava versata" : "si versa"} entro il ${formatIsoDate(dueDate)}, ${late ? "restano da pagare " : ""}${formatEuro(toPay)}${late}`;
   }
   if (exceeds(owed, 0)) return `${formatEuro(owed)}, versati${paidOn(settlement, context)}`;
   const credit = exceeds(remainingCredit, 0) ? `, credito da riportare ${formatEuro(remainingCredit)}` : "";
@@ -632,6 +659,7 @@ function monthByMonth(reading: Reading, context: AiContext): VatFigures {
       : sumMoney(foundIn(part), (settlement) => settlement.owed);
     return { net: owed, total: owed };
   };
+  if (!exceeds(owedIn(period).total, 0) && isPaid) return paidThen({ ...reading, each: undefined }, context);
   const { label, said } = overTime(reading, period, owedIn, context)!;
   return {
     said: `${readLine(label, isPaid ? "IVA versata" : "IVA")}: ${said}.`,

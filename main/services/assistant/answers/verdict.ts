@@ -1,3 +1,4 @@
+import { formatEuro } from "../../../../shared/format";
 import { exceeds } from "../../../../shared/money";
 import type { Reading } from "../reading/reading";
 import { ofStanding } from "../reading/references";
@@ -8,7 +9,7 @@ import { plainText, withoutGreeting } from "../reading/words";
 
 const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
 const asksWhether =
-  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|pagare|versare|saldare|dare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
+  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|(?:pag|vers|sald)ar\w+|dare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari)\b|^(?:mi|ci) manca\w*\b|^(?:(?:e|ma|quindi|allora) )*(?:si|la|li) (?:vers|pag|scad)\w{1,4} (?:ad?|in|entro|il|lunedi|domani)\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat|dat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
@@ -76,6 +77,14 @@ export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts):
   if (!exceeds(open, 0)) return exceeds(paid, 0) ? "Si" : undefined;
   if (exceeds(overdue, 0)) return exceeds(paid, 0) && !ofStanding.test(said) ? "No, non tutto" : "No";
   return ofStanding.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
+}
+
+const onlyHowMuch =
+  /^(?:(?:e|ma|quindi|allora|di|a) )*quant[oaie]?(?: (?:e|era|sono|saranno|viene|fa|ammonta|esattamente|in (?:tutto|totale)))*$/;
+
+/** "Quanto?", "quant'e?" after a question that asked something else. */
+export function amountVerdict({ text }: Reading, amount: number): string | undefined {
+  return onlyHowMuch.test(plainText(text)) && exceeds(amount, 0) ? formatEuro(amount) : undefined;
 }
 
 /** Whether something is owed: "Rossi mi deve qualcosa?", "ho fatture scadute?" */

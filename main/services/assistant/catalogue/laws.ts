@@ -151,7 +151,7 @@ export const laws: Topic[] = [
       scadenza lipe del quarto trimestre
       per il terzo trimestre la comunicazione iva quando va fatta
     `,
-    { details: ["term"], sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
+    { details: ["term", "doer"], sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
   ),
   law(
     "vat-return",

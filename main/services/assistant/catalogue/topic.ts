@@ -8,7 +8,7 @@ import { hasModule } from "../roles";
 export type Guide = [module: KnowledgeModule, title: string];
 
 /** What a rule says of itself beside its first line: by when, what it costs not to follow it, its VAT, what is written. */
-export type RuleDetail = "term" | "penalty" | "vat" | "wording";
+export type RuleDetail = "term" | "doer" | "penalty" | "vat" | "wording";
 
 /** Something that Kelvo can tell. */
 export interface Topic {

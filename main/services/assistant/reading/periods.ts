@@ -129,3 +129,9 @@ export function joined(periods: AskedPeriod[]): AskedPeriod {
     parts,
   };
 }
+
+/** The month of a day; any other time as it is. */
+export function monthOfDay(period: AskedPeriod): AskedPeriod {
+  const [year, month] = period.from.split("-").map(Number) as [number, number];
+  return period.from === period.to ? ofMonths(year, month) : period;
+}

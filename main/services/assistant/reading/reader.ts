@@ -13,13 +13,13 @@ import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
 import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
-import { usualYear } from "./periods";
+import { monthOfDay, usualYear } from "./periods";
 import type { Reading } from "./reading";
 import { continues, hasOwnTopic, ofAnyone, ofOneOrOther, ofOtherPeople, ofThird } from "./references";
-import { saysTax, taxTopicOf } from "./taxes";
+import { ofTaxes, saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
-import { readTime, timeMark, timeWords } from "./times";
+import { type AskedTime, readTime, timeMark, timeWords } from "./times";
 import { likenessOf, marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
 
 /** Whom a question may name. Nobody out of the user's reach is among them. */
@@ -308,9 +308,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const { rest: unconditioned, ...conditions } = readConditions(whole);
   // How late something is paid is no time that the next question counts from.
   const earlier = spokenOf?.topic === "late-tax" ? undefined : spokenOf;
-  const { time, rest } = readTime(unconditioned, "last", earlier?.time?.period);
+  // Taxes are held against those of another month, also where the day was named on which they are paid.
+  const timeBefore = (asked?: AskedTime) =>
+    asked && (ofTaxes.has(earlier?.topic ?? "") ? monthOfDay(asked.period) : asked.period);
+  const { time, rest } = readTime(unconditioned, "last", timeBefore(earlier?.time));
   const due = tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next";
-  const dueTime = readTime(unconditioned, due, earlier?.dueTime?.period).time;
+  const dueTime = readTime(unconditioned, due, timeBefore(earlier?.dueTime)).time;
 
   const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const named = nameThem(rest.split(" "), names, {
@@ -384,7 +387,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     balance ??
     (isOfSales ? (/\bincass/.test(marked) ? "collected" : "sales") : isGuessed || isOfOther ? undefined : ofParty);
   // What arises in a time has begun, also where its tax is still to be paid.
-  const ofMoneyAhead = tense === "ahead" && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
+  const isOfTax = ofTaxes.has(spokenOf?.topic ?? "");
+  const ofMoneyAhead =
+    tense === "ahead" && !isOfTax && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
   const later =
     meant && (meant.period.from > todayUtc() || (meant.period.from === todayUtc() && meant.period.to > todayUtc()))

@@ -92,10 +92,10 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
 export const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
 /** Codes, penalties and interest are those of the tax that was spoken of. */
 const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
-const ofDelay = /\b(?:cost\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;
-/** "L'ha versata?", "quella di ottobre l'abbiamo pagata?", "a che data?" */
+const ofDelay = /\b(?:cost\w+|mult[ae]|sanzion\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;
+/** "L'ha versata?", "quella di ottobre l'abbiamo pagata?", "a che data?", "quindi quanto devo dare adesso?" */
 const ofPayment =
-  /\b(?:quando|data|che giorno|anno di riferimento)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
+  /\b(?:quando|data|che giorno|anno di riferimento|volta)\b|\bquant\w\b.*\b(?:dev\w+|dobbiamo|pag\w+|vers\w+)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
 /** "Chi e a credito?", "e sulle vendite?" after VAT */
 const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite|acquisti))\b/;
 /** "E IRAP?" is about no other. */

@@ -201,7 +201,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Piu o meno di ottobre?"
   if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
-    const { preposition = own.time.preposition } = before.time ?? {};
+    const preposition = wordBefore(before) ?? own.time.preposition;
     const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
     return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
   }
@@ -382,7 +382,7 @@ function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): bool
   const isOtherRule =
     own.topic !== undefined &&
     own.topic !== "sale-vat" &&
-    (isRule(own.topic) || topicOf(own.topic).guide !== undefined) &&
+    (isRule(own.topic) || own.topic === "deadlines" || topicOf(own.topic).guide !== undefined) &&
     (best?.confidence ?? 0) >= likelyOther;
   // "Quindi la posso ignorare?", "e i sanitari li compro io?"
   const isUnclear = (best?.confidence ?? 0) < likelyOther && own.time === undefined;
@@ -402,6 +402,7 @@ const detailWords = {
   penalty: /\b(?:mult[ae]|sanzion\w+|risch\w+|succede)\b/,
   vat: /\biva\b/,
   wording: /\b(?:scriv\w+|dicitur\w+|scritt[ao]|fras[ei])\b(?: metto)?(?: (?:in|nella|sulla) fattura)?/,
+  doer: /\b(?:commercialist\w|consulente|studio)\b|\bchi (?:la|lo|li|ci|se)\b/,
 } satisfies Record<RuleDetail, RegExp>;
 
 /** "Entro quando lo mando?", "va pagata l'IVA?" after the document for a purchase from abroad */
@@ -759,8 +760,13 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
   }
   // "E a settembre?" after "IVA di ottobre" is that of September.
   const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
-  const preposition = (isOf ? undefined : before.time?.preposition) ?? own.time.preposition;
+  const preposition = (isOf ? undefined : wordBefore(before)) ?? own.time.preposition;
   return { time: { ...own.time, preposition }, dueTime: own.dueTime, by: before.by };
+}
+
+/** What falls due on a day falls due in its month: "l'IVA di lunedi? E il mese prossimo?" */
+function wordBefore({ time }: Reading): string | undefined {
+  return time?.period.from === time?.period.to ? time && "a" : time?.preposition;
 }
 
 /** "Quindi quanto mi resta?" after what came in. */
