@@ -67,6 +67,8 @@ function oneOf(own: Figure, other: Figure, change: number, { text }: Reading): F
 /** What the comparison comes to otherwise: "piu o meno?", "sono aumentate?" */
 function verdictOf(own: Figure, change: number, { text }: Reading): string | undefined {
   const said = plainText(text);
+  // Of two times without anything neither is more.
+  if (change === 0 && own.total === 0) return undefined;
   if (eitherWay.test(said))
     return change === 0 ? "Uguale" : sides[Number(/\bpeggio\b/.test(said))]![Number(change < 0)];
   const isLess = asksLess({ text });

@@ -11,13 +11,14 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import type { AskedAmount } from "../reading/conditions";
 import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
+import { bothWays } from "../reading/dealings";
 import type { Reading } from "../reading/reading";
 import { ofOneOrOther } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import { isInBound, sideBySide, totalBound } from "./comparison";
-import { dueText } from "./due";
+import { balanceAhead, dueText } from "./due";
 import {
   amountText,
   byParty,
@@ -466,6 +467,10 @@ function isLateOn(invoice: Invoice, cycles: readonly InvoiceCycle[], context: Ai
   return cycles.includes(invoice.cycle) && isOverdue(invoice) && exceeds(openOf(invoice, context), 0);
 }
 
+function isAheadOn(period: AskedPeriod | undefined, by: Reading["by"]): boolean {
+  return period !== undefined && by === "due" && period.to >= todayUtc();
+}
+
 /** What is still to be collected or paid, with whom, and what of it is late. */
 export function openAnswer(...asked: InvoiceCycle[]): Answering {
   return (asIs, context) => {
@@ -528,8 +533,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     );
     const isLate = found.some(isOverdue);
     // What is late comes in then as well, if it comes.
-    const isAhead =
-      period !== undefined && by === "due" && period.to >= todayUtc() && cycles.join() === "attiva" && !one;
+    const isAhead = isAheadOn(period, by) && cycles.join() === "attiva" && !one;
     const earlier = isAhead
       ? all.filter((invoice) => invoice.cycle === "attiva" && isOverdue(invoice) && !found.includes(invoice))
       : [];
@@ -545,6 +549,8 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
       second !== undefined && /\bpiu\b/.test(reading.plain) && !reading.pick && !overdue
         ? `${difference < 0 ? "Di piu da pagare" : "Di piu da incassare"}, ${formatEuro(Math.abs(difference))} di differenza`
         : undefined;
+    const isOfAll = second !== undefined && reading.parties.length + reading.accounts.length === 0 && !one;
+    const isBalance = isOfAll && isAheadOn(period, by) && bothWays.test(reading.plain);
     const shares = found
       .filter(({ cycle }) => cycle === cycles[0])
       .map((invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate }));
@@ -572,7 +578,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           allLateVerdict(reading, found.length, context) ??
           owedVerdict(reading, open) ??
           (overdue && !exceeds(open, 0) ? undefined : paidVerdict(reading, { paid: 1, open, overdue: late }))),
-      said: said.join("\n") + (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
+      said: isBalance
+        ? `${readLine(period!.label)}: ${balanceAhead(reading, context)}.`
+        : said.join("\n") + (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
       amount: owed ? sumMoney(texts, (text) => text.open) : open,
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",

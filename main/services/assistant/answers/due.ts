@@ -35,9 +35,11 @@ interface Due {
   dueDate: string;
 }
 
+type DueWhen = Pick<Reading, "dueTime" | "overdue" | "isAhead">;
+
 /** Whatever is late is part of what is to be paid by some day, and of what is to be paid now. */
-export function isDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
-  if (overdue && !isOverdue(item)) return false;
+export function isDueBy(item: Due, { dueTime, overdue, isAhead }: DueWhen): boolean {
+  if ((overdue && !isOverdue(item)) || (isAhead && isOverdue(item))) return false;
   if (!dueTime) return true;
   const { period, isUntil } = dueTime;
   const includesToday = !overdue && period.from <= todayUtc() && period.to >= todayUtc();
@@ -54,11 +56,11 @@ export function dueText({ isUntil, period }: NonNullable<Reading["dueTime"]>): s
 }
 
 /** What the tax office wants on a Saturday it wants on the next business day; what is due after Christmas isn't due on it. */
-export function isTaxDueBy(item: Due, { dueTime, overdue }: Pick<Reading, "dueTime" | "overdue">): boolean {
-  if (!dueTime) return isDueBy(item, { overdue });
+export function isTaxDueBy(item: Due, { dueTime, ...when }: DueWhen): boolean {
+  if (!dueTime) return isDueBy(item, when);
   const { from, to } = dueTime.period;
   const period = { ...dueTime.period, to: from === to && isWeekend(to) ? taxDueDate(to) : to };
-  return isDueBy(item, { dueTime: { ...dueTime, period }, overdue });
+  return isDueBy(item, { dueTime: { ...dueTime, period }, ...when });
 }
 
 function isWeekend(day: string): boolean {
@@ -334,6 +336,35 @@ export function besideCalendar(reading: Reading, context: AiContext): TaxPayment
   return [...vatAdvances(reading, context), ...stampDuties(reading, context)];
 }
 
+function taxesBy(reading: Reading, context: AiContext): TaxPayment[] {
+  const forms = openF24(context).filter((item) => isTaxDueBy(item, reading));
+  const more = hasModule(context, "cash") ? besideCalendar(reading, context) : [];
+  return [...lessAdvance(forms, more, context), ...more];
+}
+
+/** "Tra quello che entra e quello che esce come sono messo?": what falls due then on both sides, and with what is late. */
+export function balanceAhead(reading: Reading, context: AiContext): string {
+  const isAhead = (item: Due) => !isOverdue(item);
+  const taxes = taxesBy(reading, context).filter(isAhead);
+  const open = context.invoices.filter((invoice) => isOverdue(invoice) || isDueBy(invoice, reading));
+  const heldText = (invoices: readonly Invoice[], forms: readonly TaxPayment[]) => {
+    const [came, sent] = (["attiva", "passiva"] as const).map((side) =>
+      sumMoney(
+        invoices.filter(({ cycle }) => cycle === side),
+        (invoice) => openOf(invoice, context),
+      ),
+    ) as [number, number];
+    const went = roundMoney(sent + sumMoney(forms, ({ amount }) => amount));
+    const rest = roundMoney(came - went);
+    return `entrano ${formatEuro(came)}, escono ${formatEuro(went)}, ${rest < 0 ? "mancano" : "restano"} ${formatEuro(Math.abs(rest))}`;
+  };
+  const unknown = taxes.find(({ amount }) => !exceeds(amount, 0));
+  const late = reading.isAhead
+    ? ""
+    : `; contando anche gli scaduti ${heldText(open, [...taxes, ...openF24(context).filter(isOverdue)])}`;
+  return `${heldText(open.filter(isAhead), taxes)}${unknown ? `, senza ${unknown.title}, ${unknownAmount(context)}` : ""}${late}`;
+}
+
 /** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
 export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const { dueTime, overdue, amount } = reading;
@@ -352,12 +383,10 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       .sort(ascending(({ dueDate }) => dueDate));
   const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
-  const forms = openF24(context).filter((item) => isTaxDueBy(item, reading) && isAmount(item.amount));
-  const withF24 = new Set(forms.map(({ fiscalDeadlineId }) => fiscalDeadlineId));
-  const more = hasModule(context, "cash")
-    ? besideCalendar(reading, context).filter((item) => isAmount(item.amount))
-    : [];
-  const taxes: TaxPayment[] = [...lessAdvance(forms, more, context), ...more];
+  const withF24 = new Set(
+    openF24(context).flatMap((item) => (isTaxDueBy(item, reading) ? item.fiscalDeadlineId : [])),
+  );
+  const taxes = taxesBy(reading, context).filter((item) => isAmount(item.amount));
   const others =
     onlyMoney || amount
       ? []
@@ -395,7 +424,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
         )
       : 0;
   const label = readLine(
-    overdue && "scaduti",
+    overdue ? "scaduti" : reading.isAhead && !(dueTime && dueTime.period.from > todayUtc()) && "non ancora scaduti",
     dueTime && dueText(dueTime),
     dueTime && dueTime.period.to < todayUtc() ? "ancora da pagare" : "da pagare",
     hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",

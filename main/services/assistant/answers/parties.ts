@@ -217,7 +217,9 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     asksLess(reading) && "dal piu basso",
   );
   const share = (net: number) => (net <= total ? `, il ${Math.round((net / total) * 100)}%` : "");
-  const [first] = ranked;
+  // "E il secondo?"
+  const place = /\b(?:(second[oa])|terz[oa])\b(?! trimestre)/.exec(plainText(reading.text));
+  const first = ranked[place ? (place[1] ? 1 : 2) : 0];
   const isOfEach = /\b(?:per (?:client|fornitor)|ogni|ciascun|divis|elenco|lista|quali (?:client|fornitor|sono))/.test(
     reading.plain,
   );

@@ -213,7 +213,9 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const ownNamed = requestsNamed({ ...reading, plain }, context);
   const named = ownNamed.length > 0 ? ownNamed : requestsNamed(reading, context);
   const isMeant = (request: StudioDocumentRequest) =>
-    named.length > 0 ? named.includes(request) : !request.dueDate || isDueBy({ dueDate: request.dueDate }, reading);
+    named.length > 0
+      ? named.includes(request)
+      : !request.dueDate || isDueBy({ dueDate: request.dueDate }, { dueTime, overdue });
   const asked = awaitedRequests(context)
     .filter(isMeant)
     .sort(ascending(({ dueDate }) => dueDate ?? "9999"));

@@ -14,7 +14,7 @@ export interface Conditions {
   amount?: AskedAmount;
   /** What is late, and by how many days at least. */
   overdue?: { days: number };
-  /** What isn't late yet. */
+  /** What isn't late yet; "false" where that is asked for, too. */
   isAhead?: boolean;
   /** What was paid only in part. */
   isPartly?: boolean;
@@ -111,12 +111,21 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   )
     found.overdue = { days: 1 };
   if (notYetLate.test(rest)) found.isAhead = true;
+  if (lateToo.test(rest)) {
+    found.isAhead = false;
+    found.overdue = undefined;
+  }
   if (ofPart.test(rest)) found.isPartly = true;
   return { ...found, rest };
 }
 
 /** "Debiti non ancora scaduti" are those to come. */
-const notYetLate = /\bnon (?:ancora |sono |e |gia )*scadut\w*/;
+const notYetLate =
+  /\bnon (?:ancora |sono |e |gia )*scadut\w*|\b(?:senza|esclus\w|escludendo|tranne|a parte|tolt\w) (?:contare |considerare )?(?:(?:gli|i|le|l|quell[aeio]|quelli) )?(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
+
+/** "E con gli arretrati?", "contando anche quelli scaduti": all of it. */
+const lateToo =
+  /(?:^(?:e |ma )?con|\b(?:compres\w|inclus\w|contando|consider\w+|mett\w+|aggiung\w+|sommando))(?: anche)? (?:(?:gli|i|le|quell[aeio]) )(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
 
 /** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
 const ofPart =

@@ -137,7 +137,7 @@ const open = any(
 );
 
 const settled = any(
-  "(?:ho|abbiamo) (?:gia )?pres[oi]\\b(?!.*\\b(?:xfornitore|fornitor))",
+  "(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
   "(?:incass|intasc|pagat|saldat|sborsat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
   "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
   moneyCame,
@@ -167,7 +167,7 @@ const came = "(?:incass(?:at[oaie]|o|iamo|i)|entrat[oaie]|entra|riscoss[oa])";
 const went =
   "(?:pagat[oaie]|pag(?:o|hiamo|amenti)|spes[oaie]|spend(?:o|iamo)|uscit[oaie]|esc(?:e|ono)|versat[oi]|sborsat[oi])";
 /** Money that has come and gone, or comes and goes as a rule. */
-const bothWays = new RegExp(`\\b${came}\\b.*\\b${went}\\b|\\b${went}\\b.*\\b${came}\\b`);
+export const bothWays = new RegExp(`\\b${came}\\b.*\\b${went}\\b|\\b${went}\\b.*\\b${came}\\b`);
 const isOver = /\b(?:incassat|entrat|riscoss|uscit)\w\b|\b(?:incassi|pagamenti)\b.*\bxtempo\b/;
 const isHeldTogether = /\b(?:piu|meno)\b|\bsuper/;
 const sold = "(?:fattur(?:at[oi]|o|iamo)|vend(?:ut[oi]|o|iamo)|ricavi|guadagn(?:at[oi]|o|iamo))";
@@ -198,10 +198,14 @@ const withDocument = any(
 );
 const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b", "incass", "entrat");
 
+/** "Da Enel quanta roba ho preso?", "da chi l'ho preso?", but not "da Enel ho preso dei soldi" */
+const tookGoods =
+  /^(?!.*\b(?:soldi|euro|bonific|pagament|acconto|rimbors)).*\b(?:xfornitore|fornitor|roba|merc[ei]\b|material|l[aeio]? (?:ho|abbiamo) pres)/;
+
 /** "Quanto gli devo" is "quanto devo", "me le ha pagate" "mi ha pagate". */
 function withoutPronouns(text: string): string {
   return (
-    text
+    (tookGoods.test(text) ? text.replace(/\b(ho|abbiamo|ha)( gia)? pres([oaie])\b/g, "$1$2 comprat$3") : text)
       .replace(/\b(?:gli|le|vi|ne|glie\w+) (?=(?:dev|dobb|debb)\w+|ho |abbiamo )/g, "")
       // Who buys from the user is sold to.
       .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
@@ -268,8 +272,12 @@ export function isDealing(topic: string): topic is Dealing {
 export function dealingAfter(before: Dealing, text: string): Dealing {
   const isSided = incoming.test(text) !== outgoing.test(text);
   const isStated = saysDealing(text);
-  if (!isSided && !isStated) return before;
+  if (!isSided && (!isStated || (open.test(text) && isOpenDealing(before)))) return before;
   return dealingOf(`${isStated ? "" : stateOf(before)} ${isSided ? "" : sideOf(before)} ${text}`.trim());
+}
+
+function isOpenDealing(dealing: Dealing): boolean {
+  return ["to-collect", "to-pay", "open-items", "due"].includes(dealing);
 }
 
 function sideOf(dealing: Dealing): string {

@@ -173,7 +173,7 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
     const reading = read(question, names, before);
     // Nobody goes on from what was refused.
     if (refusalOf(question, reading.plain)) continue;
-    before = { ...reading, shown: answer?.shown, told: answer && toldIn(answer, names) };
+    before = { ...reading, shown: answer?.shown, told: answer && toldIn(answer, reading, names) };
   }
   const readings = partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
@@ -185,12 +185,18 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   return readings.map((reading) => (reading.time ? reading : { ...reading, time, dueTime }));
 }
 
-/** The only one whom the last answer named in full. */
-function toldIn({ told }: Answered, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
+/** The only one whom the last answer named in full, and the month that stood out. */
+function toldIn(
+  { told }: Answered,
+  { each }: Reading,
+  { companies, chosen, partiesOf }: KnownNames,
+): Reading["told"] {
   const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
   const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
   const names = new Set(parties.map(({ denominazione }) => denominazione));
-  return { parties: names.size === 1 ? parties : [], companies: clients.length === 1 ? clients : [] };
+  // "Ottobre 2026, costi": the best month stands first.
+  const { time } = each === "most" || each === "least" ? readTime(plainText(told.split(",")[0]!), "last") : {};
+  return { parties: names.size === 1 ? parties : [], companies: clients.length === 1 ? clients : [], time };
 }
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
@@ -244,6 +250,9 @@ function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (wor
   }, plain);
 }
 
+/** What is dear is paid for. */
+const dearest = /\b(mes[ei]|periodo|trimestre) (?:(?:e|era) )?(?:(?:stat[oi]|il|i) )*piu car[oi]\b/;
+
 const asksAfterMoney = /\b(?:quant\w|incass\w+|fattur\w+|pag\w+|vers\w+|perdita|utile|dev\w+)\b/;
 
 /** What clients of a firm are called by their trade, and how the codes of their activity begin. */
@@ -291,6 +300,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed)
+      .replace(dearest, "$1 con piu spese")
       .replace(seeing, " ")
       .replace(courtesies, " ")
       .replace(howItStands, " $<whose> ")
@@ -311,9 +321,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // Taxes are held against those of another month, also where the day was named on which they are paid.
   const timeBefore = (asked?: AskedTime) =>
     asked && (ofTaxes.has(earlier?.topic ?? "") ? monthOfDay(asked.period) : asked.period);
-  const { time, rest } = readTime(unconditioned, "last", timeBefore(earlier?.time));
+  const { time, rest } = readTime(unconditioned, "last", timeBefore(earlier?.told?.time ?? earlier?.time));
   const due = tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next";
-  const dueTime = readTime(unconditioned, due, timeBefore(earlier?.dueTime)).time;
+  const dueTime = readTime(unconditioned, due, timeBefore(earlier?.told?.time ?? earlier?.dueTime)).time;
 
   const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const named = nameThem(rest.split(" "), names, {
@@ -689,7 +699,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|^(?:co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|(?:\w{2}[aei]|\bd[ai]|\bfa)r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|suo|sua|suoi|sue|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
+  /^\d|^(?:second[oa]|terz[oa]|co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|(?:\w{2}[aei]|\bd[ai]|\bfa)r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|suo|sua|suoi|sue|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =

@@ -16,8 +16,8 @@ export interface Reading extends Conditions {
   shown?: string;
   /** What was told before "e gli altri?": an invoice or those who were named, by their ids. */
   besides?: { invoice?: string; parties?: string[] };
-  /** Who was the answer. */
-  told?: { companies: Company[]; parties: Counterparty[] };
+  /** Who was the answer, or which month. */
+  told?: { companies: Company[]; parties: Counterparty[]; time?: AskedTime };
   /** What it says by itself, where the question before has added to it. */
   itself?: Reading;
   /** In small letters, with marks for names, times and numbers. */

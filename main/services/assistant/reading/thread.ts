@@ -51,6 +51,12 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
     return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: last.dueTime && time, each };
   }
+  // "Quanto era?", "di cosa?" after the best month is on that month.
+  const best = last.told?.time;
+  if (best && !own.time && !own.each && !otherEnd(last.each, said) && !namesSomething(own) && !hasOwnTopic(own)) {
+    const ofBest = { ...last, told: { ...last.told!, time: undefined }, each: undefined, time: best, dueTime: best };
+    return continued(own, ofBest, readAlone);
+  }
   const isOfHim = (ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
   // "E quanto manca a 80.000?" after what was invoiced; the limit of the flat rate is a question of its own.
@@ -128,7 +134,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       (isDealing(last.topic ?? "") && whichInvoices.test(said)));
   // "Siamo in pari coi pagamenti?" after the rent, or after somebody who was named
   const isStanding = isOpen(own.topic) && namesSomething(last) && standsSo.test(said) && !ofSide.test(said);
-  const isReferring = refers(said) || ofReminder.test(said) || details.has(own.topic ?? "") || isStanding;
+  // "In tutto quanti soldi mi servono?" after what falls due by Monday
+  const isNeeded = isOpen(own.topic) && isOpen(last.topic) && /\b(?:serv|occorr)(?:e|ono)\b/.test(said);
+  const isReferring = isNeeded || refers(said) || ofReminder.test(said) || details.has(own.topic ?? "") || isStanding;
   const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
   const before = ofOthers.test(said)
     ? widened(
@@ -284,7 +292,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     isAhead: own.isAhead ?? (isAhead && before.overdue ? true : isOfAnyone ? undefined : before.isAhead),
     overdue:
       own.overdue ??
-      (goesOn && !isAhead && !own.isAhead && (!namesSomething(own) || /\bsolo\b/.test(said))
+      (goesOn && !isAhead && own.isAhead === undefined && (!namesSomething(own) || /\bsolo\b/.test(said))
         ? before.overdue
         : undefined),
     besides: isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : before.besides,
@@ -558,6 +566,8 @@ function dueWith(parties: Reading["parties"], topic: string): string {
 function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
   if (previous.topic === "profile" && own.parties.length > 0) return "party-data";
   if (ofRest.test(own.plain) && !isOpen(previous.topic)) return "result";
+  // "E il secondo?" after who comes first
+  if (previous.topic === "ranking" && /^(?:e |ma )?(?:chi e )?(?:il|la) (?:second|terz)[oa]$/.test(own.plain)) return "ranking";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
   const isOfMoney = saysDealing(own.plain) || whichInvoices.test(own.plain);

@@ -710,9 +710,11 @@ function ofOne(
   if (/\bprima (?:di|del|dell|della) *$/.test(opening) && thanBefore.test(said) && isOfMonths(period)) {
     return held(shifted(period, -1), period, moment);
   }
-  return (grows.test(said) || thanBefore.test(said)) && isOfMonths(period)
-    ? held(period, shifted(period, -1), moment)
-    : { period };
+  if (!(grows.test(said) || thanBefore.test(said)) || !isOfMonths(period)) return { period };
+  // After November "e ottobre era di piu?"
+  const isAlike =
+    before && before.from !== period.from && !before.parts && monthsOf(before).length === monthsOf(period).length;
+  return held(period, isAlike && !/\bprima\b/.test(said) ? before : shifted(period, -1), moment);
 }
 
 /** "Luglio, agosto e settembre meglio dei tre mesi prima?" holds two times against each other. */

@@ -31,6 +31,8 @@ export function plainText(question: string): string {
 const shortForms: Record<string, string> = {
   x: "per",
   nn: "non",
+  lho: "l ho",
+  lha: "l ha",
   cm: "come",
   ki: "chi",
   ke: "che",
