@@ -75,7 +75,11 @@ export async function askAi(
   const centralChat = central?.completeWithKelvo.bind(central);
   const answer = await createPrivateAiAnswer(readings, context, desktop, centralChat);
   const last = earlier.at(-1);
-  const isSaidAgain = readings[0]?.itself && last?.answer === answer.content && !tellsCase.test(last.question);
+  const isSaidAgain =
+    readings[0]?.itself &&
+    last?.answer === answer.content &&
+    !tellsCase.test(last.question) &&
+    !(asksForSum.test(plainText(asked)) && last.told.includes("€"));
   return say({ role: "assistant", ...answer, content: isSaidAgain ? saidAgain(answer.content) : answer.content });
 }
 
@@ -85,6 +89,10 @@ const tellsCase = /^(?:ho|abbiamo) /i;
 function firstNameOf({ fullName }: UserAccount): string {
   return plainText(fullName).split(" ")[0]!;
 }
+
+/** "E quanto era?", "di quanto?", "e il totale?": the amount was told, and is the answer again. */
+const asksForSum =
+  /^(?:(?:e|ma|quindi|di|in|il) )*(?:quant[oi]?|totale)(?: (?:e|era|erano|sono|fa|fanno|manca|in tutto))*$/;
 
 /** The first names of those who work for the firm that keeps the user's books. */
 function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {

@@ -27,6 +27,7 @@ import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { invoiceLines, listOf, openOf, readLine, splitText } from "./invoices";
+import { askedFor, namesText } from "./lead";
 import { firstAndMore, professionalLine } from "./parts";
 import { worksInStudio } from "./studio";
 import { owedVerdict, paidVerdict } from "./verdict";
@@ -383,9 +384,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       .sort(ascending(({ dueDate }) => dueDate));
   const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
-  const withF24 = new Set(
-    openF24(context).flatMap((item) => (isTaxDueBy(item, reading) ? item.fiscalDeadlineId : [])),
-  );
+  const withF24 = new Set(openF24(context).flatMap((item) => (isTaxDueBy(item, reading) ? item.fiscalDeadlineId : [])));
   const taxes = taxesBy(reading, context).filter((item) => isAmount(item.amount));
   const others =
     onlyMoney || amount
@@ -451,6 +450,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       euro: openOf(invoice, context),
     })),
   ].sort(ascending(({ dueDate }) => dueDate));
+  const shareOf = (invoice: Invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate });
   const isOwed =
     owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
     paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount });
@@ -462,7 +462,9 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
         ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
         : isOwed === "No" && comingIn.length > 0
           ? `Si, da incassare ${formatEuro(amountOf(comingIn))}`
-          : isOwed,
+          : askedFor(reading) === "who" && toPay.length > 0
+            ? namesText(toPay.map(shareOf), "passiva", reading, context, true)
+            : isOwed,
     said: `${label}: ${amounts}.${overdue || amount ? "" : nextAfter(reading, later, taxes.length + toPay.length === 0, context)}${onlyMoney || amount ? "" : toSendText(reading, context)}${dueTime ? "" : interestText(context)}`,
     amount: total,
     parts: {

@@ -92,7 +92,7 @@ const done = "(?:pagat|saldat|incassat|versat)\\w";
 
 /** Still to be paid. */
 const open = any(
-  "non\\b.*\\b(?:pagat|incassat|saldat|pagan?o?\\b|ha\\b|hanno\\b)",
+  "non\\b.*\\b(?:pagat|incassat|saldat|pag(?:an?o?|o|hiamo)\\b|ha\\b|hanno\\b)",
   `non ${moneyCame}`,
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
@@ -159,7 +159,7 @@ const both = any(
   "residuo complessivo",
   "totale aperto",
   "chi deve (?:dare )?a chi",
-  "(?:devo|dobbiamo)\\b.* o .*\\b(?:mi|ci) dev(?:e|ono)",
+  "(?:devo|dobbiamo)\\b.* o .*\\b(?:(?:mi|ci) dev(?:e|ono)|client|xcliente)",
   "(?:mi|ci) dev(?:e|ono)\\b.* o .*\\b(?:devo|dobbiamo)",
 );
 

@@ -186,11 +186,7 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
 }
 
 /** The only one whom the last answer named in full, and the month that stood out. */
-function toldIn(
-  { told }: Answered,
-  { each }: Reading,
-  { companies, chosen, partiesOf }: KnownNames,
-): Reading["told"] {
+function toldIn({ told }: Answered, { each }: Reading, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
   const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
   const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
   const names = new Set(parties.map(({ denominazione }) => denominazione));

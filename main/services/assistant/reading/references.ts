@@ -48,7 +48,7 @@ function wordsLike(words: string): RegExp {
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic = wordsLike(`
    mandar… inviar… entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
-   mess… ferm… posto meglio peggio miglior… peggior… maggior… prim… dopo piu meno alt… grand… gross… vecchi… medi… sopra sotto
+   mess… ferm… posto meglio peggio miglior… peggior… maggior… prim… dopo piu meno alt… bass… piccol… car… grand… gross… vecchi… medi… sopra sotto
    oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
@@ -64,7 +64,7 @@ export const whichInvoices =
 export const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */
 export const ofBoth =
-  /\b(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)? due|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
+  /\b(?:(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)?|i|le) due(?! (?:mes|ann|trimestr|settiman))|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
   /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;

@@ -168,6 +168,14 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { time = before.time, dueTime = before.dueTime } = own;
     return { ...own, time, dueTime, topic, guesses, asks, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   }
+  // "E di vino?" after what is spent on light
+  const [, thing] =
+    /^(?:(?:e|ma|invece|solo) )*(?:di|per|in) (?:(?:il|la|l|le|i|gli) )?(?!euro|media|total|percent|contant)([a-z]{4,})$/.exec(own.plain) ?? [];
+  const isOfOther =
+    thing && !marks.test(thing) && !namesSomething({ ...own, unknown: [] }) && ofSums.has(before.topic ?? "");
+  if (isOfOther && (own.topic === undefined || isRule(own.topic))) {
+    return { ...before, text: own.text, goesOnFrom: textUpTo(before), accounts: [], unknown: [thing] };
+  }
   // "Quale dei tre e andato meglio?"
   const spoken = own.time ? [] : (previous.time?.period.parts ?? timesSpokenOf(previous));
   if (spoken.length > 1 && ofOneOfThem.test(said)) {
@@ -263,10 +271,16 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     // "E quanto resta fuori?" after what somebody has paid
     (goesOn || isElliptic || isReferring || (connective.test(said) && !own.time && bothDealings(topic, before.topic)));
   const parties = keepsNames ? before.parties : own.parties;
+  const isOfThing = keepsNames && before.accounts.length > 0 && !ofRest.test(own.plain);
   return {
     ...own,
     goesOnFrom: textUpTo(before),
-    topic: topic === "due" || topic === "deadlines" ? dueWith(parties, topic) : topic,
+    topic:
+      topic === "due" && isOfThing
+        ? "to-pay"
+        : topic === "due" || topic === "deadlines"
+          ? dueWith(parties, topic)
+          : topic,
     guesses: isSame ? before.guesses : whole.topic === topic ? whole.guesses : own.guesses,
     // Whoever goes on has found himself understood; and what is read alike alone and together is certain.
     isDoubtful: !isSame && [own, whole].some((one) => one.topic === topic) && own.isDoubtful && whole.isDoubtful,
@@ -283,7 +297,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     accounts: keepsNames && !ofRest.test(own.plain) && !namesThing(own.plain) ? before.accounts : own.accounts,
     unknown: keepsNames && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
-      own.pick ??
+      (before.each && otherEnd(before.each, said) ? undefined : own.pick) ??
       (goesOn && ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said))
         ? before.pick
         : undefined),
@@ -567,7 +581,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (previous.topic === "profile" && own.parties.length > 0) return "party-data";
   if (ofRest.test(own.plain) && !isOpen(previous.topic)) return "result";
   // "E il secondo?" after who comes first
-  if (previous.topic === "ranking" && /^(?:e |ma )?(?:chi e )?(?:il|la) (?:second|terz)[oa]$/.test(own.plain)) return "ranking";
+  if (previous.topic === "ranking" && /^(?:e |ma )?(?:chi e )?(?:il|la) (?:second|terz)[oa]$/.test(own.plain))
+    return "ranking";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
   const isOfMoney = saysDealing(own.plain) || whichInvoices.test(own.plain);

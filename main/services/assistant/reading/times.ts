@@ -669,6 +669,15 @@ function withRanges(mentions: Mention[], said: string): Mention[] {
   return [range, ...withRanges(others, said)];
 }
 
+/** After three months "rispetto a gennaio" is asked of the last of them. */
+function lastLike(other: AskedPeriod, spoken: AskedPeriod, today: string): AskedPeriod {
+  const own = spoken.parts?.at(-1) ?? spoken;
+  const [length, months] = [monthsOf(other).length, monthsOf(own).filter((month) => month <= today.slice(0, 7))];
+  const [year, last] = (months.at(-1) ?? "").split("-").map(Number);
+  const isLonger = isOfMonths(own) && isOfMonths(other) && months.length > length;
+  return isLonger ? ofMonths(year!, last! - length + 1, last) : spoken;
+}
+
 function ofOne(
   { start, end, period, isRange }: Mention,
   said: string,
@@ -677,7 +686,9 @@ function ofOne(
   const { before, today } = moment;
   const opening = said.slice(0, start);
   if (period.parts) return { period, comparedWith: period.parts[0] };
-  const own = against.test(opening) ? (before ?? runningLike(period, moment)) : undefined;
+  const own = against.test(opening)
+    ? ((before && lastLike(period, before, today)) ?? runningLike(period, moment))
+    : undefined;
   if (own && own.from !== period.from) return held(own, period, moment);
   // After October "era meglio a settembre?"
   if (before && before.from !== period.from && /\b(?:piu|meno|meglio|peggio) (?:a|ad|in|nel|nell) *$/.test(opening)) {
