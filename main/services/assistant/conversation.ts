@@ -92,7 +92,7 @@ function firstNameOf({ fullName }: UserAccount): string {
 
 /** "E quanto era?", "di quanto?", "e il totale?": the amount was told, and is the answer again. */
 const asksForSum =
-  /^(?:(?:e|ma|quindi|di|in|il) )*(?:quant[oi]?|totale)(?: (?:e|era|erano|sono|fa|fanno|manca|in tutto))*$/;
+  /^(?=.*\b(?:quant|total))(?:(?:e|ma|quindi|di|in|il|tutto|totale|quant[oi]?|soldi|era|erano|sono|fa|fanno|manca|(?:mi |ci )?serv\w+)(?: |$))+$/;
 
 /** The first names of those who work for the firm that keeps the user's books. */
 function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {

@@ -26,6 +26,22 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto ho speso in volantini", 'costi, "volantini": 600,00 €'],
   ["chi mi deve soldi", "tutti i clienti: 6.686,00 € (4 fatture), di cui 5.100,00 € gia scaduti (2 fatture)"],
   ["quanto devo ai fornitori", "tutti i fornitori: 1.098,00 € (2 fatture), di cui 366,00 € gia scaduti (1 fattura)"],
+  // What is asked after a cost, a supplier or what is to be paid
+  [
+    ["quanto spendo di benzina", "invece da Enel quanta roba ho preso?"],
+    "fatture ricevute, Enel Energia S.p.A.: 500,00 €",
+  ],
+  [
+    ["quanto ho speso di corrente al mese", "e il mese piu caro?"],
+    /^\w+ 2026, costi, Energia elettrica: .*il mese piu alto/,
+  ],
+  [["in che mese ho speso di piu?", "e quanto era?"], /^\w+ 2026: costi /],
+  [["cosa devo pagare entro fine mese", "e senza gli arretrati?"], /^Non ancora scaduti, entro il 31\/05\/2026/],
+  [["cosa devo pagare entro fine mese", "in tutto quanti soldi mi servono?"], /^Entro il 31\/05\/2026/],
+  [
+    "tra quello che entra e quello che esce questo mese come sono messo",
+    /^Maggio 2026: entrano .*, escono .*contando anche gli scaduti/,
+  ],
   // When
   ["a giugno cosa devo pagare", "Giugno 2026, da pagare", "732,00 €", "F24 IVA 2026-05 44,00 €, entro il 16/06/2026"],
   ["quanto ho incassato a marzo", "Marzo 2026, incassi, tutti i clienti: 1.000,00 €"],

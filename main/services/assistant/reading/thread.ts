@@ -170,7 +170,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "E di vino?" after what is spent on light
   const [, thing] =
-    /^(?:(?:e|ma|invece|solo) )*(?:di|per|in) (?:(?:il|la|l|le|i|gli) )?(?!euro|media|total|percent|contant)([a-z]{4,})$/.exec(own.plain) ?? [];
+    /^(?:(?:e|ma|invece|solo) )*(?:di|per|in) (?:(?:il|la|l|le|i|gli) )?(?!euro|media|total|percent|contant)([a-z]{4,})$/.exec(
+      own.plain,
+    ) ?? [];
   const isOfOther =
     thing && !marks.test(thing) && !namesSomething({ ...own, unknown: [] }) && ofSums.has(before.topic ?? "");
   if (isOfOther && (own.topic === undefined || isRule(own.topic))) {
