@@ -514,7 +514,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     ].filter(Boolean);
     const timeText =
       period &&
-      `${by === "due" ? "in scadenza: " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
+      `${by === "due" ? "in scadenza: " : /^dal? /.test(period.label) ? "fatture " : "fatture di "}${isUntil ? dueText(reading.dueTime!) : period.label}`;
     const partText = reading.isPartly && "pagate solo in parte";
     const lateText =
       reading.pick === "next"

@@ -41,7 +41,9 @@ export function whoOf(
   const names = [...new Set(parties.map(({ denominazione }) => denominazione))];
   if (names.length > 0) return names.join(" e ");
   if (!cycle) return "tutti i clienti e fornitori";
-  return `${besides?.parties ? "gli altri" : "tutti i"} ${cycle === "attiva" ? "clienti" : "fornitori"}`;
+  const those = cycle === "attiva" ? "clienti" : "fornitori";
+  const others = new Set(besides?.parties?.map(({ denominazione }) => denominazione));
+  return others.size > 0 ? `gli altri ${those} (senza ${[...others].join(" e ")})` : `tutti i ${those}`;
 }
 
 /** On which sides the user deals with somebody; without a name the asked one. */
@@ -64,7 +66,7 @@ export function fitting(
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
   const latest = overdue && lateSince(overdue.days);
   return invoices.filter((invoice) => {
-    if (besides?.invoice === invoice.id || besides?.parties?.includes(invoice.customerId)) return false;
+    if (besides?.invoice === invoice.id || besides?.parties?.some(({ id }) => id === invoice.customerId)) return false;
     if (ids.size > 0 && !ids.has(invoice.customerId)) return false;
     if (codes.size > 0 && !invoice.lines.some(({ accountCode }) => codes.has(accountCode))) return false;
     if (latest && invoice.dueDate > latest) return false;

@@ -199,16 +199,18 @@ const withDeliveryNote =
   /(?<!\bsenza (?:il |un )?)\b(?:ddt|document\w+ di trasporto|boll[ae](?! doganal)|differit\w+|td24|riepilogativ\w+)\b/;
 
 /** "Prima di Natale" is the day before it at the latest. */
-function lastDayOf({ plain, time }: Reading): string | undefined {
-  return time && (/\bprima d\w+ (?:l )?xtempo\b/.test(plain) ? addDaysIso(time.period.from, -1) : time.period.to);
+const beforeSome = /\bprima d\w+ (?:l )?xtempo\b/;
+
+/** The last day of a time that begins and ends alike, to so many letters of its date. */
+function lastDayOf({ plain, time }: Reading, alike: number): string | undefined {
+  const { from, to } = time?.period ?? {};
+  return from?.slice(0, alike) === to?.slice(0, alike) || beforeSome.test(plain) ? to : undefined;
 }
 
 /** What was delivered with its papers in one month is invoiced by the 15th of the next (art. 21, comma 4, D.P.R. 633/1972). */
 function deferredTerm(reading: Reading): string[] | undefined {
-  const day = lastDayOf(reading);
-  const isOfMonth = day !== undefined && day.slice(0, 7) <= todayUtc().slice(0, 7);
-  const { from, to } = reading.time?.period ?? {};
-  if (!isOfMonth || (from !== to && from?.slice(0, 7) !== day.slice(0, 7))) return undefined;
+  const day = lastDayOf(reading, "2026-12".length);
+  if (day === undefined || day.slice(0, 7) > todayUtc().slice(0, 7)) return undefined;
   const [year, month] = day.split("-").map(Number) as [number, number];
   const last = dateIso(year, month + 1, 15);
   const isPast = last < todayUtc();
@@ -224,11 +226,10 @@ function deferredTerm(reading: Reading): string[] | undefined {
 }
 
 export function sendingTerm(reading: Reading): string[] {
-  const { time } = reading;
   const asksForDay = /\b(?:giorni|entro|quando|tempo)\b/.test(reading.plain);
   const deferred = asksForDay && tells(withDeliveryNote, reading) ? deferredTerm(reading) : undefined;
   if (deferred) return deferred;
-  const day = time && time.period.from === time.period.to ? lastDayOf(reading) : undefined;
+  const day = lastDayOf(reading, "2026-12-24".length);
   const last = day && addDaysIso(day, daysToSend);
   const isPast = last !== undefined && last < todayUtc();
   const ofDay = day

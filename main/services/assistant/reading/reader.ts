@@ -322,14 +322,17 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const dueTime = readTime(unconditioned, due, timeBefore(earlier?.told?.time ?? earlier?.dueTime)).time;
 
   const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
-  const named = nameThem(rest.split(" "), names, {
-    vocabulary,
-    capitals,
-    isThing: (word) => isAccountWord(word, names.accounts),
-    isReply:
-      spokenOf !== undefined &&
-      (spokenOf.parties.length + spokenOf.companies.length > 0 || isOfSomebody(spokenOf.topic)),
-  });
+  const named = withoutLeftOut(
+    nameThem(rest.split(" "), names, {
+      vocabulary,
+      capitals,
+      isThing: (word) => isAccountWord(word, names.accounts),
+      isReply:
+        spokenOf !== undefined &&
+        (spokenOf.parties.length + spokenOf.companies.length > 0 || isOfSomebody(spokenOf.topic)),
+    }),
+    names,
+  );
   const isOfFirm = names.companies.length > 1 && !names.chosen && named.companies.length + named.parties.length === 0;
   const { clients: ofFirm, rest: marked } = readFirm(named.words.join(" "), isOfFirm, classify);
   const words = marked.split(" ");
@@ -516,6 +519,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     companies: named.companies,
     clients,
     parties: named.parties,
+    besides: named.besides,
     accounts,
     unknown: isSold
       ? words.filter((word) => isAccountWord(word, names.accounts))
@@ -591,7 +595,13 @@ const unsent = "(?:non (?:\\w+ )?(?:inviat|mandat|spedit|partit|trasmess)|da (?:
 const refused = "(?:scartat|respint|rifiutat)\\w";
 const refusedOrUnsent = new RegExp(`\\b(?:${refused} (?:o|e) ${unsent}|${unsent} (?:o|e) ${refused})\\b`);
 
-const leavesOut = /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto)\b/;
+const leavesOut =
+  /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto|fuorche|senza|non (?:contando|considerando)|ma non|(?<=\btutt[ie] (?:\w+ ){0,2})meno)\b/;
+const somebody = "x(?:cliente|fornitore|azienda)\\b";
+/** "Tranne Rossi", "senza contare le fatture di Rossi e Bianchi", "Rossi escluso". */
+const leavesOutSomebody = new RegExp(
+  `${leavesOut.source} (?:(?!x|per\\b)\\w+ ){0,4}${somebody}(?:(?: (?:e|o|ne|di|il|la|l))* ${somebody})*|(?:(?:il|la|l) )?${somebody} (?:esclus|a parte)\\w*`,
+);
 
 const noMore = /\bnon (?:(?:mi|ci) )?\w+n?o piu\b/;
 
@@ -687,6 +697,25 @@ function nameThem(words: string[], names: KnownNames, known: Parameters<typeof f
   };
 }
 
+/** Whoever is left out is nobody whom it is about: the others are. */
+function withoutLeftOut(
+  named: ReturnType<typeof nameThem>,
+  { companies }: KnownNames,
+): ReturnType<typeof nameThem> & Pick<Reading, "besides"> {
+  const text = named.words.join(" ");
+  // Whose kind they are tells the side.
+  const kinds = new Set(named.parties.map(({ kind }) => (kind === "fornitore" ? "fornitori" : "clienti")));
+  const others = /\b(?:client|fornitor)/.test(text) ? "" : [...kinds].join(" ");
+  const rest = text.replace(leavesOutSomebody, ` ${others} `).replace(/ +/g, " ").trim();
+  if (rest === text || new RegExp(somebody).test(rest)) return named;
+  return {
+    words: rest.split(" "),
+    companies: named.companies.length > 0 ? companies.filter((company) => !named.companies.includes(company)) : [],
+    parties: [],
+    besides: named.parties.length > 0 ? { parties: named.parties } : undefined,
+  };
+}
+
 /** After these the one stands whom it is about. */
 const strongPlace =
   /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio|spes[ae]|cost[oi]|acquisti|vendite|incassi|pagamenti|bollett[ae])$/;
@@ -755,7 +784,7 @@ function dateOf(time: Reading["time"], marked: string, typed: string): Reading["
   // "Mi devono ancora dei soldi per ottobre?"
   if (preposition === "per" && time!.period.to < todayUtc()) return "issue";
   if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
-  if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:\\w+ )?${timeMark}`).test(marked))
+  if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:(?:\\w+|prima d\\w+) )?${timeMark}`).test(marked))
     return "issue";
   // "Fatture Rossi 2026 da incassare"
   const isOfYear =

@@ -14,8 +14,8 @@ export interface Reading extends Conditions {
   before?: Reading;
   /** The invoice that it was answered with, by its id. */
   shown?: string;
-  /** What was told before "e gli altri?": an invoice or those who were named, by their ids. */
-  besides?: { invoice?: string; parties?: string[] };
+  /** Who is left out, as in "tutti tranne Rossi", and what was told before "e gli altri?", an invoice by its id. */
+  besides?: { invoice?: string; parties?: Counterparty[] };
   /** Who was the answer, or which month. */
   told?: { companies: Company[]; parties: Counterparty[]; time?: AskedTime };
   /** What it says by itself, where the question before has added to it. */

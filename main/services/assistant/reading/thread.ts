@@ -311,7 +311,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       (goesOn && !isAhead && own.isAhead === undefined && (!namesSomething(own) || /\bsolo\b/.test(said))
         ? before.overdue
         : undefined),
-    besides: isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : before.besides,
+    besides: own.besides ?? (isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : before.besides),
     isPartly: own.isPartly ?? (goesOn && keepsNames ? before.isPartly : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each:
@@ -649,8 +649,9 @@ function surer(one: Reading, other: Reading): string | undefined {
 const namesBefore =
   /\b(?:il|lo|la|l|i|gli|le) (?:(?:loro|mi[ao]|su[ao]) )?\w{3,} (?:(?:non|me|te|ce|se|gli) )*(?:lo|la|l|li|le) \w/;
 
-function namesSomething({ parties, companies, documents, accounts, unknown }: Reading): boolean {
-  return parties.length + companies.length + documents.length + accounts.length + unknown.length > 0;
+function namesSomething({ parties, companies, documents, accounts, unknown, besides }: Reading): boolean {
+  const named = parties.length + companies.length + documents.length + accounts.length + unknown.length;
+  return named > 0 || besides !== undefined;
 }
 
 /** "Quanto mi deve?", of whoever was the answer to "chi e il mio miglior cliente?", or was spoken of last. */
@@ -709,11 +710,9 @@ function heldTogether({ before, time, topic }: Reading): Pick<Reading, "time" | 
 
 /** All who were asked for one after the other. */
 function besidesNamed(last: Reading): Reading["besides"] {
-  const namedIn = ({ parties, told, before, topic }: Reading): string[] => {
+  const namedIn = ({ parties, told, before, topic }: Reading): Reading["parties"] => {
     const named = parties.length > 0 ? parties : (told?.parties ?? []);
-    return named.length === 0
-      ? []
-      : [...named.map(({ id }) => id), ...(before && before.topic === topic ? namedIn(before) : [])];
+    return named.length === 0 ? [] : [...named, ...(before && before.topic === topic ? namedIn(before) : [])];
   };
   const parties = namedIn(last);
   return parties.length > 0 ? { parties } : undefined;

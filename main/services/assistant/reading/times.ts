@@ -713,13 +713,14 @@ function ofOne(
   if (isAfter || (sinceThen.test(opening) && period.from === period.to)) {
     return { period: { label: `dal ${formatIsoDate(from)} in poi`, from, to: monthsFrom(from, 12) } };
   }
-  // "Prima di febbraio" ends with January.
-  if (/\bprima (?:di|del|dell|della) *$/.test(opening) && period.from > today) {
-    return { period: labelled(today, addDaysIso(period.from, -1)) };
-  }
-  // "Prima dell'estate vendevo di piu?"
-  if (/\bprima (?:di|del|dell|della) *$/.test(opening) && thanBefore.test(said) && isOfMonths(period)) {
-    return held(shifted(period, -1), period, moment);
+  if (/\bprima (?:di|del|dell|della) *$/.test(opening)) {
+    // "Prima dell'estate vendevo di piu?"
+    if (period.from <= today && thanBefore.test(said) && isOfMonths(period)) {
+      return held(shifted(period, -1), period, moment);
+    }
+    // "Prima di febbraio" ends with January.
+    const to = addDaysIso(period.from, -1);
+    return { period: labelled(period.from > today ? today : `${to.slice(0, 4)}-01-01`, to) };
   }
   if (!(grows.test(said) || thanBefore.test(said)) || !isOfMonths(period)) return { period };
   // After November "e ottobre era di piu?"
