@@ -260,12 +260,19 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
   return { ...answer, verdict: undefined, said: [remark, answer.said].filter(Boolean).join("\n") };
 }
 
+/** How something was paid, and whether it was too much, is told by no figure. */
+const manners =
+  /\b(?:in (?:contant\w+|anticipo)|con (?:(?:la|il|un) )?(?:carta|bancomat|bonifico|assegno|paypal|pos)|(?:due|tre|piu) volte|trop+[oaie]|piu del dovuto|per (?:sbaglio|errore))\b/;
+
 /** A condition that was understood and that the answer can't take. */
-function ignoredBy({ takes = [], intent }: Topic, reading: Reading): string[] {
+function ignoredBy({ takes = [], intent, isWay }: Topic, reading: Reading): string[] {
   if (!intent) return [];
   // What only the question before spoke of may be left out in silence.
-  const { parties, time, amount, accounts } = reading.itself ?? reading;
+  const { parties, time, amount, accounts, each, text } = reading.itself ?? reading;
+  // "Ho speso troppo?" is held against other months.
+  const [manner] = (!each && !isWay && manners.exec(plainText(text))) || [];
   return [
+    manner && `"${manner}"`,
     parties.length > 0 && !takes.includes("party") && parties[0]!.denominazione,
     time && !takes.includes("time") && !isOfNow(time) && `"${time.period.label}"`,
     amount && !takes.includes("amount") && "l'importo indicato",

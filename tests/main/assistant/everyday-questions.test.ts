@@ -237,7 +237,19 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["fatture scadute dei clienti", "la piu vecchia", "e fornitori?"], "Fatture scadute, da pagare, tutti i fornitori"],
   [["quanto ho speso di luce a marzo", "e in media?"], "in media"],
   [["quanto spendo di luce", "e di volantini"], 'costi, "volantini"'],
-  [["quanto devo a Enel", "e a tutti gli altri"], "gli altri fornitori: 732,00 €"],
+  [["quanto devo a Enel", "e a tutti gli altri"], "gli altri fornitori (senza Enel Energia S.p.A.): 732,00 €"],
+  // Who and what is left out, and what no figure tells
+  [
+    ["quanto mi devono tutti tranne rossi", "e quanto è scaduto?"],
+    /^Fatture scadute.*\(senza Rossi Costruzioni S\.r\.l\.\)/,
+  ],
+  [["chi mi deve soldi", "gli altri hanno pagato tutto?"], /^Si\. Da incassare, gli altri clienti/],
+  ["ci sto guadagnando anche senza rossi?", "Non sono sicuro"],
+  ["quanto ho incassato prima di aprile", "1° trimestre 2026, incassi"],
+  ["ho pagato enel con la carta?", /^Non ho potuto tenere conto di "con la carta"/],
+  ["devo pagare l'iva sulle fatture scartate?", /^(?!Si|No\b)/],
+  ["quali fornitori non hanno mandato fattura a marzo", "Non sono sicuro"],
+  ["quali clienti non sono in ritardo", /^In regola: /],
   ["bianchi ha pagato l'ultima?", "No. Restano 610,00 € da incassare"],
   [
     ["quanto ho fatturato a marzo", "e ad aprile", "è aumentato?"],

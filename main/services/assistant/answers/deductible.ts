@@ -32,6 +32,8 @@ const presents: Thing = {
   said: "gli omaggi ai clienti si scaricano per intero, IVA compresa, fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza e l'IVA non si detrae.",
 };
 
+const ofFamily = /\b(?:moglie|marito|figli\w*|famiglia|personal[ei]|vacanz\w+|spesa di casa)\b/;
+
 const things: Thing[] = [
   {
     told: both("(?:benzin\\w+|gasolio|carburant\\w+|diesel)", "(?:contant\\w+|cash)"),
@@ -71,7 +73,7 @@ const things: Thing[] = [
     said: "le multe e le sanzioni non si scaricano, neanche quelle prese con un mezzo dell'azienda.",
   },
   {
-    told: /\b(?:moglie|marito|figli\w*|famiglia|personal[ei]|vacanz\w+|spesa di casa)\b/,
+    told: ofFamily,
     is: "no",
     said: "si scarica solo cio che serve all'attivita: le spese private e della famiglia restano fuori.",
   },
@@ -163,6 +165,11 @@ const things: Thing[] = [
   },
   tools,
   {
+    told: both("(?:affitt\\w+|luce|gas|bollett\\w+|riscaldamento|acqua)", "(?<!lavor\\w+ (?:in|da|a) )casa"),
+    is: "no",
+    said: "affitto e bollette di casa restano fuori. Solo chi ci lavora, ditta individuale o professionista, ne deduce la meta, se non ha un altro locale nello stesso comune.",
+  },
+  {
     told: /\b(?:affitt\w+|luce|gas|bollett\w+|condominial\w+|riscaldamento|acqua)\b/,
     is: "si",
     said: "affitto e bollette del locale usato solo per l'attivita si deducono per intero, con la loro IVA. Se lavori in casa, ditte individuali e professionisti deducono la meta, se non hanno un altro locale nello stesso comune.",
@@ -240,7 +247,7 @@ function lines(reading: Reading): string[] {
 /** Under the flat rate costs are not counted one by one. */
 export function deductible(reading: Reading, context: AiContext): string[] {
   if (isUnderFlatRate(reading, context)) {
-    const isOfContributions = tells(/\b(?:inps|contribut\w+)\b/, reading);
+    const isOfContributions = tells(/\b(?:inps|contribut\w+)\b/, reading) && !tells(ofFamily, reading);
     return isOfContributions
       ? [
           `Risposta: ${verdictOn({ is: "si", said: "i contributi previdenziali obbligatori sono l'unica spesa che si toglie dal reddito in regime forfettario, nell'anno in cui li paghi." }, reading)}`,

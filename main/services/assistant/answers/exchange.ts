@@ -73,8 +73,11 @@ function countVerdict({ text }: Reading, count: number): Answer["verdict"] {
 }
 
 /** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
+/** "Devo pagare l'IVA sulle scartate?" isn't answered by that there are some. */
+const isOnSending = /\b(?:ho|abbiamo|ha|hanno|sono|e)\b|\b(?:devo|dobbiamo) (?!pag|vers)/;
+
 function verdictOn({ plain }: Reading, isDone: boolean): Answer["verdict"] {
-  if (!asksWhether(plain) || !/\b(?:ho|abbiamo|ha|hanno|sono|e|devo|dobbiamo)\b/.test(plain)) return undefined;
+  if (!asksWhether(plain) || !isOnSending.test(plain)) return undefined;
   const hopesForYes =
     /\b(?:mandat|inviat|spedit|partit|arrivat|consegnat|accettat|ricevut|trasmess|a posto|in regola)/.test(plain);
   return isDone === hopesForYes ? "Si" : "No";
@@ -303,7 +306,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
       };
   return {
     verdict: countVerdict(reading, waiting.length),
-    said: `Fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
+    said: `${readLine(reading.time?.period.label, `fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita`)}: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
     amount: waiting.length,
     parts,
   };

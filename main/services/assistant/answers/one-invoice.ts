@@ -119,7 +119,7 @@ function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Read
     // "Se e scartata la deve pagare?" asks whether he has to pay.
     const main = about.findIndex((matter) => matter !== "refusal");
     return {
-      isSo: asksWhether(asked) ? told[Math.max(main, 0)]!.isSo : undefined,
+      isSo: matters.length > 0 && asksWhether(asked) ? told[Math.max(main, 0)]!.isSo : undefined,
       // What one tells with more to it needn't be said twice.
       text: [...new Set(told.map(({ text }) => text))]
         .filter((text, _place, texts) => !texts.some((other) => other !== text && other.startsWith(text)))

@@ -33,7 +33,9 @@ const beyond: Topic = {
       costo del venduto / ricarico medio / quanto posso prelevare / posso comprare un furgone nuovo
       posso permettermi un dipendente / mi consigli un ristorante per stasera
       quanto tempo ho per contestare la merce di un fornitore / posso contestare una fattura del fornitore
-      mi è arrivata una multa / ho preso multe / multe ricevute
+      mi è arrivata una multa / ho preso multe / multe ricevute / devo restituire soldi a un cliente
+      Enel mi ha rimborsato / devo rimborsare qualcuno / devo ridare dei soldi a Rossi
+      Rossi vuole uno sconto / ho fatto sconti a Rossi / ho pagato lo stipendio / Rossi è contento
     `,
 };
 

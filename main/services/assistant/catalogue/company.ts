@@ -279,7 +279,7 @@ export const company: Topic[] = [
       quanto mi rimane se pago tutti / se saldo tutti i fornitori cosa mi resta
       se pago tutto quello che devo resto senza soldi / se pago tutto quanto mi resta sul conto
       resto a secco se pago i fornitori / quanto c'è in banca adesso / il conto è in rosso / siamo scoperti in banca
-      in cassa siamo messi bene / abbiamo soldi in cassa
+      in cassa siamo messi bene / abbiamo soldi in cassa / ho ancora i soldi per pagare Enel
       posso spendere 2000 euro adesso / saldo contabile della banca / quanto contante ho / quanti contanti ho
       soldi contanti in cassa
       ho soldi abbastanza per le tasse di fine mese / ci sto coi soldi fino a fine mese

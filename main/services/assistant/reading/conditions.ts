@@ -121,7 +121,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
 
 /** "Debiti non ancora scaduti" are those to come. */
 const notYetLate =
-  /\bnon (?:ancora |sono |e |gia )*scadut\w*|\b(?:senza|esclus\w|escludendo|tranne|a parte|tolt\w) (?:contare |considerare )?(?:(?:gli|i|le|l|quell[aeio]|quelli) )?(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
+  /\bnon (?:ancora |sono |e |gia )*(?:scadut\w*|in (?:ritardo|arretrato))|\b(?:senza|esclus\w|escludendo|tranne|a parte|tolt\w) (?:contare |considerare )?(?:(?:gli|i|le|l|quell[aeio]|quelli) )?(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
 
 /** "E con gli arretrati?", "contando anche quelli scaduti": all of it. */
 const lateToo =

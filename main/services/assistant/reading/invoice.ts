@@ -103,7 +103,7 @@ const matters: [InvoiceMatter, RegExp][] = [
     any(
       "(?:entro |da )?(?:quando|quanto|che giorno).* (?:mand|invi|spedi|trasmett|trasmess|emett)\\w+",
       "manca (?:la |una )?fattura",
-      "(?:mandat|inviat|spedit|partit|arrivat|ricevut|consegnat|trasmess|andat)[aoei]",
+      "(?:mandat|inviat|spedit|partit|arrivat|ricevut|consegnat|trasmess|andat)[aoei](?! iva)",
       "(?:mand|invi|sped|trasmett)(?:are|iare|ire|ere|o|iamo)",
       "(?:allo |dallo |con lo )?sdi",
     ),
@@ -166,7 +166,7 @@ const matters: [InvoiceMatter, RegExp][] = [
     "amount",
     any(
       "(?:di |da )?quant[oa]?",
-      "(?:importo|totale|aliquota|imponibile|iva|nett[oa]|lord[oa]|imposta|cifra|somma|prezzo)",
+      "(?:importo|totale|aliquota|imponibile|(?<!partita )iva|nett[oa]|lord[oa]|imposta|cifra|somma|prezzo)",
     ),
   ],
   ["number", any("(?:che|quale|il) numero", "numero$")],

@@ -53,7 +53,7 @@ export interface Named<Item> {
 
 /** Where a name stands: "quanto mi deve X", "fatture di X", "X ha pagato", "e X?". */
 const before =
-  /^(di|d|a|ad|in|su|sul|sulla|da|dal|dalla|dall|dai|del|della|dell|dei|al|alla|all|ai|per|con|verso|deve|devo|devono|dobbiamo|cliente|fornitore|signora?|ditta|azienda|societa|condominio|e|ed|o|se|invece|ma|tra|cost\w+|consum\w+|spes\w|fattur[ae]|bollett[ae]|fatturato|incass[oi]|incassato|pagament[oi]|paga|pagano|pagato|pagare|sospeso|sollecit\w+|ricordare)$/;
+  /^(di|d|a|ad|in|su|sul|sulla|da|dal|dalla|dall|dai|del|della|dell|dei|al|alla|all|ai|per|con|verso|deve|devo|devono|dobbiamo|cliente|fornitore|signora?|ditta|azienda|societa|condominio|e|ed|o|se|invece|ma|tra|cost\w+|consum\w+|spes\w|fattur[ae]|bollett[ae]|fatturato|incass[oi]|incassato|pagament[oi]|paga|pagano|pagato|pagare|sospeso|sollecit\w+|ricordare|tranne|eccetto|esclus[aoie]|senza|parte|contare|contando)$/;
 const after = /^(com|deve|devono|ha|hanno|mi|ci|quanto|paga|pagano|e|non)$/;
 
 /** What may stand around a name where nothing else is said. */

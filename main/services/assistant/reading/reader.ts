@@ -192,7 +192,12 @@ function toldIn({ told }: Answered, { each }: Reading, { companies, chosen, part
   const names = new Set(parties.map(({ denominazione }) => denominazione));
   // "Ottobre 2026, costi": the best month stands first.
   const { time } = each === "most" || each === "least" ? readTime(plainText(told.split(",")[0]!), "last") : {};
-  return { parties: names.size === 1 ? parties : [], companies: clients.length === 1 ? clients : [], time };
+  return {
+    named: parties,
+    parties: names.size === 1 ? parties : [],
+    companies: clients.length === 1 ? clients : [],
+    time,
+  };
 }
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
@@ -229,6 +234,10 @@ const howItStands = new RegExp(
 const howOpen = new RegExp(
   `\\b${messed}(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:fornitori|clienti|incassi|crediti|debiti)\\b)`,
 );
+
+/** Who "non e in ritardo" is in order; an invoice that isn't late is still to come. */
+const notBehind =
+  /(?<!\b(?:fattur|bollett|scadenz|pagament)\w+ (?:\w+ )*)\bnon (e|sono|sta|stanno|siamo) (?:in (?:ritardo|arretrato)|indietro)\b/;
 
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
 function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
@@ -301,6 +310,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       .replace(courtesies, " ")
       .replace(howItStands, " $<whose> ")
       .replace(howOpen, " $<whose> in sospeso saldo ")
+      .replace(notBehind, "$1 in regola")
       .replace(/ +/g, " ")
       .trim(),
     vocabulary,
@@ -378,7 +388,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? entryOf(best.topic, marked)
       : undefined;
   // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
-  const isOfOther = guess === "ranking" && (unknownMeasure(marked, vocabulary) || noMore.test(marked));
+  const isOfOther =
+    (guess === "ranking" && unknownMeasure(marked, vocabulary)) ||
+    (!isOfFirm && (guess === "ranking" || isDealing(guess ?? "")) && whoDoesNot.test(marked));
   // What says nothing of money is taken for sales only where that is certain.
   const isGuessed =
     guess === "sales" && best!.confidence < sure && !isSaid && !isOfMonth && !/\bfattur|\blavor/.test(marked);
@@ -440,7 +452,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
   // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
   const isSum = later === "result" || isDealing(later ?? "");
-  const isWithout = isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0;
+  const isWithout =
+    (isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0) ||
+    (later === "result" && named.besides !== undefined);
   // "Lavoro di piu con Rossi o con Bianchi?" holds these two against each other.
   const isOfNamed =
     (later === "ranking" || isDealing(later ?? "")) &&
@@ -603,7 +617,9 @@ const leavesOutSomebody = new RegExp(
   `${leavesOut.source} (?:(?!x|per\\b)\\w+ ){0,4}${somebody}(?:(?: (?:e|o|ne|di|il|la|l))* ${somebody})*|(?:(?:il|la|l) )?${somebody} (?:esclus|a parte)\\w*`,
 );
 
-const noMore = /\bnon (?:(?:mi|ci) )?\w+n?o piu\b/;
+/** "Quali fornitori non hanno mandato fattura?", "chi non compra piu?", "clienti che non ho ancora fatturato" */
+const whoDoesNot =
+  /\b(?:chi|client\w+|fornitor\w+)\b.*\bnon (?:(?:mi|ci|gli) )?(?:\w+n?o piu\b|(?:ho|abbiamo|ha|hanno)(?: (?:ancora|mai|piu))* (?:fatturat|comprat|acquistat|ordinat|vendut|lavorat|(?:mandat|inviat|fatt|emess)\w (?:\w+ )?fattur))/;
 
 const reminds =
   /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|sent(?:ire|o|iamo)|rincorrere)\b/;
@@ -770,7 +786,9 @@ function unknownIn(
     if (meaningOf(word)?.startsWith("=")) return false;
     // "Quanto mi deve studio ferretti"
     const isSecond = isOfDealing && !isSaid(previous) && isPlace(place - 1);
-    if (participle.test(word) && !isSecond && !ofNamesOnly.test(previous)) return false;
+    // "La commessa" is somebody.
+    const isNoun = /^(?:il|la|lo|l|i|gli)$/.test(previous);
+    if (participle.test(word) && !isSecond && !isNoun && !ofNamesOnly.test(previous)) return false;
     return isSecond || isPlace(place);
   });
 }
@@ -784,7 +802,11 @@ function dateOf(time: Reading["time"], marked: string, typed: string): Reading["
   // "Mi devono ancora dei soldi per ottobre?"
   if (preposition === "per" && time!.period.to < todayUtc()) return "issue";
   if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
-  if (new RegExp(`\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:(?:\\w+|prima d\\w+) )?${timeMark}`).test(marked))
+  if (
+    new RegExp(
+      `\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:(?:\\w+|prima d\\w+) )?${timeMark}`,
+    ).test(marked)
+  )
     return "issue";
   // "Fatture Rossi 2026 da incassare"
   const isOfYear =

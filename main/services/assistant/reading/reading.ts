@@ -16,8 +16,8 @@ export interface Reading extends Conditions {
   shown?: string;
   /** Who is left out, as in "tutti tranne Rossi", and what was told before "e gli altri?", an invoice by its id. */
   besides?: { invoice?: string; parties?: Counterparty[] };
-  /** Who was the answer, or which month. */
-  told?: { companies: Company[]; parties: Counterparty[]; time?: AskedTime };
+  /** Who was the answer, or which month, and all customers and suppliers whom it named. */
+  told?: { companies: Company[]; parties: Counterparty[]; named: Counterparty[]; time?: AskedTime };
   /** What it says by itself, where the question before has added to it. */
   itself?: Reading;
   /** In small letters, with marks for names, times and numbers. */

@@ -711,7 +711,7 @@ function heldTogether({ before, time, topic }: Reading): Pick<Reading, "time" | 
 /** All who were asked for one after the other. */
 function besidesNamed(last: Reading): Reading["besides"] {
   const namedIn = ({ parties, told, before, topic }: Reading): Reading["parties"] => {
-    const named = parties.length > 0 ? parties : (told?.parties ?? []);
+    const named = parties.length > 0 ? parties : (told?.named ?? []);
     return named.length === 0 ? [] : [...named, ...(before && before.topic === topic ? namedIn(before) : [])];
   };
   const parties = namedIn(last);
