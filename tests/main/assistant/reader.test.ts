@@ -137,6 +137,12 @@ test.each<[string, string[], string[]?]>([
   ["quanto mi deve studio donati", [], ["donati"]],
   // Begun like a name
   ["quanto devo a immob", ["Immobiliare San Carlo S.r.l."]],
+  // A long word that hardly differs is a name wherever it stands, with its article in one piece, too.
+  ["idrotermca documenti mancanti", ["Idrotermica Lario S.r.l."]],
+  ["lidrotermica ha fatture scartate?", ["Idrotermica Lario S.r.l."]],
+  ["immobiliari san carlo quanto devo", ["Immobiliare San Carlo S.r.l."]],
+  ["le nostre fatture di novembre quante sono", []],
+  ["quanto legno ho comprato", [], ["legno"]],
   // How something is, or how somebody feels, is nobody's name.
   ["totale fornitori scaduto ad oggi, diviso per fornitore", []],
   ["chi è messo peggio coi fornitori scaduti", []],

@@ -1,4 +1,5 @@
 import type { Company } from "../../../../shared/contracts";
+import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { closeSentence, counted } from "../../../../shared/text";
 import type { Topic } from "../catalogue/topic";
@@ -81,7 +82,12 @@ export function clientByClient(
     /^(?:sales|purchases)$/.test(reading.topic ?? "") && /\bquant[ei]\b|\b(?:piu|meno) fattur/.test(reading.plain);
   const figureOf = ({ text, amount = 0 }: OwnAnswer) => {
     if (isOfTimes) return change.exec(text)?.[1];
-    return isOfNumber ? counted(amount, "fattura", "fatture") : figure.exec(own(text))?.[1];
+    if (isOfNumber) return counted(amount, "fattura", "fatture");
+    const first = figure.exec(own(text))?.[1];
+    // Of several figures the one that they are compared by: "margine 1.200,00 €".
+    const place = text.indexOf(formatEuro(amount));
+    const isOther = first?.endsWith("€") && first !== formatEuro(amount) && place > 0;
+    return isOther ? `${text.slice(0, place).trim().split(" ").at(-1)} ${formatEuro(amount)}` : first;
   };
   const withFigure = (one: OwnAnswer) => [one.name, figureOf(one)].filter(Boolean).join(" ");
   const names = isAsked

@@ -130,7 +130,7 @@ export function cycleOf(topic: string): InvoiceCycle | undefined {
 
 /** After an article, a preposition, a name or "piu", or at the beginning. */
 const nouns =
-  /(?:^(?!x)|\b(?:x(?:azienda|cliente|fornitore)|un|una|(?:(?:d|n|s|da|a|co)?(?:[ei]?l|ell|all|ull?|i|ei|ai|egli|agli|ugli|gli))(?:[aeo])?|l[aoe]?|di|da|per|in|su|con|piu|meno|quant[aei]) )(?=([a-z]{4,})\b)/g;
+  /(?:^(?!x)|\b(?:x(?:azienda|cliente|fornitore)|un|una|(?:(?:d|n|s|da|a|co)?(?:[ei]?l|ell|all|ull?|i|ei|ai|egli|agli|ugli|gli))(?:[aeo])?|l[aoe]?|di|da|per|in|su|con|piu|meno|quant[aeio]) )(?=([a-z]{4,})\b)/g;
 
 /**
  * What a question speaks of that has no account of its own, but stands in the lines of documents: "la stoffa". Where the

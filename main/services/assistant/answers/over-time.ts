@@ -60,7 +60,7 @@ export function overTime(
     const begins = ofMonths(Number(first.slice(0, 4)), Number(first.slice(5, 7)));
     const since =
       other.from < begins.from && other.to >= first ? `; i documenti in archivio partono da ${begins.label}` : "";
-    const change = roundMoney(sumOf(own).net - sumOf(other).net);
+    const change = held ? undefined : roundMoney(sumOf(own).net - sumOf(other).net);
     return { ...compared, change, said: compared.said + since + wholeYear(other, reading, sumOf, first), lines };
   }
   const label = parts.length > 3 ? labelled(period.from, period.to).label : period.label;

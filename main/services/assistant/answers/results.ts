@@ -18,7 +18,7 @@ import { sideBySide, whetherMore } from "./comparison";
 import { documentsAnswer, stillToBegin } from "./dealings";
 import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
-import { eachMonthText, overTime, yearOf } from "./over-time";
+import { eachMonthText, type OverTime, overTime, yearOf } from "./over-time";
 import { isOwner, professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
@@ -131,15 +131,20 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     : isTimed
       ? ""
       : `; da inizio anno ${figureOf(resultIn(year, context))}`;
-  const told = overTime(
-    reading,
-    period,
-    (part) => {
-      const amount = resultIn(part, context)[measure?.[1] ?? "margin"];
-      return { net: amount, total: amount };
-    },
-    context,
-  );
+  const toldBy = (name: keyof Result) =>
+    overTime(
+      reading,
+      period,
+      (part) => {
+        const amount = resultIn(part, context)[name];
+        return { net: amount, total: amount };
+      },
+      context,
+    );
+  const byMeasure = toldBy(measure?.[1] ?? "margin");
+  // "Va meglio di ottobre?" is told by the sales first: costs may still be missing.
+  const isOfAll = !measure && time?.comparedWith !== undefined && asked.length === 0;
+  const told = isOfAll && byMeasure ? salesFirst(toldBy("revenues")!, byMeasure) : byMeasure;
   const parts = (period.parts ?? []).map((part) => ({ part, ...resultIn(part, context) }));
   // "Ricavi e costi per trimestre"
   const isOfBoth = asked.length > 1 && parts.length > 2 && !each;
@@ -174,7 +179,7 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     said: isEbitda
       ? `EBITDA gestionale da inizio anno: ${formatEuro(kpis.ebitda)}.`
       : told
-        ? `${readLine(told.label, measure?.[2] ?? (isOfBoth ? "" : "margine"), "senza IVA")}: ${isOfBoth ? [textOf(result), ...parts.map((one) => `${one.part.label} ${textOf(one)}`)].join("; ") : told.said}.${clients}`
+        ? `${readLine(told.label, measure?.[2] ?? (isOfBoth ? "" : isOfAll ? "ricavi" : "margine"), "senza IVA")}: ${isOfBoth ? [textOf(result), ...parts.map((one) => `${one.part.label} ${textOf(one)}`)].join("; ") : told.said}.${clients}`
         : `${readLine(period.label, measure ? "" : "ricavi, costi e margine")}: ${figureOf(result)}${ofYear}, senza IVA${withVat}${beforeTaxes}.${clients && !measure ? " Margine:" : ""}${clients}`,
     amount: told?.change ?? result[measure?.[1] ?? "margin"],
     holds: held.holds,
@@ -192,6 +197,17 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
           : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
+  };
+}
+
+/** Two times held against each other by what was sold, and by what was left of it. */
+function salesFirst(sales: OverTime, margin: OverTime): OverTime {
+  if (sales.change === undefined || sales.said === margin.said) return sales;
+  const isSame = sales.verdict === margin.verdict;
+  return {
+    ...sales,
+    verdict: isSame ? sales.verdict : `${sales.verdict} come vendite`,
+    said: `${sales.said}. ${isSame ? "Margine" : "Il margine invece"}: ${margin.said}`,
   };
 }
 

@@ -501,8 +501,12 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
   if (asksCredit && others.length > 0) return creditFigures(reading, context, period.to);
   const soFar = found.some(isRunning) ? ", finora" : "";
   const name = `IVA ${others.length === 0 ? periodLabel(only, context) : period.label}${soFar}`;
+  const balance = sumMoney(found, (one) => one.balance);
+  // Where VAT is owed, "l'IVA a credito" is that on what was bought.
+  const other = balance > 0 ? ["sugli acquisti", "a credito"] : ["sulle vendite", "a debito"];
+  const isOfOther = /\bquant/.test(reading.plain) && reading.plain.includes(`iva ${other[1]}`);
   const sides = vatSides
-    .filter(([form]) => form.test(reading.plain))
+    .filter(([form, side]) => form.test(reading.plain) || (isOfOther && side === other[0]))
     .map(([, side, of]) => `${side} ${totalOf(found, of)}`);
   const left = sumMoney(found, leftOf);
   const paid = sumMoney(found, (one) => one.paid);

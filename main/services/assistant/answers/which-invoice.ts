@@ -332,6 +332,8 @@ function describedInvoice(
   if (pick) return { invoices: found.toSorted(orders[pick]).slice(0, 1) };
   const isSure = isOne || isRefused || matters.some((matter) => ofItsWay.has(matter));
   if ((ids.size === 0 && known.length === 0) || !isSure) return undefined;
+  // "Da quanto non pago l'affitto?" is on what is open of it together.
+  if (!isOne && topic === "to-pay") return undefined;
   if (found.length <= few) return { invoices: matters.includes("due") ? found.toSorted(orders.urgent) : found };
   // Whether all is paid, or all that was done, tells more than one invoice of many.
   if (matters.includes("paid") || /\b(?:lavori|interventi|servizi)\b/.test(plain)) return undefined;

@@ -223,7 +223,8 @@ export const company: Topic[] = [
       questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
       sto spendendo più di luce quest'anno
       il materiale mi costa più di prima / novembre sta andando bene
-      quanto mi parte al mese di gasolio
+      quanto mi parte al mese di gasolio / quale azienda sta andando meglio / tra i clienti dello studio chi va peggio
+      il 2026 è stato un buon anno / è stato un mese buono
       alla fine quanto mi resta / il negozio mi rende qualcosa / l'attività rende / su cosa potrei risparmiare
       dove posso tagliare le spese / quali spese posso ridurre / quanto ci guadagno davvero
       tirate le somme quanto mi resta / quanto se ne va in spese / cosa incide di più sui costi

@@ -157,7 +157,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       nn mi ha pagato nessuno / da quanto tempo mi deve dei soldi Rossi / chi è che non mi paga
       Rossi quanto ci deve pagare e da quanto tempo / quando mi paga Rossi / quando mi pagano
       soldi che mi devono i clienti / chi mi deve soldi / dove vedo chi mi deve soldi
-      qualcuno mi deve qualcosa
+      qualcuno mi deve qualcosa / quanti giorni di ritardo ha Rossi
       lista di chi mi deve soldi / previsione incassi dicembre / da chi devo farmi pagare per primo
       incassi in arrivo / quante fatture ha in sospeso Rossi / clienti con fatture in sospeso
       saldo clienti / quanti soldi devono ancora arrivarmi / a dicembre quanto incasso / quanto ho ancora fuori / scaduto clienti per fascia / quando me li danno
@@ -200,7 +200,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto vuole Enel da me / quanto manca per saldare Enel / Enel aspetta soldi da me / con Enel sono in regola
       quanti mesi di affitto sono indietro / che mesi dell'affitto mi mancano
       fatture di Enel pagate solo a metà / bollette pagate in parte
-      quanti affitti devo ancora pagare
+      quanti affitti devo ancora pagare / da quando non pago Enel / da quanto tempo non saldo l'affitto
+      quale fornitore è meglio pagare prima
       a Enel devo ancora tanto / ho ancora molto da dare a Enel
       con l'affitto del magazzino siamo in pari / sono indietro con l'affitto del magazzino
     `,
@@ -247,7 +248,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     subject: "pagamenti",
     examples: `
       cosa devo pagare / cosa pago da qui a fine mese / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
-      roba già scaduta / soltanto quello che è scaduto
+      roba già scaduta / soltanto quello che è scaduto / c'è qualcosa in scadenza questo mese
       cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
       pagamenti in scadenza / cosa devo pagare entro fine mese / a giugno cosa devo pagare
       entro venerdì che devo pagare / cosa ho da pagare / quanto devo pagare questo mese in tutto

@@ -84,7 +84,7 @@ export const guides: Topic[] = [
     `
       posso duplicare una fattura / come copio una fattura / fare una fattura uguale a quella del mese scorso
       rifare la stessa fattura di prima / ogni mese faccio la stessa fattura come la ripeto / fattura ricorrente
-      voglio una fattura identica all'altra / si può copiare una fattura vecchia
+      voglio una fattura identica all'altra / si può copiare una fattura vecchia / copio l'ultima senza riscriverla
       ogni mese la stessa parcella devo riscriverla / la posso clonare / rifammi quella dell'altra volta
       canone mensile uguale come evito di riscriverlo / parto da una fattura vecchia e cambio la data
       faccio sempre la stessa fattura a Rossi posso copiarla / a Rossi faccio ogni mese la stessa fattura

@@ -319,7 +319,7 @@ export const records: Topic[] = [
       ripartizione del fatturato per cliente / miglior fornitore / fornitori principali / da chi compro di più
       dove spendo di più tra i fornitori / classifica fornitori / spesa per fornitore / chi mi costa di più
       fornitori più grandi / qual è il fornitore più caro / a quale fornitore do più soldi / top fornitori
-      acquisti per fornitore / da quale fornitore spendo di più / chi è il fornitore più importante
+      acquisti per fornitore / da quale fornitore spendo di più / chi è il fornitore più importante / i fornitori più cari
       dove guadagno di più / con chi guadagno di più / con chi lavoro di più
       chi fattura di più tra i miei clienti / fatturato di ogni cliente / fatturato 2026 cliente per cliente / fatturato cliente per cliente / dammi il fatturato di ogni cliente
       quanto ha fatturato ogni cliente / il mio miglior cliente / qual è il mio cliente migliore quest'anno
@@ -427,7 +427,7 @@ export const records: Topic[] = [
       da quanti fornitori compriamo / chi tra i miei è in forfettario / quanti dei miei clienti sono forfettari
       quanti clienti trimestrali ho / quali dei miei sono in semplificata / chi è in regime forfettario
       chi ha dipendenti / quali clienti hanno dipendenti / chi non ha dipendenti / le ditte con dipendenti
-      chi è trimestrale / chi è mensile e chi trimestrale / chi è soggetto a irap
+      chi è trimestrale / chi è mensile e chi trimestrale / chi è soggetto a irap / quali hanno l'iva trimestrale
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

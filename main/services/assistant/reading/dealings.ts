@@ -7,7 +7,7 @@ export type Dealing =
 const any = (...forms: string[]) => new RegExp(`\\b(?:${forms.join("|")})`);
 
 /** "Devo pagare", "ho da saldare". */
-const weMust = "(?:devo|dobbiamo|debbo|dovevo|dovevamo|ho da|abbiamo da|c e da)(?: ancora| gia)?";
+const weMust = "(?:devo|dobbiamo|debbo|dovevo|dovevamo|ho da|abbiamo da|c e da|convien\\w+|meglio)(?: ancora| gia)?";
 /** "Quanto vuole?", "quando gli do i soldi?" */
 const weGive = "(?:quanto (?:vuole|vogliono)\\b(?! di (?:iva|tass))|(?:do|diamo) (?:i |dei |altri )?soldi)";
 const weHave = "(?:ho|abbiamo)(?: gia| mai)?";
@@ -64,6 +64,7 @@ const outgoing = any(
   "fattur\\w* mi sono arriv",
   "arrivat\\w+ (?:qualche |delle |una |altre )?(?:fattur|nuov|bollett)",
   "fattur\\w* (?:nuov|di spesa)",
+  "quant\\w (?!sold|euro)[a-z]{4,} (?:ho|abbiamo) pres",
   "(?:acquist|compr(?:o|at|iamo)|merce\\b|debit|uscit|usc(?:ire|iranno)|esc(?:e|ono)\\b)",
   `${weMust} (?:pagare|saldare|dare|versare|tirare)`,
   "tirare fuori",
@@ -92,14 +93,14 @@ const done = "(?:pagat|saldat|incassat|versat)\\w";
 
 /** Still to be paid. */
 const open = any(
-  "non\\b.*\\b(?:pagat|incassat|saldat|pag(?:an?o?|o|hiamo)\\b|ha\\b|hanno\\b)",
+  "non\\b.*\\b(?:pagat|incassat|saldat|pag(?:an?o?|o|hiamo)\\b|sald(?:o|iamo)\\b|ha\\b|hanno\\b)",
   `non ${moneyCame}`,
-  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
+  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono|convien\\w+|meglio)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
   weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
   "quando (?:\\w+ )?(?:paga|pagano|salda|saldano)\\b",
-  "(?:apert|saltat|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|in ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
+  "(?:apert|saltat|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|(?:in|di) ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",
   "(?:in sospeso|saldo (?:client|fornitor))",
@@ -137,7 +138,7 @@ const open = any(
 );
 
 const settled = any(
-  "(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
+  "(?<!\\bquant\\w (?!sold|euro)[a-z]{4,} )(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
   "(?:incass|intasc|pagat|saldat|sborsat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
   "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
   moneyCame,
@@ -161,6 +162,7 @@ const both = any(
   "chi deve (?:dare )?a chi",
   "(?:devo|dobbiamo)\\b.* o .*\\b(?:(?:mi|ci) dev(?:e|ono)|client|xcliente)",
   "(?:mi|ci) dev(?:e|ono)\\b.* o .*\\b(?:devo|dobbiamo)",
+  "quanto (?:mi|ci) devono\\b.* e quanto (?:(?:gli|io) )*(?:devo|dobbiamo)(?: io)?$",
 );
 
 const came = "(?:incass(?:at[oaie]|o|iamo|i)|entrat[oaie]|entra|riscoss[oa])";

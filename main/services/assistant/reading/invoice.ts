@@ -158,7 +158,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:di )?(?:che|quale) (?:data|giorno)",
       "data",
       "(?:di )?quando",
-      "emess[ao]",
+      "(?<!fattura |piu \\w+ )emess[ao]",
       "l (?:ho|abbiamo) fatturat[ao]",
     ),
   ],

@@ -1,5 +1,5 @@
 import { remembered } from "../../../../shared/remember";
-import { isSlipOf, plainText, stemOf } from "./words";
+import { isInflected, isSlipOf, plainText } from "./words";
 
 // Whom a question names: by the full name, by one word of it, with a slip of the pen.
 
@@ -92,12 +92,14 @@ export function findNames<Item extends object>(
   { vocabulary, capitals, isThing, isReply }: Language,
 ): Named<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items, nameOf));
-  const known = words.map((word) => indexes.flatMap((index) => index.get(word) ?? []));
+  const known = words.map((word, place) => {
+    const exact = indexes.flatMap((index) => index.get(word) ?? []);
+    return exact.length > 0 ? exact : misspelt(words, place, indexes, vocabulary);
+  });
   const found: Named<Item>[] = [];
   const weighty = words.filter((word) => !joints.test(word));
   for (let from = 0; from < words.length; from++) {
     let items = known[from]!.filter((item) => !isOfSaint(words[from]!, nameOf(item)));
-    if (items.length === 0) items = misspelt(words, from, indexes, vocabulary);
     if (items.length === 0) continue;
     let to = from + 1;
     let last = to;
@@ -139,7 +141,7 @@ const owes =
 const isOwed =
   /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$|\b(?:credit|debit)[oi] .*\bverso (?:il|la|lo|l)$|\b(?:credit|debit)[oi] verso (?:il|la|lo|l)$/;
 const isOwing =
-  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incassato|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
+  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incassat[oe]|incassare|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
 /** What is asked of anybody of this kind. */
 const ofRule = /\b(?:tratt\w+|riten\w+|ten\w+|iva|aliquot\w+|cento|natura|codic\w|meno)\b/;
 
@@ -171,15 +173,18 @@ function misspelt<Item>(
   vocabulary: ReadonlyMap<string, number>,
 ): Item[] {
   const typed = words[place]!;
-  if (typed.length < 4 || /\d/.test(typed) || vocabulary.has(typed) || !isNamePlace(words, place)) return [];
+  if (typed.length < 4 || /\d/.test(typed) || vocabulary.has(typed)) return [];
+  const isPlace = isNamePlace(words, place);
   return indexes.flatMap((index) =>
-    [...index].flatMap(([word, items]) =>
-      word.length > 3 &&
-      word[0] === typed[0] &&
-      (vocabulary.get(word) ?? 0) <= few &&
-      ((isSlipOf(word, typed) && stemOf(word) !== stemOf(typed)) || isShortOf(word, typed))
+    [...index].flatMap(([word, items]) => {
+      if (word.length < 4 || word[0] !== typed[0]) return [];
+      const isUsual = vocabulary.has(word);
+      // Another number or gender of a usual word is no slip, and a long one that hardly differs is a name anywhere.
+      const isSlip = isSlipOf(word, typed) && (!isUsual || !isInflected(word, typed));
+      const isSure = isSlip && !isUsual && typed.length > 5;
+      return isSure || (isPlace && (vocabulary.get(word) ?? 0) <= few && (isSlip || isShortOf(word, typed)))
         ? items
-        : [],
-    ),
+        : [];
+    }),
   );
 }

@@ -226,7 +226,7 @@ const howItStands = new RegExp(
     `(?<=\\biva\\b.*)\\b${standing}\\b`,
     `\\b${standing} con(?= (?:l )?iva\\b)`,
     `\\b${messed}(?: la| il| l)?(?<whose>(?: \\w+){0,3}) con${ofTax}`,
-    `\\bcome? e (?:messa )?la situazione(?: con)?${ofTax}`,
+    `(?:\\bcome? e (?:messa )?)?\\b(?:la )?(?:nostra |mia )?situazione(?: con)?${ofTax}`,
   ].join("|"),
 );
 
@@ -402,8 +402,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isOfSales =
     (isOfBestTime && best !== undefined && !isOfWhom && (guess === undefined || !toldByMonth.has(best.topic))) ||
     (isShortOf.test(marked) && best?.topic === dealing && named.parties.length === 0);
-  // "Rossi com'e messo?" asks for him, not for the own company.
-  const ofParty = guess === "company" && named.parties.length > 0 ? "party" : guess;
+  // "Rossi com'e messo?" asks for him, not for the own company, "va meglio dell'anno scorso?" for what it earned.
+  const ofCompany = named.parties.length > 0 ? "party" : time?.comparedWith ? "result" : guess;
+  const ofParty = guess === "company" ? ofCompany : guess;
   const entry =
     balance ??
     (isOfSales ? (/\bincass/.test(marked) ? "collected" : "sales") : isGuessed || isOfOther ? undefined : ofParty);
@@ -480,7 +481,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       : isOfCost
         ? dealingOf(`fornitori ${marked}`)
         : ofPart;
-  const topic = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
+  const told = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
+  // "Cosa non ho ancora pagato di ottobre?" is about the invoices of that month.
+  const isOfPast = told === "due" && time !== undefined && time.period.to < todayUtc();
+  const topic = isOfPast && dateOf(time, marked, typed) === "issue" ? "to-pay" : told;
   // "Chi fattura di piu?" may be taken for either.
   const isSame = (other: string) => other === topic || [topic, other].every((one) => ofTurnover.has(one));
   const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
@@ -489,7 +493,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     clients === "which" && /\bnon (?:l )?(?:ha|hanno|e|sono)(?: ancora)? (?:stat\w )?(?:versat|pagat)/.test(marked);
   // Whoever is to be called about his money is late, and "oggi" is when he is called.
   const isReminding = topic === "to-collect" && reminds.test(marked);
-  const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(time, marked, typed);
+  const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(meant, marked, typed);
   const isOfCall = isReminding && by === "due";
   const overdue =
     conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined);
@@ -619,7 +623,7 @@ const leavesOutSomebody = new RegExp(
 
 /** "Quali fornitori non hanno mandato fattura?", "chi non compra piu?", "clienti che non ho ancora fatturato" */
 const whoDoesNot =
-  /\b(?:chi|client\w+|fornitor\w+)\b.*\bnon (?:(?:mi|ci|gli) )?(?:\w+n?o piu\b|(?:ho|abbiamo|ha|hanno)(?: (?:ancora|mai|piu))* (?:fatturat|comprat|acquistat|ordinat|vendut|lavorat|(?:mandat|inviat|fatt|emess)\w (?:\w+ )?fattur))/;
+  /\b(?:chi|client\w+|fornitor\w+)\b.*\bnon (?:(?:mi|ci|gli) )?(?:\w+[aeo] piu\b|(?:ho|abbiamo|ha|hanno)(?: (?:ancora|mai|piu))* (?:fatturat|comprat|acquistat|ordinat|vendut|lavorat|(?:mandat|inviat|fatt|emess)\w (?:\w+ )?fattur))/;
 
 const reminds =
   /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|sent(?:ire|o|iamo)|rincorrere)\b/;
@@ -649,11 +653,15 @@ const piecesSold =
 const toIssue =
   /\bdev\w+ (?:ancora )?(?:fare|emettere) (?:\w+ )?fattur|\bfattur\w+ (?:che )?(?:dev\w+|da) (?:ancora )?emettere/;
 
+/** "Che fatture devo mandare entro venerdi?" */
+const toSend = new RegExp(`\\bfattur\\w+ (?:\\w+ )?(?:${unsent}|dev\\w+ (?:ancora )?(?:inviar|mandar|spedir)e\\b)`);
+
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
   // "L'acquisto piu caro" is a document, and nobody who buys.
   const isOfDocument = pickOf(marked) === "largest" && /\b(?:fattura|acquisto|bolletta|spesa)\b/.test(marked);
-  if (topic === "ranking" && isOfDocument) return dealingOf(marked);
+  // "Chi mi deve di piu?" asks for what is open.
+  if (topic === "ranking" && (isOfDocument || /^to-/.test(dealingOf(marked)))) return dealingOf(marked);
   // "Com'e andata come fatturato?", "confronto acquisti 2026 e 2025"
   if (topic === "result" && !/\b(?:cost|spes|spend|ricav|margin|guadagn|util|rest)/.test(marked)) {
     const [isOfSales, isOfPurchases] = [/\bfatturat/, /\bacquisti\b/].map((form) => form.test(marked));
@@ -665,6 +673,7 @@ export function entryOf(topic: string, marked: string): string {
   if (piecesSold.test(marked)) return "beyond";
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
   if (toIssue.test(marked)) return "drafts";
+  if (toSend.test(marked)) return "unsent";
   // What is sold without an invoice is no part of them.
   return /\b(?:corrispettiv|scontrin)/.test(marked) && !/\b(?:fattur|vendit)/.test(marked)
     ? "receipts"
@@ -736,7 +745,7 @@ function withoutLeftOut(
 const strongPlace =
   /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio|spes[ae]|cost[oi]|acquisti|vendite|incassi|pagamenti|bollett[ae])$/;
 const ofDealing =
-  /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+)\b/;
+  /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|saldat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+)\b/;
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
@@ -758,6 +767,10 @@ const anyCustomer = /^(?:client|ditt|aziend|societa|stato|erario|fisco)/;
 /** Words that so many questions use name nobody. */
 const often = 5;
 
+/** "Quanto legno ho comprato?" */
+const thingBought =
+  /\bquant[oaie] (?!volte|cose|roba|euro)([a-z]{4,}) (?:ho|abbiamo|ha) (?:\w+ )?(?:comprat|acquistat|ordinat|pres)[oaie]\b/;
+
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(
   words: readonly string[],
@@ -770,8 +783,10 @@ function unknownIn(
   const isSaid = (word: string) => word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word);
   const isPlace = (place: number) =>
     strongPlace.test(words[place - 1] ?? "") || (isNamePlace(words, place) && (isOfDealing || words.length <= 3));
+  const bought = thingBought.exec(words.join(" "))?.[1];
   return words.filter((word, place) => {
     const previous = words[place - 1] ?? "";
+    if (word === bought) return !meaningOf(word)?.startsWith("=") && !isNoName.test(word);
     // "Il signor Bianchi", "la ditta Alfa"
     if (/^(?:il|la|lo|l|d?al|d?all[ao]?|del|dell[ao]?)$/.test(previous) && ofSomebody.test(words[place + 1] ?? ""))
       return false;

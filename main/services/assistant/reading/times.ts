@@ -564,7 +564,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
       .replace(new RegExp(`(?<=\\bsemestre .*)\\b(${place})\\b(?! (?:trimestre|semestre))`), "$1 semestre")
       .replace(/(?<=\b(?:questa|prossima|scorsa|la) )sett\b|\bsett(?= (?:prossim|scors|passat|che vien))/g, "settimana")
       .replace(new RegExp(`\\b(${place})(?= ${afterTime}\\b|$)`), `$1${unit}`)
-      .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} trimestre)`), "$1 trimestre")
+      .replace(new RegExp(`\\b(${place})\\b(?= (?:o|e) (?:(?:il|nel|del|al) )?${place} ((?:tri|se)mestre))`), "$1 $2")
       .replace(
         new RegExp(`(?<=\\btrimestre .*)\\b(${place})\\b(?! (?:trimestre|semestre|settimana|meta))`),
         "$1 trimestre",

@@ -78,19 +78,23 @@ export function isSlipOf(should: string, typed: string): boolean {
   return isSwapped || one.slice(1) === other.slice(1) || one.slice(1) === other || one === other.slice(1);
 }
 
-/** "Servizio" and "servizi" alike. */
-export function stemOf(word: string): string {
-  return word.replace(/[aeio]+$/, "");
+/** Another number or gender of a word is no slip: "servizio" and "servizi". */
+export function isInflected(word: string, typed: string): boolean {
+  const [one, other] = [word, typed].map((whole) => whole.slice(0, -1));
+  return one === other || one === typed || other === word;
 }
 
 /** A plain text without slips: "fattrue" as "fatture". Words that are known, mean something or are names stay. */
 export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, isName: (word: string) => boolean) {
   const whole = text.replace(/\b(amm|pag|vers) t([oi])\b/g, (_, start: string, end) => `${cutForms[start]}${end}`);
   return whole.replace(/[a-z]+/g, (word) => {
-    if (word.length < 6 || vocabulary.has(word) || byMeaning(word) || isName(word)) return word;
-    // Another number or gender of a word is no slip.
+    if (vocabulary.has(word) || byMeaning(word) || isName(word)) return word;
+    // "Liva", "dellaffitto"
+    const [, article, noun] = /^((?:d?e?l|al|dal|nel|sul)?l|un|quest)([aeiouf]\w{2,})$/.exec(word) ?? [];
+    if (noun && (vocabulary.has(noun) || isName(noun))) return `${article} ${noun}`;
+    if (word.length < 6) return word;
     const meant = [...vocabulary].filter(
-      ([known]) => known[0] === word[0] && isSlipOf(known, word) && stemOf(known) !== stemOf(word),
+      ([known]) => known[0] === word[0] && isSlipOf(known, word) && !isInflected(known, word),
     );
     return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
   });
@@ -173,7 +177,7 @@ const smallWords = new Set(
    dagli negli sugli nelle sulle dalle nell dell sull quell gli ha hanno ho abbiamo i il in io l la le lo li ma me mi mia mio miei mie ne nel nella nei o per questa questo queste
    questi quella quelle quelli quello quali quale qual se sono e era su sul sulla sui siamo sta un una uno tra fra cosa c dimmi
    mostrami vedere elenco lista ancora gia adesso ora stato stata stati state tutte tutti tutto ogni quest devo dobbiamo
-   deve devono vi ti te tu puoi poi invece`.split(/\s+/),
+   deve devono vi ti te tu puoi poi invece nostro nostra nostri nostre vostro vostra vostri vostre`.split(/\s+/),
 );
 
 /** Stand in a text for what was read and taken out of it. */
