@@ -58,6 +58,25 @@ describe("whoever tells a case hears first what the rule says to it", () => {
       "no, con il solo scontrino",
     ],
     [["ho preso una multa col furgone", "la posso mettere nelle spese?"], "no, le multe"],
+    [["l'affitto del negozio lo scarico", "e la luce?"], "si, lo stesso vale per la luce"],
+    [["posso scaricare la cena con un cliente", "e se ho solo lo scontrino"], "no, con il solo scontrino"],
+    [
+      "ho comprato un furgone da un privato, lo scarico?",
+      "si, se serve all'attivita il costo si deduce, con una ricevuta",
+    ],
+    // What goes on is on the same case, unless it tells another
+    [["che iva metto a un privato francese", "e se è una ditta"], "di regola senza IVA a un'impresa"],
+    [["che iva metto se cambio un rubinetto in casa", "e a un'impresa edile", "che natura metto"], "natura N6.7"],
+    [["fattura di google che documento faccio", "e per la merce dalla germania, che codice"], "TD18"],
+    [
+      ["devo fare la ritenuta al notaio", "su 1500 euro quanto è"],
+      "la ritenuta su un compenso di 1.500,00 € e di 300,00 €",
+    ],
+    [
+      ["parcella dell'avvocato 1200 + cassa + iva, che ritenuta faccio", "quindi quanto gli pago"],
+      "il totale della fattura meno 240,00 € di ritenuta",
+    ],
+    [["un cliente vuole la fattura dopo lo scontrino", "e l'iva la pago due volte?"], "no, richiama lo scontrino"],
     // Cash and cards
     ["posso prendere 3000 euro in contanti", "si, 3.000,00 €"],
     ["ho pagato 3000 euro in contanti, ho sbagliato?", "no, 3.000,00 € in contanti si possono"],
@@ -99,9 +118,14 @@ describe("whoever tells a case hears first what the rule says to it", () => {
   test.each<[string | string[], string]>([
     ["devo mettere l'iva in fattura?", "no, in regime forfettario"],
     ["posso scaricare il computer nuovo", "no, in regime forfettario"],
+    [["posso scaricare i contributi inps", "ma il computer nuovo lo posso scaricare?"], "no, lo stesso vale"],
+    [["quanto posso fatturare in forfettario", "e se supero i 100 mila"], "il limite e di 85.000"],
     ["posso scaricare i contributi inps", "si, i contributi"],
     ["ci va il bollo su una fattura da 60 euro?", "no, su una fattura di 60,00 €"],
-    [["ci va il bollo su una fattura da 60 euro?", "e per 100?"], "su una fattura senza IVA di 100,00 € va il bollo"],
+    [
+      ["ci va il bollo su una fattura da 60 euro?", "e per 100?"],
+      "si, su una fattura senza IVA di 100,00 € va il bollo",
+    ],
     ["che succede se manca il bollo sulle mie fatture", "se il bollo manca in fattura lo aggiunge l'Agenzia"],
     ["un cliente vuole trattenermi il 20% di ritenuta, è giusto?", "no, in regime forfettario"],
     ["posso fare una ricevuta invece della fattura?", "no, una ricevuta non basta"],
@@ -138,6 +162,11 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     const [income, tax] = [await firstLine(designer, ofYear[0]!), await firstLine(designer, ofYear.flat())];
     expect(income).toBe("2026, reddito in regime forfettario: 1.731,60 €, il 78% di 2.220,00 € incassati.");
     expect(tax).toContain("imposta sostitutiva circa 86,58 € (5%)");
+  });
+
+  test("after the limit of the flat rate, how far one is from it", async () => {
+    const said = await firstLine(underFlatRate, ["quanto posso fatturare in forfettario", "quindi ci sto larga"]);
+    expect(said).toMatch(/^Si\. 2026, regime forfettario: incassati/);
   });
 
   test("after the rule on the stamp duty, whether the own invoices bear it", async () => {

@@ -1,5 +1,6 @@
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
 // What of a cost is taken off the taxes, and whether its VAT comes back.
@@ -34,7 +35,18 @@ const presents: Thing = {
 
 const ofFamily = /\b(?:moglie|marito|figli\w*|famiglia|personal[ei]|vacanz\w+|spesa di casa)\b/;
 
+const contributions: Thing = {
+  told: /\b(?:inps|contribut\w+)\b/,
+  is: "si",
+  said: "i contributi previdenziali obbligatori del titolare si deducono dal reddito nella sua dichiarazione, nell'anno in cui sono pagati.",
+};
+
 const things: Thing[] = [
+  {
+    told: /\bda un privato\b/,
+    is: "si",
+    said: "se serve all'attivita il costo si deduce, con una ricevuta firmata da chi vende, i suoi dati e un pagamento tracciabile. Un privato non mette l'IVA, quindi non c'e IVA da detrarre.",
+  },
   {
     told: both("(?:benzin\\w+|gasolio|carburant\\w+|diesel)", "(?:contant\\w+|cash)"),
     is: "no",
@@ -63,7 +75,7 @@ const things: Thing[] = [
     said: "fai subito la denuncia e conservala: con quella l'IVA gia detratta sulla merce persa resta detratta e la perdita si deduce; senza una prova la merce si considera venduta (D.P.R. 441/1997).",
   },
   {
-    told: /\b(?:regal|omagg)\w*\b.*\b(?:devo|fattur\w+|scontrin\w+|merce|prodott\w+|vend\w+)\b/,
+    told: /\b(?:regal|omagg)\w*\b.*\b(?:devo|fattur\w+|scontrin\w+|merce|prodott\w+|vend\w+|cap[oi]|vestit\w|bors[ae]|giacc\w+|camici\w+|magli\w+|sciarp\w+|cravatt\w+)\b/,
     is: "si",
     said: "se regali merce che vendi tu, l'IVA sul suo valore va versata lo stesso, di solito con un'autofattura TD27. Per un omaggio comprato apposta fino a 50 euro non serve nulla.",
   },
@@ -100,7 +112,7 @@ const things: Thing[] = [
   {
     told: both(
       "(?:furgon\\w*|ducato|camion\\w*)",
-      "(?:weekend|fine settimana|anche (?:per|a) casa|uso personale|privato)",
+      "(?:weekend|fine settimana|anche (?:per|a) casa|uso personale|uso privato)",
     ),
     is: "si",
     isPartly: true,
@@ -110,6 +122,10 @@ const things: Thing[] = [
     told: /\b(?:furgon\w*|autocarr\w+|camion\w*|pick ?up|ducato|fiorino|doblo|transit|daily|sprinter)\b/,
     is: "si",
     said: "per furgoni e autocarri usati solo per l'attivita l'IVA si detrae per intero, anche su carburante e manutenzione, e il costo si deduce: quello d'acquisto in piu anni, di regola il 20% l'anno con la meta nel primo.",
+    vat: {
+      is: "si",
+      said: "l'IVA di un furgone usato solo per l'attivita si detrae per intero, anche su carburante e manutenzione.",
+    },
   },
   {
     told: /\b(?:auto|macchina|vettura|benzin\w+|gasolio|carburant\w+|diesel|pedagg\w+|telepass|autostrad\w+|parchegg\w+|gomme|bollo auto)\b/,
@@ -159,7 +175,7 @@ const things: Thing[] = [
     said: "scarpe, tute e divise da lavoro si scaricano per intero, IVA compresa. Gli abiti normali no.",
   },
   {
-    told: /\b(?:vestit\w+|abit[oi]|scarpe|giacc\w+|cravatt\w+|occhiali)\b/,
+    told: /\b(?:vestit\w+|abit[oi]|scarpe|giacc\w+|cravatt\w+|occhiali|jeans|pantalon\w+|camici\w+|magli\w+|cappott\w+|bors[ae]|orologi\w*)\b/,
     is: "no",
     said: "gli abiti che si possono usare anche fuori dal lavoro non si scaricano; divise e scarpe antinfortunistiche si.",
   },
@@ -180,16 +196,7 @@ const things: Thing[] = [
     said: "treno, aereo e taxi per lavoro si deducono, ma la loro IVA non si detrae.",
     vat: { is: "no", said: "l'IVA di treno, aereo e taxi non si detrae. Il costo si deduce." },
   },
-  {
-    told: /\bda un privato\b/,
-    is: "si",
-    said: "se serve all'attivita il costo si deduce, con una ricevuta firmata da chi vende, i suoi dati e un pagamento tracciabile. Un privato non mette l'IVA, quindi non c'e IVA da detrarre.",
-  },
-  {
-    told: /\b(?:inps|contribut\w+)\b/,
-    is: "si",
-    said: "i contributi previdenziali obbligatori del titolare si deducono dal reddito nella sua dichiarazione, nell'anno in cui sono pagati.",
-  },
+  contributions,
   {
     told: /\b(?:irpef|ires|imposta sostitutiva|le tasse)\b/,
     is: "no",
@@ -202,10 +209,20 @@ const things: Thing[] = [
   },
 ];
 
-const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae] fiscal\w+|senza fattura|non ho la fattura)\b/;
+const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae]|senza fattura|non ho la fattura)\b/;
+
+/** "E il computer nuovo?", "ma la palestra la scarico?" */
+const otherThing =
+  /^(?:(?:e|ed|ma|invece|anche|nemmeno|neanche|neppure|per) )*((?:(?:il|lo|la|i|gli|le|un|uno|una) |l'|un')(?!iva\b|cost\w\b|scontrin|fattur|spes|rest|meta\b|ricevut|altr|poss|puo|scaric|detra|dedu|recuper|mett|pag|us\w\b|ho\b|dev)[a-z]{3,}(?: (?:nuov|vecchi|usat)\w)?)/i;
+
+/** After one thing "e la palestra?" is none of those before it, also where nothing is known of it. */
+function thingOf(reading: Reading): Thing | undefined {
+  const isOther = otherThing.test(reading.text) && !things.some(({ told }) => told.test(plainText(reading.text)));
+  return isOther ? undefined : toldCase(things, reading);
+}
 
 function lines(reading: Reading): string[] {
-  const thing = toldCase(things, reading);
+  const thing = thingOf(reading);
   const { amount } = reading;
   const isOfVat = /\biva\b/i.test(reading.text) && !/\b(?:cost\w+|dedu\w+|spes[ae])\b/i.test(reading.text);
   if (thing === tools && amount && amount.from === amount.to) {
@@ -224,15 +241,21 @@ function lines(reading: Reading): string[] {
   }
   const hasReceipt = tells(withoutInvoice, reading);
   const vatOfReceipt = "con il solo scontrino l'IVA non si detrae: serve una fattura, da chiedere quando compri.";
-  if (hasReceipt && (!thing || /\biva\b/i.test(reading.text))) {
+  // "E se ho solo lo scontrino?" after what is deducted of a dinner
+  const isOfReceipt = reading.before?.topic === "deductible" && withoutInvoice.test(plainText(reading.text));
+  if (hasReceipt && (!thing || isOfReceipt || /\biva\b/i.test(reading.text))) {
     return [
       `Risposta: ${verdictOn({ is: "no", said: vatOfReceipt }, reading)}`,
       "Costo: si puo dedurre, se serve all'attivita, con uno scontrino che dice cosa hai comprato e porta il tuo codice fiscale o la partita IVA.",
     ];
   }
   if (thing) {
+    const other = otherThing.exec(reading.text)?.[1];
+    const { before } = reading;
+    const isSame = other && before?.topic === "deductible" && toldCase(things, before) === thing;
     const isWhole = /\b(?:tutt[oa]|(?:per )?intero|completamente|100)\b/i.test(reading.text);
-    const { is, isPartly, said }: Omit<Thing, "told"> = (isOfVat && thing.vat) || thing;
+    const { is, isPartly, said: rule }: Omit<Thing, "told"> = (isOfVat && thing.vat) || thing;
+    const said = isSame ? `lo stesso vale per ${other}: ${rule}` : rule;
     const verdict = isPartly
       ? verdictOn({ is: isWhole ? "no" : is, said: `${isWhole ? "solo " : ""}in parte: ${said}` }, reading)
       : verdictOn({ is, said }, reading);
@@ -247,13 +270,14 @@ function lines(reading: Reading): string[] {
 /** Under the flat rate costs are not counted one by one. */
 export function deductible(reading: Reading, context: AiContext): string[] {
   if (isUnderFlatRate(reading, context)) {
-    const isOfContributions = tells(/\b(?:inps|contribut\w+)\b/, reading) && !tells(ofFamily, reading);
-    return isOfContributions
+    const [, other] = otherThing.exec(reading.text) ?? [];
+    const either = other && reading.before?.topic === "deductible" ? `lo stesso vale per ${other}: ` : "";
+    return thingOf(reading) === contributions
       ? [
           `Risposta: ${verdictOn({ is: "si", said: "i contributi previdenziali obbligatori sono l'unica spesa che si toglie dal reddito in regime forfettario, nell'anno in cui li paghi." }, reading)}`,
         ]
       : [
-          `Risposta: ${verdictOn({ is: "no", said: "in regime forfettario non si scaricano ne le singole spese ne la loro IVA: il reddito si calcola con un coefficiente sugli incassi. Si deducono solo i contributi previdenziali versati." }, reading)}`,
+          `Risposta: ${verdictOn({ is: "no", said: `${either}in regime forfettario non si scaricano ne le singole spese ne la loro IVA: il reddito si calcola con un coefficiente sugli incassi. Si deducono solo i contributi previdenziali versati.` }, reading)}`,
         ];
   }
   return [

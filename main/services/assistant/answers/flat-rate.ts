@@ -49,13 +49,18 @@ export const wording = "operazione in franchigia da IVA ai sensi dell'art. 1, co
 function limitVerdict(reading: Reading, collected: number): string | undefined {
   const isFar = collected < 0.8 * flatRateLimit;
   const isWithinLimit = collected <= flatRateLimit;
-  if (!asksYesOrNo(reading) || /\bconvien/.test(reading.plain)) return undefined;
-  if (/\b(?:lontan|tranquill)/.test(reading.plain)) return isFar ? "Si" : "No";
-  if (/\b(?:vicin|rischi)/.test(reading.plain)) return isFar ? "No" : "Si";
-  if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti)/.test(reading.plain)) return isWithinLimit ? "Si" : "No";
-  if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(reading.plain)) return isWithinLimit ? "No" : "Si";
+  const asked = plainText(reading.text);
+  if (!asksYesOrNo(reading) || /\bconvien|^(?:e |ma )?se\b/.test(asked)) return undefined;
+  if (/\b(?:lontan|tranquill|larg|comod)/.test(asked)) return isFar ? "Si" : "No";
+  if (/\b(?:vicin|rischi)/.test(asked)) return isFar ? "No" : "Si";
+  if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti)/.test(asked)) return isWithinLimit ? "Si" : "No";
+  if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(asked)) return isWithinLimit ? "No" : "Si";
   return undefined;
 }
+
+/** "Io a quanto sono?", "quanto mi manca?" */
+const standsAt =
+  /^(?:(?:e|ma|io|lei|lui|adesso|ora|oggi) )*(?:a (?:che punto|quanto)|quanto (?:mi |le |gli )?(?:manca|rest|riman)\w*)\b/;
 
 const ownRules: Case[] = [
   {
@@ -126,8 +131,11 @@ export const flatRate: Rule = (reading, context) => {
         ? [year]
         : [lastYear, year];
   const verdict = limitVerdict(reading, collectedIn(asked[0]!, context));
+  // Whoever has heard the rule asks how it stands.
+  const isOfStanding = reading.before?.topic === "flat-rate" && standsAt.test(plainText(reading.text));
   const own = accountingRegime === "forfettario" ? (verdict ? asked.slice(0, 1) : asked).map(standingIn) : [];
   if (own[0] && verdict) own[0] = `${verdict}. ${own[0]}`;
+  if (own[0] && isOfStanding) return own;
   const limit =
     "Risposta: il limite e di 85.000 euro di ricavi o compensi incassati nell'anno (regola in vigore dal 2023). Tra 85.000 e 100.000 si esce dal forfettario dall'anno dopo; oltre 100.000 se ne esce subito, con l'IVA sulle operazioni che superano la soglia.";
   if (tells(/\b(?:passar\w*|entrar\w*|aderir\w*|diventar\w*)\b/, reading) && accountingRegime !== "forfettario") {
@@ -159,15 +167,18 @@ export const flatRate: Rule = (reading, context) => {
   const isReached = /\b(?:arriv|incass|guadagn)(?:o|iamo|assi) /.test(plainText(reading.text));
   const isTurnover =
     amount && amount.from === amount.to && (isReached || ![flatRateLimit, hardLimit].includes(amount.to));
-  const named = isTurnover ? amount.to : undefined;
+  // "E se a dicembre ne incasso 80.000?" comes on top of what is there.
+  const isOnTop = own.length > 0 && time !== undefined && isOfMonths(time.period) && monthsOf(time.period).length === 1;
+  const named = isTurnover ? amount.to + (isOnTop ? collectedIn(year, context) : 0) : undefined;
   if (
     amount !== undefined ||
-    /\b(limit|sogli|super|85|100|quanto (?:(?:mi|ci|gli|le) )?manc|fino a quanto|posso (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
+    (verdict && own.length > 0) ||
+    /\b(limit|sogli|super|85|100|quanto (?:(?:mi|ci|gli|le) )?manc|fino a quanto|(?:posso|puo) (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
       plain,
     )
   ) {
     const asksForEnd =
-      /\b(?:cambia|succede|capita|che regime|supero|(?:se|quando|volta|dopo) .*superato|conviene|(?:e|era) (?:la soglia|il limite))\b/.test(
+      /\b(?:cambia|succede|capita|che regime|supero|se (?:\w+ )?(?:super|sfor|pass|arriv|fattur|incass)\w+|(?:se|quando|volta|dopo) .*superato|conviene|(?:e|era) (?:la soglia|il limite))\b/.test(
         plain,
       );
     const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");

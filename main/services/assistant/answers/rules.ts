@@ -73,7 +73,10 @@ function integrationOf(plain: string): string {
 /** The types of documents, and those that integrate a purchase. */
 export const documentTypes: Rule = (reading, context) => {
   // With the names as they were typed: a supplier tells what was bought.
-  const plain = plainText([reading.goesOnFrom, reading.text].filter(Boolean).join(" "));
+  const asked = plainText(reading.text);
+  const namesPurchase = services.test(asked) || goods.test(asked) || isInland(asked);
+  // "E per la merce?" after a service
+  const plain = namesPurchase ? asked : plainText([reading.goesOnFrom, reading.text].filter(Boolean).join(" "));
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
   const integrates =
     codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
@@ -114,7 +117,11 @@ export const documentTypes: Rule = (reading, context) => {
       "per comprare da imprese di altri Paesi UE, o vendere loro, serve l'iscrizione al VIES: si chiede gratis sul sito dell'Agenzia delle Entrate.";
     return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`, askTheProfessional];
   }
-  const asked = plainText(reading.text);
+  if (/\b(?:dimentic\w+|sanzion\w+|mult[ae]|risch\w+)\b/.test(asked)) {
+    return [
+      "Risposta: mandalo subito, anche in ritardo: la sanzione dipende dal caso e con il ravvedimento si riduce. L'importo lo calcola il commercialista.",
+    ];
+  }
   const asksForTerm =
     !isInland(plain) &&
     /\b(?:entro|termin\w+|quando(?: (?:l[aoie]|si))?(?: (?:mando|faccio|invio|va|fa)|$)|scad\w+|che giorno)\b/.test(
@@ -171,7 +178,7 @@ export const withoutWithholding =
 
 /** "Pago un fotografo, devo togliergli la ritenuta?", but not "mi hanno pagato di meno". */
 const paysSomebody =
-  /\b(?:pago|paghiamo|(?:ho|abbiamo) (?:pagato|preso)|\w{2,}(?:ar|er|ir)(?:gli|le)|gli (?:facci\w+|tolg\w+|trat+en\w+|teng\w+|pag\w+|do)|(?:trat+en\w+|togl\w+|tolg\w+|tener\w+) (?:\w+ )?(?:al|allo|alla|all|a un|a una)(?! client\w*| xcliente))\b/;
+  /\b(?:pago|paghiamo|(?:ho|abbiamo) (?:pagato|preso)|(?:devo|dovevo|dobbiamo|dovevamo) trat+en\w+|trat+engo|\w{2,}(?:ar|er|ir)(?:gli|le)|gli (?:facci\w+|tolg\w+|trat+en\w+|teng\w+|pag\w+|do)|(?:trat+en\w+|togl\w+|tolg\w+|tener\w+) (?:\w+ )?(?:al|allo|alla|all|a un|a una)(?! client\w*| xcliente))\b/;
 const ofProfessionals = /\b(?:parcell\w+|avvocat\w+|consulent\w+|notai\w+|geometr\w+|architett\w+|quando|vers\w+)\b/;
 const ofOwnInvoices =
   /\b(?:client\w*|xcliente|fattur(?:o|iamo)|mi[ae] fattur\w|(?:mi|ci) (?:ha|hanno|trat+\w+|tien\w+|togl\w+|pag\w+|dev\w+|chied\w+))\b/;
@@ -195,10 +202,11 @@ function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext):
       "in regime forfettario sulle tue fatture non si applica la ritenuta, ne il 20% ne il 4% dei condomini (art. 1, comma 67, della Legge 190/2014): il cliente ti paga l'intero importo.";
     const back =
       "chiedi al cliente la differenza; se ha gia versato la ritenuta, fatti dare la certificazione e la recuperi nella dichiarazione dei redditi.";
-    if (tells(/\b(?:recuper\w+|indietro|lo stesso|gia (?:tolt|trat+enut)\w)\b/, reading)) {
+    const asksForWording = tells(/\b(?:scriv\w+|scritt\w+|dicitur\w+|fras[ei])\b/, reading);
+    const isKeptBack = /\b(?:recuper\w+|indietro|lo stesso|gia (?:tolt|trat+enut)\w)\b/;
+    if (asksForWording ? isKeptBack.test(plainText(reading.text)) : tells(isKeptBack, reading)) {
       return [`Risposta: ${back}`, `Regola: ${said}`, `Dicitura da mettere in fattura: ${withoutWithholding}`];
     }
-    const asksForWording = tells(/\b(?:scriv\w+|scritt\w+|dicitur\w+|fras[ei])\b/, reading);
     return [
       ...(asksForWording ? [`Risposta: in fattura scrivi: ${withoutWithholding}`] : []),
       `${asksForWording ? "Regola" : "Risposta"}: ${verdictOn({ is: "no", said }, reading)}`,
@@ -241,6 +249,10 @@ export const withholdingTerm = `la ritenuta ${whenWithheldIsPaid}`;
 
 /** What the company keeps back from professionals. */
 const withheldFromOthers: Case[] = [
+  {
+    told: /\b(?:in ritardo|tardi|dimentic\w+|sanzion\w+|mult[ae])\b/,
+    said: "se versi la ritenuta in ritardo la sanzione e il 25%, la meta entro 90 giorni, piu gli interessi (violazioni dal 1 settembre 2024); il ravvedimento la riduce ancora. I codici della sanzione sono 8948 per i professionisti e 8947 per i dipendenti.",
+  },
   {
     told: /\bforfet+ar/,
     is: "no",
@@ -296,6 +308,14 @@ export const withholding: Rule = (reading, context) => {
   const share = fee
     ? `su un compenso di ${formatEuro(fee)} e di ${formatEuro(roundMoney(fee * 0.2))}, il 20%`
     : "e di regola il 20% del compenso, senza IVA e contributo della cassa";
+  // "Quindi quanto gli pago?"
+  if (fee && /\bquanto (?:(?:gli|le|devo|al|all) )*(?:pag|do\b|dare|bonific|vers\w+ a)/.test(plainText(reading.text))) {
+    const kept = roundMoney(fee * 0.2);
+    return [
+      `Risposta: il totale della fattura meno ${formatEuro(kept)} di ritenuta: con l'IVA al 22% e senza contributo della cassa ${formatEuro(roundMoney(fee * 1.22 - kept))}.`,
+      askTheProfessional,
+    ];
+  }
   const isOfTerm =
     (due || asksWhen(reading)) && !/\b(?:quant[oa]|che ritenuta|percentuale)\b/.test(plainText(reading.text));
   return [
@@ -445,10 +465,18 @@ export const buildingBonus: Rule = (reading) => [
   "Fattura: descrivi i lavori e l'immobile, con l'aliquota IVA dell'intervento. Percentuale e limiti della detrazione cambiano ogni anno: li conferma il commercialista del cliente.",
 ];
 
-export const cardTerminal: Rule = () => [
-  "Risposta: si, dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate. Chi non lo fa rischia da 1.000 a 4.000 euro (Legge 207/2024).",
-  askTheProfessional,
-];
+export const cardTerminal: Rule = (reading) => {
+  const penalty = "chi non collega il POS rischia da 1.000 a 4.000 euro (Legge 207/2024).";
+  const told = toldCase(
+    [
+      { told: /\bse non\b|\b(?:risch|mult|sanzion|succed)\w+/, said: penalty },
+      { told: /\b(?:da )?quando\b/, said: "l'obbligo vale dal 1 gennaio 2026." },
+    ],
+    { ...reading, goesOnFrom: undefined },
+  );
+  const said = `dal 1 gennaio 2026 il POS va collegato al registratore di cassa. Non serve un cavo: il collegamento si registra una volta sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate; ${penalty}`;
+  return [`Risposta: ${told?.said ?? verdictOn({ is: "si", said }, reading)}`, askTheProfessional];
+};
 
 const ofDeposit =
   "un acconto incassato va fatturato subito, con la sua IVA: tipo documento TD02, trasmesso allo SDI entro 12 giorni dall'incasso.";

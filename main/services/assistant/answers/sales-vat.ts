@@ -1,6 +1,7 @@
 import { vatNatures } from "../../../../shared/fiscal-catalogs";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { wording } from "./flat-rate";
 import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
 
@@ -17,6 +18,9 @@ const inUnion =
   "(?:tedesc\\w+|germania|berlino|monaco di baviera|parigi|madrid|barcellona|vienna|bruxelles|amsterdam|frances\\w+|francia|spagn\\w+|olandes\\w+|olanda|austriac\\w+|austria|belg\\w+|polacc\\w+|polonia|croat\\w+|irlandes\\w+|portoghes\\w+|grec\\w+|europe\\w+|(?:della |in )ue|intracomunitari\\w+)";
 const abroad = new RegExp(`\\b(?:${outsideUnion}|${inUnion}|ester[oi]|stranier\\w+|turist\\w+)\\b`);
 const consumer = "(?:privat\\w+|consumator\\w+|signor\\w*)";
+
+const toBusinessAbroad =
+  "di regola senza IVA a un'impresa di un altro Paese: per un servizio natura N2.1 con la dicitura \"inversione contabile\", per i beni venduti nell'UE N3.2, per quelli esportati fuori N3.1. A un privato di regola l'IVA si mette.";
 
 /** To whoever lives or works abroad. */
 const sentAbroad: Case[] = [
@@ -37,12 +41,14 @@ const sentAbroad: Case[] = [
     said: "di regola senza IVA: per un servizio a un'impresa fuori UE la natura e N2.1, per i beni esportati N3.1.",
   },
   {
+    told: /\b(?:impres\w+|ditt[ae]|aziend\w+|societa|negozi\w*|con (?:la )?partita iva)\b/,
+    said: toBusinessAbroad,
+  },
+  {
     told: new RegExp(`\\b${consumer}\\b`),
     said: "a un privato di un altro Paese UE metti l'IVA italiana. Se con le vendite a distanza superi 10.000 euro l'anno in tutta l'UE, vale quella del suo Paese, da versare con lo sportello OSS.",
   },
 ];
-const toBusinessAbroad =
-  "di regola senza IVA a un'impresa di un altro Paese: per un servizio natura N2.1 con la dicitura \"inversione contabile\", per i beni venduti nell'UE N3.2, per quelli esportati fuori N3.1. A un privato di regola l'IVA si mette.";
 const abroadUnderFlatRate =
   "senza IVA, come sempre in regime forfettario: natura N2.1 per un servizio a un'impresa estera (nell'UE con la dicitura \"inversione contabile\"), N2.2 per i beni e per i privati.";
 
@@ -197,7 +203,11 @@ const allNatures =
 /** What goes on the invoice: a rate, or no VAT and why. */
 export function vatOnSale(reading: Reading, context: AiContext): string[] {
   const isFlat = isUnderFlatRate(reading, context);
-  if (tells(abroad, reading)) return abroadLines(reading, isFlat);
+  const isInland =
+    /\bitalian\w+|\bin italia\b|\b(?:di|a) (?:milano|roma|torino|como|lecco|bergamo|brescia|monza|genova|venezia|verona|bologna|firenze|napoli)\b/.test(
+      plainText(reading.text),
+    );
+  if (!isInland && tells(abroad, reading)) return abroadLines(reading, isFlat);
   if (isFlat) {
     const said = "in regime forfettario non si mette l'IVA: riga con IVA 0% e natura N2.2.";
     const isDone = tells(/\b(?:sbagli\w+|mess[ao]|per errore)\b/, reading);

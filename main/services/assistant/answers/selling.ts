@@ -31,8 +31,29 @@ export const invoiceContent: Rule = (_reading, { accountingRegime }) => {
 };
 
 const returned: Case = {
-  told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|(?<!cosa )cambi\w+|rimbors\w+|indietro)\b/,
+  told: /\b(?:res[oi]|rend\w+|riport\w+|restitui\w+|(?<!cosa )cambi\w+|rimbors(?:o|are|iamo)|indietro)\b/,
   said: "se riprendi merce venduta con lo scontrino, fai dal registratore un documento commerciale per reso che richiama quello scontrino, poi rimborsi o dai un buono. La nota di credito serve solo se avevi fatto una fattura.",
+};
+
+const daysToSend = 12;
+const afterReceipt =
+  "richiama lo scontrino nella fattura e togli quella vendita dai corrispettivi del giorno: cosi l'IVA si paga una volta sola.";
+
+const invoiceAfterReceipt: Case = {
+  told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto|per) (?:lo |uno )?scontrin|\b(?:vuole|chied\w+) (?:la |una )?fattura (?:dopo|poi)\b/,
+  is: "si",
+  said: `puoi farla, ma dopo lo scontrino non sei obbligato: la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972). Se la fai, entro ${daysToSend} giorni dall'incasso, ${afterReceipt}`,
+};
+
+const vatOfReturned: Case = {
+  told: both("iva", "recuper\\w+"),
+  is: "si",
+  said: "l'IVA della merce resa la recuperi: se avevi fatto la fattura con una nota di credito, altrimenti con il documento commerciale per reso.",
+};
+
+const invoiceTerm: Case = {
+  told: /^(?:e |ma )?(?:entro|quando|quanti giorni)\b(?!.*\bscontrin)/,
+  said: `la fattura si trasmette allo SDI entro ${daysToSend} giorni da quando incassi, o da quando consegni la merce se viene prima.`,
 };
 
 export function invoiceDuty(reading: Reading): string[] {
@@ -44,10 +65,17 @@ export function invoiceDuty(reading: Reading): string[] {
         is: "no",
         said: "se non ti fai pagare non c'e un incasso da fatturare. Per un'impresa pero un lavoro gratuito che vale piu di 50 euro, o merce regalata, puo richiedere l'IVA (artt. 2 e 3 del D.P.R. 633/1972): senti il commercialista.",
       },
+      invoiceAfterReceipt,
       {
-        told: /\bdopo\b.*\bscontrin|\bgia\b.*\bscontrin|\bscontrin\w+\b.*\b(?:vuole|chied\w+|dopo|poi)\b|\b(?:gia|fatto|per) (?:lo |uno )?scontrin/,
-        is: "si",
-        said: "puoi farla, ma dopo lo scontrino non sei obbligato: la fattura va chiesta al piu tardi al momento dell'acquisto (art. 22 del D.P.R. 633/1972). Se la fai, richiama lo scontrino nella fattura, cosi la vendita non viene tassata due volte.",
+        told: /\b(?:due volte|doppi\w+)\b|\bscontrin\w+\b.*\b(?:dove|che fine|cosa (?:ne |ci )?facc|lo (?:mett|tengo|butt|annull))/,
+        is: "no",
+        said: afterReceipt,
+      },
+      invoiceTerm,
+      vatOfReturned,
+      {
+        told: /^(?!.*\bscontrin).*\b(?:sanzion\w+|mult[ae]|risch\w+)\b/,
+        said: `per una fattura non fatta o in ritardo ${lateInvoice}`,
       },
       {
         told: /\bfattur\w*\b.*\bscontrin\w+\b.*\b(?:lo stesso|comunque|anche)\b|\bfattur\w*\b.*\banche (?:lo )?scontrin/,
@@ -146,6 +174,12 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
         told: /\bsbagli\w+|\bdoppi\w+|\bdue volte\b|\bannull\w+|\binvece\b|\bper errore\b/,
         said: "uno scontrino sbagliato si annulla dal registratore con un documento commerciale per annullo che lo richiama, poi se ne fa uno giusto.",
       },
+      invoiceAfterReceipt,
+      vatOfReturned,
+      {
+        told: /\b(?:avev\w+|era|c era|con) (?:\w+ )?(?:la )?fattura\b/,
+        said: "se avevi fatto la fattura, per la merce resa serve una nota di credito (TD04) collegata a quella, con la stessa IVA, che cosi recuperi.",
+      },
       {
         told: /\bfattur\w+/,
         is: "no",
@@ -191,7 +225,6 @@ export function cardPayments(reading: Reading): string[] {
 
 // By when
 
-const daysToSend = 12;
 const lateInvoice =
   "la sanzione va da 250 a 2.000 euro se l'IVA e stata versata in tempo, altrimenti e il 70% dell'IVA, almeno 300 euro (violazioni dal 1 settembre 2024). Mandala subito: il ravvedimento la riduce, e l'importo lo calcola il commercialista.";
 
@@ -254,7 +287,7 @@ export function sendingTerm(reading: Reading): string[] {
         said: `dopo piu di ${daysToSend} giorni dall'incasso, o dalla consegna della merce, la fattura e in ritardo: ${lateInvoice}`,
       },
       {
-        told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|guai|dimenticat\w+|non (?:la |le )?facc\w+)\b/,
+        told: /\b(?:sanzion\w+|mult[ae]|risch\w+|succede|in ritardo|tardi\w*|sfor\w+|guai|dimenticat\w+|non (?:la |le )?facc\w+)\b/,
         said: `per una fattura in ritardo ${lateInvoice}`,
       },
       {
@@ -308,7 +341,10 @@ export function cashLimit(reading: Reading): string[] {
       "gli stipendi non si pagano in contanti, di nessun importo: servono bonifico, assegno o un altro mezzo tracciabile (Legge 205/2017).";
     return [`Risposta: ${verdictOn({ is: "no", said }, reading)}`];
   }
-  if (tells(/\b(?:assegn\w+|bonific\w+)\b/, reading) && !tells(/\b(?:contant\w+|cash)\b/, reading)) {
+  const typed = plainText(reading.text);
+  const isTraced = /\b(?:assegn\w+|bonific\w+)\b/;
+  const isOther = reading.goesOnFrom ? isTraced.test(typed) : tells(isTraced, reading);
+  if (isOther && !/\b(?:contant\w+|cash|meta|resto)\b/.test(typed)) {
     const said =
       "con bonifico, carta o assegno non trasferibile non c'e un limite: riguarda solo i contanti, da 5.000 euro in su.";
     return [`Risposta: ${verdictOn({ is: "si", said }, reading)}`];

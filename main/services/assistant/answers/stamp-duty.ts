@@ -145,10 +145,10 @@ function dueNext(context: AiContext): string[] {
 
 /** "Sulle mie dell'anno scorso c'era?", "su quali fatture manca?" */
 const asksIfThere =
-  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|l (?:ho|abbiamo) mess[oa])\b)/;
+  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|senza(?! (?:l |partita )?iva)|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|(?:ho|abbiamo) (?:gia )?(?:mess|fatt|emess|mandat)[oaie])\b)/;
 
 /** "Io l'ho messa?" */
-const hasPut = /\bl[aoie]? (?:ho|abbiamo) (?:gia |sempre |mai )?mess[oaie]\b/;
+const hasPut = /\b(?:l[aoie]?|ne) (?:ho|ha|abbiamo|hanno) (?:gia |sempre |mai )?(?:mess|dimenticat)[oaie]\b/;
 
 /** Whether the invoices of a time that need it bear it. */
 function whetherThere({ time, text }: Reading, context: AiContext): string[] {
@@ -157,7 +157,7 @@ function whetherThere({ time, text }: Reading, context: AiContext): string[] {
   const asked = plainText(text);
   const there = charged.length - missing.length;
   const borne = there === 0 ? "No" : missing.length > 0 ? `Solo su ${there}` : "Si";
-  const verdict = /\bmanca/.test(asked) ? (missing.length > 0 ? "Si" : "No") : borne;
+  const verdict = /\b(?:manca|dimentic)/.test(asked) ? (missing.length > 0 ? "Si" : "No") : borne;
   const state =
     charged.length === 0
       ? "nessuna richiede il bollo"
@@ -177,7 +177,7 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const period = time?.period ?? thisYear();
   const charged = inTime(context.invoices, period, "issue").filter((invoice) => stampDutyOf(invoice) > 0);
   const asked = plainText(reading.text);
-  if (hasPut.test(asked) || (asksIfThere.test(asked) && !toldCase(cases, reading))) {
+  if (hasPut.test(asked) || (asksIfThere.test(asked) && !cases.some(({ told }) => told.test(asked)))) {
     return whetherThere(reading, context);
   }
   const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;

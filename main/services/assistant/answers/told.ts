@@ -38,7 +38,13 @@ export function toldCase<Told extends Case>(cases: readonly Told[], reading: Rea
   const [own, read, before] = tellings(reading) as [string, string, string];
   const isBroughtAbout = ({ told }: Told) => before !== "" && told.test(`${before} ${own}`) && !told.test(before);
   const fits = (text: string) => cases.find(({ told }) => told.test(text));
-  return fits(own) ?? cases.find(isBroughtAbout) ?? fits(read) ?? fits(before);
+  const asBefore = questionsBefore(reading).map((text) => fits(text));
+  return fits(own) ?? cases.find(isBroughtAbout) ?? fits(read) ?? asBefore.find(Boolean) ?? fits(before);
+}
+
+/** Those that it goes on from one by one, the last first. */
+function questionsBefore({ goesOnFrom, before }: Reading): string[] {
+  return goesOnFrom && before ? [plainText(before.text), ...questionsBefore(before)] : [];
 }
 
 /** Texts that hold both, in either order. */
@@ -60,7 +66,7 @@ const asksWhat = new RegExp(
   ].join("|"),
 );
 const asksIf =
-  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|subi\w+|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+|trat+eng\w+|tolg\w+)\b/;
+  /\b(?:poss\w+|puo|dev\w+|dobbiamo|serv\w+|va|vanno|vuole|bisogna|occorre|tocca|obblig\w+|scaric\w+|\w*detra\w+|\w*dedu\w+|recuper\w+|integr\w+|ammortizz\w+|mett\w+|facci\w+|fa|ha|ho|subi\w+|vers\w+|pag\w+|giust\w+|corrett\w+|normale|vero|problem\w+|trat+(?:eng|ien)\w+|tolg\w+)\b/;
 const isSoAtEnd = /\b(?:vero|giusto|corretto|normale|possibile|o no|posso|si puo|va bene)$/;
 /** "Posso non farla?", "ho sbagliato?" */
 const asksForOpposite =
@@ -68,13 +74,25 @@ const asksForOpposite =
 
 /** Whether one may or must, and whether something is so. */
 export function asksWhether({ text }: Reading): boolean {
-  const asked = plainText(text);
+  const asked = plainText(text).replace(/\be vero che\b/, "");
   return isSoAtEnd.test(asked) || (asksIf.test(asked) && !asksWhat.test(asked));
+}
+
+/** "E il computer?" asks what the question before it asked. */
+const asksTheSame =
+  /^(?:(?:(?:e|ed|ma|invece|anche|nemmeno|neanche|neppure) )+(?!se\b|poi\b)\w+(?: \w+){0,5}|(?:il|lo|la|l|i|gli|le) \w+)$/;
+
+/** The question that asks whether: this one, or the one before it that it only names another case for. */
+function askingWhether(reading: Reading): Reading | undefined {
+  if (asksWhether(reading)) return reading;
+  const asked = plainText(reading.text);
+  return asksTheSame.test(asked) && !asksWhat.test(asked) && reading.before ? askingWhether(reading.before) : undefined;
 }
 
 /** "Si, ..." or "no, ..." for whoever asks whether. */
 export function verdictOn({ is, said }: Omit<Case, "told">, reading: Reading): string {
-  if (!is || !asksWhether(reading)) return said;
-  const isOpposite = asksForOpposite.test(plainText(reading.text));
+  const asking = is && askingWhether(reading);
+  if (!asking) return said;
+  const isOpposite = asksForOpposite.test(plainText(asking.text));
   return `${isOpposite === (is === "no") ? "si" : "no"}, ${said}`;
 }

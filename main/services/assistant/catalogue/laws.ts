@@ -294,7 +294,7 @@ export const laws: Topic[] = [
       dal bonifico del condominio mancano dei soldi / l'amministratore dice che deve trattenere
       un cliente nuovo dice che manca la ritenuta in fattura / pago l'ingegnere cosa trattengo
     `,
-    { details: ["term", "wording"], sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
+    { details: ["term", "wording", "penalty"], sources: ["F24-TRIBUTI-001", "ADE-CODICI-RAVV-RITENUTE"] },
   ),
   law(
     "certificate",
@@ -386,6 +386,7 @@ export const laws: Topic[] = [
       se assume qualcuno resta forfettaria / può prendere un dipendente o perde il regime
     `,
     {
+      details: ["standing"],
       sources: ["TUIR-DEDUCIBILITA-001"],
       // About how much it is, where the books tell.
       answer: orFlatRateIncome(
@@ -430,7 +431,7 @@ export const laws: Topic[] = [
       un cliente vuole la fattura invece dello scontrino / preferisce la fattura allo scontrino cosa faccio
       se uno paga cash la fattura la faccio lo stesso / posso lavorare senza fattura per un amico
     `,
-    { sources: ["ADE-FE-GUIDA-001"] },
+    { details: ["term", "penalty", "vat", "receipt"], sources: ["ADE-FE-GUIDA-001"] },
   ),
   law(
     "card-terminal",
@@ -463,7 +464,7 @@ export const laws: Topic[] = [
     "receipt-duty",
     selling.receiptDuty,
     `
-      devo fare lo scontrino anche se pagano col bancomat / devo fare sempre lo scontrino / obbligo di scontrino
+      devo fare lo scontrino anche se pagano col bancomat / mi riportano una giacca comprata ieri / devo fare sempre lo scontrino / obbligo di scontrino
       multa se non faccio lo scontrino / serve lo scontrino se pagano con la carta / quando si fa lo scontrino
       devo battere lo scontrino se faccio la fattura
       mi riportano una giacca comprata con lo scontrino cosa faccio / reso di merce venduta con scontrino
@@ -480,7 +481,7 @@ export const laws: Topic[] = [
       chiusura giornaliera dimenticata / una signora mi chiede il reso
       mi riportano un maglione e rivogliono i soldi che documento gli faccio
     `,
-    { details: ["term", "penalty"] },
+    { details: ["term", "penalty", "vat"] },
   ),
   law(
     "late-interest",
@@ -635,7 +636,7 @@ export const laws: Topic[] = [
       posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
       quanto scarico dell'auto / posso scaricare il pranzo / i ristoranti si scaricano / cosa posso scaricare
       posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer
-      si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili
+      si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili / quali spese posso togliere dalle tasse
       il cellulare si scarica / posso scaricare i vestiti / posso portare in detrazione l'auto
       regali ai clienti deducibili / detraibilità / la cena con un cliente la scarico / scaricare le spese
       omaggi ai clienti iva / iva sugli omaggi
@@ -665,7 +666,12 @@ export const laws: Topic[] = [
       la fattura di un fornitore forfettario la scarico
       da forfettaria posso scaricare qualcosa / una cena con gli amici la faccio passare
     `,
-    { sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"], answer: ofAssets(deductible) },
+    {
+      subject: "la spesa",
+      details: ["proof", "years"],
+      sources: ["IVA-DPR633-001", "TUIR-DEDUCIBILITA-001"],
+      answer: ofAssets(deductible),
+    },
   ),
   law(
     "vat-of-december",

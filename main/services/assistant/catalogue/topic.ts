@@ -7,8 +7,11 @@ import { hasModule } from "../roles";
 /** A section of the guidance that tells how something is done. */
 export type Guide = [module: KnowledgeModule, title: string];
 
-/** What a rule says of itself beside its first line: by when, what it costs not to follow it, its VAT, what is written. */
-export type RuleDetail = "term" | "doer" | "penalty" | "vat" | "wording";
+/**
+ * What a rule says of itself beside its first line: by when, who does it, what it costs not to follow it, its VAT, what is
+ * written, what proves a purchase, in how many years, what becomes of the receipt of a sale, how one stands.
+ */
+export type RuleDetail = "term" | "doer" | "penalty" | "vat" | "wording" | "proof" | "years" | "receipt" | "standing";
 
 /** Something that Kelvo can tell. */
 export interface Topic {

@@ -255,9 +255,11 @@ const amountForms = [
   `${bound}?(?:euro )${sum}( ?mila\\b)?`,
   `${bound}?${sum}( ?mila)? ?(?:euro|eur)\\b`,
   `()${sum}( ?mila)?(?= (?:in |di )?(?:contant|cash))`,
-  `(?<=\\b(?:arriv(?:o|iamo|assi)|incass(?:o|iamo)|guadagn(?:o|iamo)) (?:a )?)()${sum}( ?mila\\b)`,
+  `(?<=\\b(?:arriv(?:o|a|iamo|assi)|incass(?:o|a|iamo)|guadagn(?:o|a|iamo)|fa(?:ccio|cciamo)?) (?:a )?)()${sum}( ?mila\\b)`,
   `()${sum}( ?mila)?(?= di (?:fatturat|incass|ricav|vendit))`,
   `(?<=\\bmanca\\w* (?:.* )?(?:a|ai|agli) )()${sum}( ?mila\\b)?$`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
+  // "Parcella dell'avvocato 1200 + cassa", "la ritenuta su 1500"
+  `(?<=\\b(?:(?:parcell|compens|onorar)\\w+ (?:[a-z]+ ){0,3}|su ))()(?=[\\d.]{3})(?!20[12]\\d\\b)${sum}(?= |$)`,
 ].map((form) => new RegExp(`\\b${form}`));

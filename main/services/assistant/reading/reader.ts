@@ -320,7 +320,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const goesOn = continues(plain);
   const spokenOf = goesOn ? before : undefined;
   // "E per 100?" after an amount is one, too.
-  const whole = spokenOf?.amount ? plain.replace(/(?<=^|[a-z] )\d[\d.,]*$/, "$& euro") : plain;
+  const lastNumber = spokenOf?.amount ? /(?<=^|[a-z] )\d[\d.,]*$/ : /(?<=\b(?:sono|per|su) )(?!20[12]\d$)\d[\d.,]{2,}$/;
+  const whole = spokenOf ? plain.replace(lastNumber, "$& euro") : plain;
   const { rest: unconditioned, ...conditions } = readConditions(whole);
   // How late something is paid is no time that the next question counts from.
   const earlier = spokenOf?.topic === "late-tax" ? undefined : spokenOf;

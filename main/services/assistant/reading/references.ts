@@ -3,7 +3,8 @@ import { marks, meaningOf } from "./words";
 
 // By which words a question refers to what was spoken of before it.
 
-export const connective = /^(?:(?:rispetto|e|ed|ma|invece|anche|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
+export const connective =
+  /^(?:(?:rispetto|e|ed|ma|invece|anche|nemmeno|neanche|neppure|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
 const refersBack =
   /\b(?:quest[aeio]|quell[aeio]|quei|quel|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano|si tratta)$/;
 /** How somebody stands, which is asked for today. */
@@ -24,7 +25,7 @@ export const object =
 export const details = new Set(["payment-days", "party-data"]);
 /** "Ha superato il limite?", but not "chi ha superato il limite?" A firm says "siamo" of its client. */
 export const ofThird =
-  /\b(?:ha|hanno|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
+  /\b(?:ha|hanno|sta|stanno|rientra|sfora|esce|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
 export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
@@ -53,7 +54,7 @@ const withoutTopic = wordsLike(`
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    cosi stavolta rispetto cambiat…
-   riguard… registro registriamo metto mettiamo segno segniamo
+   riguard… bast… registro registriamo metto mettiamo segno segniamo
    succed… capit… lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
 export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali)\b/;
@@ -69,7 +70,8 @@ export const ofBoth =
 export const oneOfThose =
   /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
 /** "E se e un ufficio?", "e per un condominio?" */
-export const supposes = /^(?:(?:e|ma|invece|anche) )*(?:se|per|con|in|a|senza)\b/;
+export const supposes =
+  /^(?:(?:e|ma|invece|anche|nemmeno|neanche|neppure) )*(?:se|per|con|in|a|senza)\b(?! (?:quant|qual|che\b|chi\b|cosa|quando))/;
 /** "Se poi riporta la merce?" asks nothing by itself. */
 const isOnlyCase =
   /^(?:ma )?se\b(?!.*\b(?:che|cosa|come|chi|qual\w*|quant\w*|quando|dev\w+|dobbiamo|poss\w+|puo|serve|va|vale|convien\w+|iva)\b)/;

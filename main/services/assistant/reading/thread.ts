@@ -102,7 +102,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Che codice ci metto?" in an invoice is no tax's.
   if (own.topic === "tax-code" && isOfInvoices(last.topic) && !onlyTax.test(own.plain)) {
-    const code = readAlone(`codice destinatario ${subjectOf(last)}`);
+    const code = readAlone(`codice destinatario ${subjectOf(last, own.asks)}`);
     return { ...code, text: own.text, goesOnFrom: textUpTo(last) };
   }
   // "Dammi i numeri mese per mese" after the communication of the VAT
@@ -117,7 +117,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     own.topic !== last.topic &&
     !own.parties.length &&
     !own.documents.length;
-  const isOnIt = ofTaxes.has(last.before?.topic ?? "") || isOfInvoices(last.before?.topic);
+  const { topic: taxBefore = "" } = last.before ?? {};
+  const isOnIt = ofTaxes.has(taxBefore) || withOwnCode[taxBefore] || isOfInvoices(taxBefore);
   if (isOfCode && isOnIt && /\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) {
     return continued(own, last.before!, readAlone);
   }
@@ -163,10 +164,23 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
-  if (isOtherCase(own, before, said)) {
+  // "Ne ho di vecchie?" after by when an invoice is sent
+  if (before.topic === "sending-term" && ofSuch.test(said)) return { ...own, topic: "unsent", isDoubtful: false };
+  if (isOtherCase(own, before, said, readAlone)) {
     const { topic, guesses, asks } = before;
-    const { time = before.time, dueTime = before.dueTime } = own;
-    return { ...own, time, dueTime, topic, guesses, asks, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+    const { time = before.time, dueTime = before.dueTime, amount = before.amount } = own;
+    return {
+      ...own,
+      time,
+      dueTime,
+      amount,
+      topic,
+      guesses,
+      asks,
+      companies,
+      goesOnFrom: textUpTo(before),
+      isDoubtful: false,
+    };
   }
   // "E di vino?" after what is spent on light
   const [, thing] =
@@ -199,6 +213,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     // What wasn't understood at first still told whom it is about.
     const parties = namesSomething(own) || last.topic ? own.parties : last.parties;
     const isShort = said.split(" ").length < 4;
+    // "Che natura metto?" after the VAT for a builder
+    if (isShort && own.topic === before.topic && isRule(own.topic))
+      return { ...own, companies, goesOnFrom: textUpTo(before) };
     // "Utile?" after the costs of a year
     const { time, dueTime } =
       isShort && !own.time && own.topic === "result" && ofSums.has(last.topic ?? "") ? last : own;
@@ -256,7 +273,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       time,
     };
   }
-  const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before)}`);
+  const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before, own.asks)}`);
   const topic = ofOpen ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
@@ -396,22 +413,42 @@ const certainlyOther = 0.95;
 const likelyOther = 0.85;
 
 /** After a rule "e se e un ufficio?" and "e la benzina?" ask what it says to that. */
-function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): boolean {
+function isOtherCase(
+  own: Reading,
+  { topic, asks, parties, plain }: Reading,
+  said: string,
+  readAlone: (text: string) => Reading,
+): boolean {
   if (!topic || !(isRule(topic) || ((topicOf(topic).guide || topicOf(topic).isWay) && asks === "how"))) return false;
   const [best] = own.guesses;
   if (asksForDetail(own, topic, said)) return true;
+  // "Su 1500 quanto e?"; "quindi quanto gli pago?" is on the one of that case, who has no name.
+  const isOfCase = own.amount ? !hasOwnTopic(own) : parties.length === 0 && ofThatCase.test(said);
+  if (isRule(topic) && isOfCase && !namesSomething(own) && !own.time) return true;
+  // "Nelle mie fatture ce ne sono?" is no question on these invoices.
+  const isOfThese = ofSuch.test(said) && (own.topic === undefined || isDealing(own.topic));
+  if (isRule(topic) && isOfThese) return true;
   const isBare =
     (connective.test(said) || /\banche$/.test(said)) && said.replace(connective, "").split(" ").length <= 3;
   // "E la ritenuta?" after the VAT of a boiler; "e l'IVA?" after a dinner is on the dinner.
+  // "E lo recupero?" is on what was spoken of, "e la devo conservare?" another rule on the same.
+  const asked = pronoun.test(said)
+    ? readAlone(`${own.plain.replace(object, "")} ${subjectOf({ topic, plain }, own.asks)}`)
+    : own;
   const isOtherRule =
-    own.topic !== undefined &&
-    own.topic !== "sale-vat" &&
-    (isRule(own.topic) || own.topic === "deadlines" || topicOf(own.topic).guide !== undefined) &&
-    (best?.confidence ?? 0) >= likelyOther;
+    asked.topic !== undefined &&
+    asked.topic !== topic &&
+    asked.topic !== "sale-vat" &&
+    (isRule(asked.topic) || asked.topic === "deadlines" || !topicOf(asked.topic).answer) &&
+    (asked.guesses[0]?.confidence ?? 0) >= likelyOther;
+  const isOther = isOtherRule && !supposes.test(said);
+  if (isRule(topic) && !isOther && (isAsWell.test(said) || (namesCase.test(said) && !namesBefore.test(said))))
+    return true;
   // "Quindi la posso ignorare?", "e i sanitari li compro io?"
   const isUnclear = (best?.confidence ?? 0) < likelyOther && own.time === undefined;
   const isGuess = own.topic === undefined || (!isDealing(own.topic) && (best?.confidence ?? 0) < 0.6);
-  if (isUnclear && isGuess && refers(said) && may.test(said) && !namesBefore.test(own.plain)) return true;
+  if (isUnclear && isGuess && !isOtherRule && refers(said) && may.test(said) && !namesBefore.test(own.plain))
+    return true;
   const isOfMoney = own.topic === undefined || isDealing(own.topic);
   if (isUnclear && isOfMoney && own.unknown.length > 0 && connective.test(said) && !interrogative.test(said))
     return true;
@@ -421,12 +458,30 @@ function isOtherCase(own: Reading, { topic, asks }: Reading, said: string): bool
   );
 }
 
+/** "Nemmeno se superano 77 euro?" */
+const isAsWell = /^(?:e |ma )?(?:anche|nemmeno|neanche|neppure)\b/;
+/** "E il trapano nuovo da 700 euro?", "e il vestito che metto in negozio?", but not "e la ritenuta?" */
+const namesCase =
+  /^(?:(?:(?:e|ma|invece) )+(?:per )?(?:il|lo|la|l|i|gli|le|un|uno|una|al|allo|alla|all|ai|agli) \w+(?! .*\b(?:chi|qual\w*|quant\w*|quando|come|dove|cosa|perche|dev\w+|dobbiamo|poss\w+|puo|serve|va|vanno|bisogna|pag\w+|vers\w+|mett\w+ (?:in fattura|l)|f(?:accio|atto|are))\b)|(?:il|lo|la|l|i|gli|le) \w+(?: \w+)?$)/;
+
+const ofSuch = /\bne (?:ho|abbiamo|ha|sono)\b/;
+/** "Quanto gli pago?", "chi lo paga?" */
+const ofThatCase =
+  /\b(?:gli|le) (?:pag|do\b|dev|dar|vers|trat+|teng|facc|bonific)|\bchi l[oaie] (?:pag|vers|mett|fa\b)/;
+
 const detailWords = {
   term: /\b(?:quando|entro|termin\w+|scad\w+|che giorno|giorno dopo|quant\w+ (?:tempo|giorni))\b/,
-  penalty: /\b(?:mult[ae]|sanzion\w+|risch\w+|succede)\b/,
-  vat: /\biva\b/,
+  years: /\b(?:quanti|piu) anni\b/,
+  penalty: /\b(?:mult[ae]|sanzion\w+|ritardo|tardi|risch\w+|succede)\b/,
+  vat: /\biva\b(?:(?: (?:la|me|si|posso))* (?:recuper|detra)\w+)?/,
   wording: /\b(?:scriv\w+|dicitur\w+|scritt[ao]|fras[ei])\b(?: metto)?(?: (?:in|nella|sulla) fattura)?/,
   doer: /\b(?:commercialist\w|consulente|studio)\b|\bchi (?:la|lo|li|ci|se)\b/,
+  // "Dove lo metto?" asks for the way.
+  proof:
+    /(?<!\b(?:dove|come)\b.*)\b(?:scontrin\w+|ricevut[ae]|senza (?:la )?fattura|non ho (?:la )?fattura)\b(?!.*\b(?:dove|come)\b)/,
+  receipt: /\bscontrin\w+/,
+  standing:
+    /\b(?:a (?:che punto|quanto)|quanto (?:mi |le |gli )?(?:manca|rest|riman)\w*|(?:sta|sto|sono|e) (?:\w+ )?(?:tranquill|larg|comod|dentro|vicin|lontan|sotto|sopra)\w*|rischi\w*(?: di uscire)?)\b/,
 } satisfies Record<RuleDetail, RegExp>;
 
 /** "Entro quando lo mando?", "va pagata l'IVA?" after the document for a purchase from abroad */
@@ -505,9 +560,10 @@ function ofDocuments(own: Reading, before: Reading, said: string): Partial<Readi
   return { by: own.time ? own.by : "due" };
 }
 
-/** What was spoken of, in a word or two. */
-function subjectOf({ topic, plain }: Reading): string {
-  return (topic && topicOf(topic).subject) || plain.split(" ").filter(isTopical).join(" ");
+/** What was spoken of, in a word or two; with a rule, the case that it was asked for, unless something is to be done. */
+function subjectOf({ topic, plain }: Pick<Reading, "topic" | "plain">, asks: Reading["asks"]): string {
+  const subject = topic && !(topic === "deductible" && asks === "data") ? topicOf(topic).subject : undefined;
+  return subject ?? plain.split(" ").filter(isTopical).join(" ");
 }
 
 function bothDealings(one: string | undefined, other: string | undefined): boolean {
@@ -647,7 +703,7 @@ function surer(one: Reading, other: Reading): string | undefined {
 }
 
 const namesBefore =
-  /\b(?:il|lo|la|l|i|gli|le) (?:(?:loro|mi[ao]|su[ao]) )?\w{3,} (?:(?:non|me|te|ce|se|gli) )*(?:lo|la|l|li|le) \w/;
+  /\b(?:il|lo|la|l|i|gli|le) (?:(?:loro|mi[ao]|su[ao]) )?\w{3,} (?:(?:dove|come|quando|non|me|te|ce|se|gli) )*(?:lo|la|l|li|le) \w/;
 
 function namesSomething({ parties, companies, documents, accounts, unknown, besides }: Reading): boolean {
   const named = parties.length + companies.length + documents.length + accounts.length + unknown.length;
