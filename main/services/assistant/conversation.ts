@@ -17,7 +17,7 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
-import { learn, readQuestions } from "./reading/reader";
+import { doubts, learn, readQuestions } from "./reading/reader";
 import type { Reading } from "./reading/reading";
 import { plainText } from "./reading/words";
 import { saidAgain } from "./unsure";
@@ -75,12 +75,14 @@ export async function askAi(
   const centralChat = central?.completeWithKelvo.bind(central);
   const answer = await createPrivateAiAnswer(readings, context, desktop, centralChat);
   const last = earlier.at(-1);
+  const isDoubted = doubts.test(plainText(asked));
   const isSaidAgain =
-    readings[0]?.itself &&
+    (isDoubted || readings[0]?.itself) &&
     last?.answer === answer.content &&
     !tellsCase.test(last.question) &&
     !(asksForSum.test(plainText(asked)) && last.told.includes("€"));
-  return say({ role: "assistant", ...answer, content: isSaidAgain ? saidAgain(answer.content) : answer.content });
+  const content = isSaidAgain ? saidAgain(answer.content, isDoubted) : answer.content;
+  return say({ role: "assistant", ...answer, content });
 }
 
 /** "Ho preso una multa. La posso scaricare?" is one question. */

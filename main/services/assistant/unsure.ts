@@ -62,8 +62,12 @@ export function withDoubt(answer: string, reading: Reading): string {
 }
 
 /** Another question that gets the same answer as the one before it was hardly understood. */
-export function saidAgain(answer: string): string {
-  return `Non sono sicuro di cosa vuoi sapere in piu. Quello che so te l'ho appena detto:\n${answer.split("\n")[0]}\nSe volevi altro, scrivimi la domanda per intero.`;
+export function saidAgain(answer: string, isDoubted: boolean): string {
+  if (answer.startsWith("Non sono sicuro")) return answer;
+  // The steps of a guide stand below its title.
+  const told = /^[^\n]*:\n/.test(answer) ? answer : answer.split("\n")[0];
+  if (isDoubted) return `Si, a Telvara risulta cosi:\n${told}`;
+  return `Non sono sicuro di cosa vuoi sapere in piu. Quello che so te l'ho appena detto:\n${told}\nSe volevi altro, scrivimi la domanda per intero.`;
 }
 
 /** Those that the examples name. */

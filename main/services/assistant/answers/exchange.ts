@@ -54,17 +54,28 @@ function stillToSend(invoices: readonly Invoice[], context: AiContext): string {
   return listOf(leftToSend(invoices), line, "altre", 12);
 }
 
-/** "Entro quando vanno mandate?", "quali no?": each with its day. */
+/** "Entro quando vanno mandate?", "quali no?", "ho ancora tempo?": each with its day. */
 function termsVerdict(reading: Reading, invoices: readonly Invoice[], context: AiContext): Answer["verdict"] {
-  const asksWhich = /^(?:e |ma )?(?:qual[ei]|che fatture)\b.*\b(?:no|non|manca\w*)\b/.test(plainText(reading.text));
-  const asksForTerm = asksWhen(reading) && !/\b(?:rispost|esit|arriv|consegn)/.test(reading.plain);
-  if (!asksForTerm && !asksWhich) return undefined;
+  const asked = plainText(reading.text);
+  const isOfAll =
+    reading.topic === "sdi-status" &&
+    !/^(?:\w+ )?\w+(?: sono)?$|\b(?:no|non|manca\w*|ferm\w+|blocc\w+|apert\w+)\b/.test(asked);
+  const asksWhich = /^(?:e |ma )?(?:qual[ei]|che fatture|cosa)\b/.test(asked) && !isOfAll;
+  const asksForTerm =
+    (asksWhen(reading) || /\bsubito\b/.test(asked)) && !/\b(?:rispost|esit|arriv|consegn)/.test(reading.plain);
+  const isLateAsked = /\b(?:in ritardo|tardi)\b/.test(asked);
+  const asksWhether = isLateAsked || /^(?!.*\bquant).*\btempo\b/.test(asked);
+  const left = leftToSend(invoices);
+  if (!(asksWhich || asksForTerm || asksWhether) || left.length === 0) return undefined;
   const text = ({ invoice, state, by }: ReturnType<typeof leftToSend>[number]) => {
     const owner = context.companyCount > 1 && `di ${context.companies.get(invoice.companyId)?.ragioneSociale}`;
-    return [`la ${documentName(invoice)}`, owner, state && `(${state})`, by].filter(Boolean).join(" ");
+    const term = asksForTerm || asksWhether ? by : "";
+    return [`la ${documentName(invoice)}`, owner, state && `(${state})`, term].filter(Boolean).join(" ");
   };
-  const left = leftToSend(invoices);
-  return left.length > 0 ? readLine(firstAndMore(left, 6, text, "altre")) : undefined;
+  const isLate = left.some(({ by }) => by === "subito");
+  return (
+    (asksWhether ? `${isLate === isLateAsked ? "Si" : "No"}. ` : "") + readLine(firstAndMore(left, 6, text, "altre"))
+  );
 }
 
 /** "Quante sono?" */
@@ -72,14 +83,20 @@ function countVerdict({ text }: Reading, count: number): Answer["verdict"] {
   return /^(?:e |ma )?quante(?: \w+)?$/.test(plainText(text)) ? String(count) : undefined;
 }
 
-/** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
+const isOfWay =
+  /\b(?:mand|invi|sped|part|arriv|consegn|accett|ricev|trasm|registr|scart|rifiut|respin|bocci|ferm|blocc|post[oi]|regola|sospes)\w*/;
+
 /** "Devo pagare l'IVA sulle scartate?" isn't answered by that there are some. */
 const isOnSending = /\b(?:ho|abbiamo|ha|hanno|sono|e)\b|\b(?:devo|dobbiamo) (?!pag|vers)/;
 
-function verdictOn({ plain }: Reading, isDone: boolean): Answer["verdict"] {
-  if (!asksWhether(plain) || !isOnSending.test(plain)) return undefined;
+/** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
+function verdictOn({ plain: whole, itself }: Reading, isDone: boolean): Answer["verdict"] {
+  const plain = itself && isOfWay.test(itself.plain) ? itself.plain : whole;
+  if (!asksWhether(plain) || !isOfWay.test(plain) || !isOnSending.test(plain)) return undefined;
   const hopesForYes =
-    /\b(?:mandat|inviat|spedit|partit|arrivat|consegnat|accettat|ricevut|trasmess|a posto|in regola)/.test(plain);
+    /\b(?:mandat|inviat|spedit|partit|arrivat|consegnat|accettat|ricevut|trasmess|registrat|a posto|in regola)/.test(
+      plain,
+    );
   return isDone === hopesForYes ? "Si" : "No";
 }
 
@@ -171,6 +188,8 @@ export function draftsAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
+const asksHowLong = /\bquanto (?:tempo )?(?:ci )?(?:mette|impiega|vuole)\b|\bquando\b.*\b(?:rispost|esit|rispond)/;
+
 export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
   const invoices = issuedInvoices(ofReading(reading, context));
   const inState = (state: SdiState) => invoices.filter(({ sdiState }) => sdiState === state);
@@ -182,7 +201,9 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
     reading.parties.length > 0 && invoices.length > 0 ? `\n${invoiceLines(invoices.slice(0, 3), context)}` : "";
   const delivered = count("consegnata");
   const isPart = delivered > 0 && delivered < invoices.length;
-  const verdict = termsVerdict(reading, invoices, context) ?? verdictOn(reading, delivered === invoices.length);
+  const verdict = asksHowLong.test(reading.plain)
+    ? "Lo SDI risponde di solito in pochi minuti, al massimo in cinque giorni"
+    : (termsVerdict(reading, invoices, context) ?? verdictOn(reading, delivered === invoices.length));
   return {
     verdict: verdict === "No" && isPart ? "No, non tutte" : verdict,
     said: `${readLine(reading.time?.period.label, "fatture emesse", whoOf(reading, "attiva"))}: ${delivered} consegnate dallo SDI su ${invoices.length}.${stillToSend(invoices, context)}`,
@@ -203,6 +224,7 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
           : "Apri il monitor SDI e verifica ricevute e data dell'ultima sincronizzazione.",
       professional: professionalLine(context, rejected !== undefined),
     },
+    actions: invoices.length === 1 ? [openInvoice(invoices[0]!)] : undefined,
   };
 }
 
@@ -274,6 +296,7 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
     (invoice) => canPostInvoiceAccounting(invoice) && (!side || invoice.cycle === side),
   );
   const [first] = waiting;
+  const whose = reading.parties.length > 0 && whoOf(reading, side ?? "attiva");
   const clients = [...groupBy(waiting, ({ companyId }) => context.companies.get(companyId)?.ragioneSociale ?? "")];
   const text = (invoice: Invoice) =>
     `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(invoiceAccountingSign(invoice) * invoice.totale)}`;
@@ -305,8 +328,8 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
         professional: professionalLine(context, false),
       };
   return {
-    verdict: countVerdict(reading, waiting.length),
-    said: `${readLine(reading.time?.period.label, `fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita`)}: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
+    verdict: countVerdict(reading, waiting.length) ?? verdictOn(reading, waiting.length === 0),
+    said: `${readLine(reading.time?.period.label, `fatture ${side ? `${sideNames[side]} ` : ""}da registrare in contabilita`, whose)}: ${waiting.length || "nessuna"}.${totalsText(waiting, context)}${lines}`,
     amount: waiting.length,
     parts,
   };

@@ -213,6 +213,7 @@ const tellings: Record<InvoiceMatter, Telling> = {
     };
   },
   due: (invoice, context, asked) => {
+    if (isToReplace(invoice) && /\bda (?:quant|quand)/.test(asked)) return { text: refusalText(invoice, context) };
     if (isToReplace(invoice)) return { text: `scartata, va rimandata ${termToSendAgain(invoice, context)}` };
     if (notIssued(invoice)) {
       const { text } = tellings.sent(invoice, context, asked);
@@ -233,13 +234,17 @@ const tellings: Record<InvoiceMatter, Telling> = {
   sent: (invoice, context, asked) => {
     const { cycle, sdiState, issueDate } = invoice;
     if (cycle === "passiva") return { isSo: true, text: `ricevuta, del ${formatIsoDate(issueDate)}` };
+    // "La posso ancora mandare?", "e se la mando domani?"
+    const isToCome =
+      /\b(?:poss\w+|dev\w+|dobbiamo|da) (?:ancora )?(?:mandar|inviar|spedir|trasmetter)|\b(?:mando|invio|spedisco|mandiamo)\b/.test(
+        asked,
+      );
+    if (isToReplace(invoice) && isToCome) return tellings.remedy(invoice, context, asked);
     if (isRejected(invoice)) return { isSo: false, text: refusalText(invoice, context) };
     if (sdiState === "non_inviata") {
       const still =
         invoice.state === "bozza" ? "ancora in bozza, da emettere e inviare" : `${sdiStates[sdiState]}, da inviare`;
       const lastDay = lastDayToSend(invoice);
-      // "La posso ancora mandare?"
-      const isToCome = /\b(?:poss\w+|dev\w+|dobbiamo|da) (?:ancora )?(?:mandar|inviar|spedir|trasmetter)/.test(asked);
       return { isSo: isToCome, text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}` };
     }
     const day = /\b(?:quando|giorno|data)\b/.test(asked)
@@ -259,11 +264,14 @@ const tellings: Record<InvoiceMatter, Telling> = {
       if (/\b(?:ri|re)(?:mand|invi|sped|trasm)/.test(asked)) return tellings.sent(invoice, context, "");
       return { text: lowered(trimmed(nextStep(invoice, openOf(invoice, context)))) };
     }
+    const isAsItWas = /\b(?:ugual\w+|cosi com e)\b/.test(asked) && !/\bstesso numero\b/.test(asked);
     const isDone =
-      /\b(?:e|stata|gia|ho|abbiamo|ha|hanno) (?:rifatt|rimandat|reinviat|ritrasmess|rispedit)[aoei]\b/.test(asked);
+      /\b(?:e|stata|gia|ho|abbiamo|ha|hanno) (?:poi |gia )*(?:rifatt|rimandat|reinviat|ritrasmess|rispedit|sistemat|corrett)[aoei]\b/.test(
+        asked,
+      );
     return {
       // "Cambio numero?"
-      isSo: !isDone && !/\b(?:cambi\w*|nuovo numero|numero nuovo|altro numero)\b/.test(asked),
+      isSo: !isDone && !/\b(?:cambi\w*|nuovo numero|numero nuovo|altro numero)\b/.test(asked) && !isAsItWas,
       text: `${isDone ? "non ancora: " : ""}correggi la causa dello scarto${missingFromIt(invoice, context)} e rimandala con lo stesso numero e la stessa data, senza nota di credito. Apri la fattura e scegli "Scrivi la sostituta", ${termToSendAgain(invoice, context)}`,
     };
   },
@@ -278,6 +286,12 @@ const tellings: Record<InvoiceMatter, Telling> = {
     }
     if (invoice.state === "bozza") {
       return { isSo, text: "una bozza non si modifica e non si elimina: non emetterla e crea il documento corretto" };
+    }
+    if (invoice.type === "TD04") {
+      return {
+        isSo,
+        text: "una nota emessa non si modifica: se era troppo alta apri la fattura e fai una nota di debito per la differenza, se era troppo bassa un'altra nota di credito",
+      };
     }
     const after = invoice.sdiState === "non_inviata" ? ", dopo averla inviata" : "";
     return {

@@ -10,6 +10,7 @@ import { isDealing } from "../reading/dealings";
 import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { pronoun } from "../reading/references";
 import { isFor, isOfAmount, openOf, saysNothing } from "./invoices";
 import { asksWhen } from "./verdict";
 
@@ -106,7 +107,10 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "E la 5?"
   const isBare = matters.length === 0 || /^(?:e |ma )?quando$/.test(own.plain);
   // "Si puo ancora cambiare? E allora cosa faccio?"
-  const isStillToChange = matters.join() === "remedy" && spokenOf?.matters.includes("change");
+  const isStillToChange =
+    (matters.join() === "remedy" && spokenOf?.matters.includes("change")) ||
+    // "Per quanto?" after whether it was credited
+    (matters.join() === "amount" && spokenOf?.matters.includes("note"));
   const asked = (isBare || isStillToChange) && reading.itself && spokenOf?.matters.length ? spokenOf.matters : matters;
   if (own.documents.length > 0) {
     const isKnown =
@@ -114,7 +118,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     return isKnown ? { invoices: namedInvoices(own, context).flat(), matters: asked } : undefined;
   }
   // "Entro quando vanno mandate?" after those that are to be sent is asked of each.
-  const isOfTerm = matters.length > 0 && matters.every((matter) => matter === "sent" || matter === "due");
+  const isOfTerm =
+    /\bmanca\b/.test(own.plain) ||
+    (matters.length > 0 && matters.every((matter) => matter === "sent" || matter === "due"));
   const isOfEach = isOfTerm && !/\b(?:pag|sald|incass|scad|bonific|sold)/.test(own.plain);
   if (spokenOf?.isShown && isOfEach && /^(?:unsent|drafts)$/.test(reading.topic ?? "")) return undefined;
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
@@ -124,7 +130,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     const time = own.time ?? (spokenOf ? undefined : reading.time);
     const topic = reading.topic === "result" ? "purchases" : reading.topic;
     const asksForIt = { ...reading, time, topic, plain: `la fattura ${own.plain}` };
-    const picked = describedInvoice(asksForIt, [], ["standing"], context, onNamedSide(reading.before));
+    const pickOf = (one: Reading) => describedInvoice(one, [], ["standing"], context, onNamedSide(reading.before));
+    // Where nothing is left to be sent "l'ultima" is the last of all.
+    const picked = pickOf(asksForIt) ?? (topic === "unsent" ? pickOf({ ...asksForIt, topic: "sales" }) : undefined);
     if (picked) return { ...picked, matters };
   }
   // "Quella di Enel di quand'e?" after what is late is the late one.
@@ -152,7 +160,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     ((ofAnyInvoice.has(own.topic) || isNumbered) &&
       (things.length < 2 || matters.some((matter) => ofDoing.has(matter))));
   const isOther =
-    isOfMany.test(own.plain) ||
+    (isOfMany.test(own.plain) && !matters.includes("origin")) ||
     ofAllAnew.test(own.plain) ||
     // "E di questo quanto e scaduto?" asks for what is late, and not what the invoice comes to.
     (own.overdue !== undefined && /\bquanto\b/.test(own.plain)) ||
@@ -160,6 +168,10 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     (own.topic === "vat" && matters.some((matter) => matter !== "amount"));
   if (!invoice || more.length > 0 || isOther || (things.length > 0 && !isStillOnIt)) return undefined;
   const { isShown } = spokenOf!;
+  // "Quindi Alfa non l'ha ricevuta?" after the invoice of Alfa
+  const isHis = own.parties.length > 0 && own.parties.every(({ id }) => id === invoice.customerId);
+  if (isHis && !isShown && matters.length > 0 && pronoun.test(own.plain))
+    return { invoices: [invoice], matters: asked };
   if (rest.length === things.length) {
     return matters.length > 0 ? { invoices: [invoice], matters: asked, isShown } : undefined;
   }
@@ -212,10 +224,11 @@ function onNamedSide(before: Reading | undefined): (invoice: Invoice) => boolean
 }
 
 /** "E quella prima?", "e quella dopo?" */
-const besideIt = /\b(?:quella|la) (?:di )?(?:prima|precedente|(dopo|successiva))(?: ancora)?$/;
+const besideIt =
+  /\b(?:quella|la) (?:di )?(?:prima|precedente|dopo|successiva)(?: ancora)?$|\bquella (?:di )?(?:prima|precedente|dopo|successiva)\b/;
 
 function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice | undefined {
-  const isAfter = besideIt.exec(reading.itself?.plain ?? reading.plain)?.[1] !== undefined;
+  const isAfter = /\b(?:dopo|successiva)/.test(besideIt.exec(reading.itself?.plain ?? reading.plain)?.[0] ?? "");
   // After what is open the next one is open, too.
   const isOfOpen = isAfter && /^to-/.test(reading.topic ?? "");
   const isOfSame = ({ cycle, type, customerId }: Invoice) =>
@@ -235,7 +248,7 @@ function spokenOfBefore({ before }: Reading, context: AiContext): AskedInvoices 
     askedInvoices(before, context) ??
     (shown
       ? { invoices: [shown], matters: [], isShown: true }
-      : before.topic && before.documents.length === 0
+      : before.topic && before.documents.length === 0 && !(before.topic === "sending-term" && before.itself)
         ? undefined
         : spokenOfBefore(before, context))
   );
@@ -254,7 +267,7 @@ const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 
 /** "Chi non ha pagato?", "quanto ho incassato?" are on all of them, whatever was spoken of. */
 const ofAllAnew =
-  /\bchi (?:di )?(?:piu|meno)\b|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
+  /\bne (?:ho|abbiamo)\b|\bchi (?:di )?(?:piu|meno)\b|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
 
 const isOfMany =
   /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|de(?:i|lle) due|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono)\b/;
@@ -289,7 +302,7 @@ function describedInvoice(
     /\bultima volta\b/.test(plain) || (asksWhen(reading) && /\bpagat/.test(plain) && !/\bfattur|\bbollett/.test(plain));
   const pick = isOfPayment ? undefined : reading.pick;
   const isOne = speaksOfOne(reading) || (parties.length > 0 && matters.includes("subject"));
-  const isRefused = /\b(?:scartat|rifiutat|respint|errore sdi)/.test(plain);
+  const isRefused = /\b(?:scartat|rifiutat|respint|bocciat|errore sdi)/.test(plain);
   const isAmongThem = (pick && among[reading.topic ?? ""]) || (() => true);
   const isDraft = isOne && /\bbozza\b/.test(plain);
   // What falls due by some day is looked for among all of them.
@@ -351,8 +364,8 @@ function inAskedTime(
   const isThen = (date: string) => isWithin(time.period, date);
   const issued = invoices.filter(({ issueDate }) => isThen(issueDate));
   if (issued.length > 0) return issued;
-  // "La posso ancora mandare oggi?"
-  if (time.period.from === todayUtc()) return invoices;
+  // "La posso ancora mandare oggi?", "e se la mando domani?"
+  if (time.period.from >= todayUtc()) return invoices;
   if (/\bscad/.test(plain)) return invoices.filter(({ dueDate }) => isThen(dueDate));
   // "La fattura di marzo" is no other one that was paid in March.
   const isOfPayment = !/^d[ei]/.test(time.preposition) && /\b(?:pagat|saldat|incassat|bonific)/.test(plain);

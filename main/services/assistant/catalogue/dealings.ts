@@ -13,7 +13,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     examples: `
       quanto ho fatturato a ottobre / fatturato di settembre / fatturato / quanto fatturo al mese
       quant'è il fatturato di quest'anno / totale fatture di settembre senza iva / totale fatture di settembre
-      fatture emesse ad aprile / quante fatture ho fatto a ottobre / elenco fatture emesse / fatture attive
+      fatture emesse ad aprile / quante fatture ho fatto a ottobre / elenco fatture emesse / quali fatture ho mandato a marzo / fatture attive
       mostrami le fatture attive / quante fatture attive ho / totale fatture attive / fatture attive di maggio
       quanto ho fatturato con le fatture attive / riepilogo fatture emesse / fatturato medio mensile
       quanto ho venduto la settimana scorsa / vendite di novembre / vendite a Rossi / quanto ho fatturato a Rossi

@@ -37,12 +37,13 @@ export const records: Topic[] = [
       td05 quando si usa / quando serve una nota di debito td05 invece di una nuova fattura / td04
       cos'è una nota di credito / entro quando posso fare una nota di credito / quanto tempo ho per fare una nota di credito / quando si fa una nota di credito
       differenza tra nota di credito e nota di debito / che differenza c'è tra td04 e td05
+      se sbaglio una fattura che faccio / una cliente mi riporta una cosa fatturata
       come correggo una fattura / se sbaglio una fattura come rimedio / come si rimedia a una fattura sbagliata / posso cancellare una fattura / annulla la fattura
       come registro un reso di merce / come annullo una fattura già inviata / come faccio una nota di credito
       ho sbagliato l'importo della fattura / ho sbagliato la fattura / storno di una fattura / storna la fattura
       modifica la fattura / elimina la fattura / posso modificare una fattura inviata
       fattura con importo sbagliato / ho sbagliato l'iva in una fattura già mandata / ho messo l'iva sbagliata / come faccio lo storno / fai una nota di credito a Rossi
-      fattura doppia come la tolgo / ho emesso due volte la stessa fattura
+      fattura doppia come la tolgo / ho mandato una fattura doppia al cliente / ho emesso due volte la stessa fattura
       ho fatto la fattura al cliente sbagliato / annullare fattura
       quando una nota di credito td04 deve riportare il riferimento alla fattura originaria / annullamento fattura
       il cliente ha annullato l'ordine ma ho già fatto la fattura / cancella la fattura
@@ -103,7 +104,7 @@ export const records: Topic[] = [
     examples: `
       ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
-      ho fatture che devono ancora partire
+      ho fatture che devono ancora partire / ho fatture di ottobre non partite / fatture di marzo mai partite
       non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi / quali documenti devo spedire
       fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
       documenti da trasmettere allo sdi / fatture emesse ma non spedite / ci sono fatture da spedire
@@ -154,6 +155,8 @@ export const records: Topic[] = [
       una fattura è stata accettata
       Rossi l'ha ricevuta la fattura / la fattura a Rossi è arrivata a destinazione
       Rossi dice che non ha ricevuto la fattura
+      c'è qualche fattura bloccata / fatture bloccate / fatture in sospeso con lo sdi
+      le fatture di ottobre sono andate tutte / quali fatture sono ancora aperte con lo sdi
       le ultime fatture sono state accettate / hanno accettato le mie fatture
     `,
     answer: sdiStatusAnswer,
@@ -183,6 +186,7 @@ export const records: Topic[] = [
       entro quando devo rimandare la fattura scartata / entro quando va rimandata
       quanti giorni ho per rimandare una fattura scartata / se me ne scartano una quanti giorni ho
       mi hanno scartato qualcosa / ne hanno bocciata una
+      quella che mi hanno bocciato l'ho sistemata / c'è qualche scarto
       lo sdi me ne ha bocciata qualcuna / perché la fattura di Rossi è tornata indietro / fatture tornate indietro
       fatture bocciate / me ne hanno respinta qualcuna / c'è qualche fattura scartata in giro
       cos'ha che non va la fattura 37 / cosa c'è che non va nella fattura

@@ -56,7 +56,8 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:tornat\\w+ )?indietro",
       "(?:(?:che |quale )?errore(?: sdi)?)",
       "(?:vuol dire|significa)",
-      "(?<!fattura )(?:scartat|rifiutat|respint)\\w+",
+      "(?:che|quale) problem\\w+(?: ha| c e)?",
+      "(?<!\\b(?:fattura|quella|la) )(?:scartat|rifiutat|respint|bocciat)\\w+",
     ),
   ],
   [
@@ -65,7 +66,10 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:cosa|che|come) (?:devo|deve|devono|dobbiamo|posso|possiamo|si deve|mi tocca|bisogna) fare",
       // "Come faccio la fattura" is on one that isn't there yet.
       "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)(?! (?:la|una|le) fattur)",
+      "(?:cosa|che) (?:gli |le )?dic\\w+(?: di fare)?",
+      "^(?:e |ma )?(?:adesso|ora|allora)$",
       "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|mett)\\w*",
+      "(?:ugual\\w+|cosi com e)",
       "stesso numero",
       "cosa manca",
     ),
@@ -113,9 +117,9 @@ const matters: [InvoiceMatter, RegExp][] = [
     any(
       "(?:quando |entro quando |da quanto |da quando )?(?:e |era )?(?:gia )?(?:scad|scadut|scadenz)\\w*",
       "(?:in |di )?ritardo",
-      "(?:da )?quanti giorni(?: (?:manca|mancano|restano))?",
+      "(?:da )?quanti giorni(?: (?:mi |ci )?(?:manca|mancano|restano))?",
       "da (?:quanto|quando|quand)(?: tempo| e che)*",
-      "(?:entro )?quando (?:la |lo |mi |ci |li |le |me |te |ce )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago)",
+      "(?:entro )?quando (?:la |lo |mi |ci |li |le |me |te |ce )*(?:va(?:nno)? pagat\\w+|dev\\w+ pagar\\w+|devo pagar\\w+|dobbiamo pagar\\w+|pagano|paga|pago|pagh\\w+)",
       "quando (?:mi |ci )?arriva\\w* (?:il |i )?(?:pagament|sold|bonific)\\w*",
       "(?:entro|fino a) (?:quando|che giorno|che data)",
       "quanto tempo (?:ho|ha|hanno|abbiamo|c e|resta)",
@@ -126,7 +130,7 @@ const matters: [InvoiceMatter, RegExp][] = [
     any(
       "(?:pagat|saldat|incassat|versat)[aoei]",
       "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
-      "(?:paga|pago|saldo|incasso|pagano)",
+      "(?:paga|pago|saldo|incasso|pagano|paghiamo)",
       "quanto (?:mi |ci |gli |le )?(?:ha|hanno|ho|abbiamo) (?:gia )?dato",
       "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+|dobbiamo)",
       "(?:manca qualcosa|mancano|rimast[ao]|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
@@ -183,8 +187,8 @@ const matters: [InvoiceMatter, RegExp][] = [
 
 /** What is asked for by the way, where something else is the question. */
 const asides: Partial<Record<InvoiceMatter, InvoiceMatter[]>> = {
-  remedy: ["number", "amount", "date", "sent", "note"],
-  change: ["remedy", "amount", "date", "sent", "note", "number"],
+  remedy: ["number", "amount", "date", "sent", "note", "party"],
+  change: ["remedy", "party", "amount", "date", "sent", "note", "number"],
   compared: ["amount"],
   origin: ["note", "paid", "subject"],
   paid: ["amount", "date", "note", "due"],
@@ -223,7 +227,7 @@ export function mattersOf(plain: string): Asked {
 
 /** "La fattura di Rossi", "l'ultima bolletta", "quella di marzo di Rossi", "Enel ottobre pagata?", not "fare una fattura". */
 export function speaksOfOne({ plain, documents, parties, amount }: Reading): boolean {
-  if (documents.length > 0) return true;
+  if (documents.length > 0 || /\bquella in bozza\b/.test(plain)) return true;
   const [said, before = ""] =
     /\b(?:(\w+) )?(?:fattura|parcella|bolletta|nota (?:di )?credito|storno|bozza)\b(?! elettronica)/.exec(plain) ?? [];
   if (!said) return parties.length > 0 && impliesOne.test(plain);

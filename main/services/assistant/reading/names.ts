@@ -122,7 +122,7 @@ export function findNames<Item extends object>(
       !isAll &&
       !(isRare && (isNamePlace(words, from) || followsArticle(words, from))) &&
       !owesOrIsOwed(words, from, last) &&
-      !(isReply && /\bquell[aeio] d(?:el|ell[ao]?)$/.test(words.slice(0, from).join(" ")))
+      !(ofThat.test(words.slice(0, from).join(" ")) && (isReply || ofDocument.test(words.slice(last).join(" "))))
     )
       continue;
     found.push({ items: [...new Set(items)], from, to: last });
@@ -130,6 +130,10 @@ export function findNames<Item extends object>(
   }
   return found;
 }
+
+/** "E quella del condominio?", "quella della scuola e partita?" */
+const ofThat = /\bquell[aeio] d(?:el|ell[ao]?)$/;
+const ofDocument = /\b(?:partit|arrivat|consegnat|mandat|inviat|pagat|saldat|scadut|registrat|scartat)[ae]\b/;
 
 /** "Quanto tempo ci mette la scuola a pagare?" */
 function followsArticle(words: readonly string[], from: number): boolean {

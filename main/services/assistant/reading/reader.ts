@@ -173,7 +173,10 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
     const reading = read(question, names, before);
     // Nobody goes on from what was refused.
     if (refusalOf(question, reading.plain)) continue;
-    before = { ...reading, shown: answer?.shown, told: answer && toldIn(answer, reading, names) };
+    // "Quanto e l'IVA?" that was answered by an invoice asks for no rule.
+    const isOfInvoice = reading.topic === "sale-vat" && answer?.shown !== undefined;
+    const topic = isOfInvoice ? undefined : reading.topic;
+    before = { ...reading, topic, shown: answer?.shown, told: answer && toldIn(answer, reading, names) };
   }
   const readings = partsOf(asked, names).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
@@ -555,10 +558,14 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     by,
   };
   if (!before) return own;
+  if (doubts.test(plainText(text))) return before;
   if (!goesOn) return { ...own, companies: isOfFirm && !ofFirm ? clientOf(own, before) : own.companies, before };
   const thread = continued(own, before, (text) => read(text, names));
   return { ...thread, ...ofOtherClients(own, before, names), itself: own, before };
 }
+
+/** "Sicuro?" asks the same again. */
+export const doubts = /^(?:e |ma )?(?:(?:ne )?sei |e )?(?:proprio )?(?:sicur[oa]|cert[oa]|davvero)\??$/;
 
 function isOfSomebody(topic: string | undefined): boolean {
   return topic !== undefined && topicOf(topic).takes?.includes("party") === true;
@@ -675,6 +682,7 @@ export function entryOf(topic: string, marked: string): string {
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
   if (toIssue.test(marked)) return "drafts";
   if (toSend.test(marked)) return "unsent";
+  if (/\bcon lo sdi\b/.test(marked)) return "sdi-status";
   // What is sold without an invoice is no part of them.
   return /\b(?:corrispettiv|scontrin)/.test(marked) && !/\b(?:fattur|vendit)/.test(marked)
     ? "receipts"

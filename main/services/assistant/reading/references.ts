@@ -30,7 +30,7 @@ export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
 export const ofOthers =
-  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\bil resto$|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
+  /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\bil resto$|\bquell[ei] (?:di )?(?:prima|precedenti)$|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
 export const ofOtherPeople =
   /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b(?! (?:mes|trimestr|ann|giorn))/;
 /** "E gli altri mesi?" */
@@ -55,7 +55,7 @@ const withoutTopic = wordsLike(`
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    cosi stavolta rispetto cambiat…
    riguard… bast… registro registriamo metto mettiamo segno segniamo
-   succed… capit… lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
+   succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
 `);
 export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */

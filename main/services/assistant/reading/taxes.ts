@@ -36,6 +36,7 @@ const asksForCost =
 /** Whether the words say what was guessed: nobody who asks whether VAT or an F24 is paid means anything else. */
 export function saysTax(text: string, topic: string | undefined): boolean {
   if (topic === "deadlines") return /\bscadenz/.test(text);
+  if (topic === "lipe") return namesLipe.test(text);
   if (topic === "late-tax") return /\b(?:cost\w+|sanzion\w+|mult[ae]|ravvediment\w+)\b/.test(text);
   const isNamed =
     (topic === "vat" && namesVat.test(text)) ||

@@ -82,7 +82,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   // "Cambio numero?" of the refused one, "e se non lo manda?" of a document that is awaited
   const isOfThat =
     (last.topic === "rejected" && own.topic === "next-number" && !/\bprossim/.test(said)) ||
-    (awaited.has(last.topic ?? "") && own.topic === "unsent" && !/\bfattur/.test(said));
+    (awaited.has(last.topic ?? "") && own.topic === "unsent" && !/\bfattur/.test(said)) ||
+    // "Allora la rimando, cosa scrivo di diverso?"
+    (last.shown !== undefined && isRule(own.topic ?? "rejected") && sendsIt.test(said) && own.topic !== "sending-term");
   if (isOfThat) return continued({ ...own, topic: undefined, guesses: [] }, last, readAlone);
   if (toBeSent.has(last.topic ?? "") || last.documents.length > 0) {
     // "E se non la mando?"
@@ -351,6 +353,8 @@ const ofOwn = /\b(?:ne|ce n) (?:ho|abbiamo|ha|e|sono)\b|\b(?:cosa|che) (?:devo|d
 /** What is done next with the same thing. */
 const nextActs: [said: RegExp, asks: string][] = [
   [/\b(?:scart|rifiut|respin|bocci)/, "come rimedio allo scarto di"],
+  [/\bnon (?:\w+ )?(?:arriv|consegn|ricev)/, "mancata consegna di"],
+  [/\bquanto (?:tempo )?ci (?:mett|vuol)/, "quanto ci mette lo sdi a rispondere per"],
   [/\b(?:sbagli|corregg|modific)/, "come correggo"],
   [/\b(?:togli|toglier|cancell|elimin|annull)|\btorn\w+ indietro/, "come cancello"],
   [/\b(?:mand|invi|sped|spedisc)/, "come mando"],
@@ -367,11 +371,13 @@ function nextWay(
   readAlone: (text: string) => Reading,
 ): Reading | undefined {
   const { guide, isWay, next: after } = before.topic ? topicOf(before.topic) : {};
+  // "Ci va il bollo? E poi come la mando?" is still on the way that was told before.
+  if (before.topic && isRule(before.topic) && before.before) return nextWay(own, before.before, said, readAlone);
   const isOfWay = before.asks === "how" && (guide !== undefined || isWay === true);
   if (isOfWay && after && onlyNext.test(said)) return readAlone(after);
-  const [, verb = "", thing] = wayAsked(before) ?? [];
+  const [, verb = "", thing = subjectOf(before, "how")] = wayAsked(before) ?? [];
   const act = nextActs.find(([form]) => form.test(said));
-  if (!isOfWay || !thing || !act || own.parties.length + own.documents.length > 0) return undefined;
+  if (!isOfWay || !verb || !act || own.parties.length + own.documents.length > 0) return undefined;
   const isUndone = verb.startsWith("registr") && /correggo|cancello/.test(act[1]);
   const next = readAlone(`${act[1]} ${isUndone ? "la registrazione di " : ""}${thing}`);
   return next.topic && next.topic !== before.topic && topicOf(next.topic).guide ? next : undefined;
@@ -387,7 +393,7 @@ const withOwnCode: Record<string, string> = {
 
 /** "Come registro un incasso?", also before "e se paga solo una parte?" */
 function wayAsked({ plain, topic, before }: Reading): RegExpExecArray | undefined {
-  const way = /^(?:come|dove) (?:(?:si|faccio a|posso|devo) )*(\w+) (.+)/.exec(plain);
+  const way = /^(?:come|dove) (?:(?:si|faccio a|posso|devo) )*(\w+)(?: (.+))?/.exec(plain);
   return way ?? (before && before.topic === topic ? wayAsked(before) : undefined);
 }
 
@@ -419,7 +425,9 @@ function isOtherCase(
   said: string,
   readAlone: (text: string) => Reading,
 ): boolean {
-  if (!topic || !(isRule(topic) || ((topicOf(topic).guide || topicOf(topic).isWay) && asks === "how"))) return false;
+  if (!topic) return false;
+  const { guide, isWay, answer } = topicOf(topic);
+  if (!isRule(topic) && !((guide || isWay) && asks === "how") && answer) return false;
   const [best] = own.guesses;
   if (asksForDetail(own, topic, said)) return true;
   // "Su 1500 quanto e?"; "quindi quanto gli pago?" is on the one of that case, who has no name.
@@ -578,9 +586,10 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
 
 const awaited = new Set(["requests", "missing-documents"]);
 
+const sendsIt = /\bla (?:ri)?(?:mand|facc|invi|sped|trasm)\w+/;
 const toBeSent = new Set(["unsent", "drafts", "rejected", "sdi-status", "sending-term"]);
 const isLeftUndone =
-  /\bse (?:poi )?non (?:la|le|l) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo|tardi|dopo)$/;
+  /\bse (?:poi )?non (?:la|le|l) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo$|tardi$|dopo$|aspett|ritard|lasci)|\b(?:rischi|mult[ae]|sanzion)/;
 const byWhenSent =
   /^(?:e |ma )?entro (?:quando|(?:che|quale) \w+)$|\b(?:quando|giorn[oi]|tempo)\b.*\b(?:ri)?(?:mand|invi|sped|trasm|emess|emett)\w+$/;
 
@@ -654,6 +663,9 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
   // "L'ultima e arrivata?" after those that are still to be sent
   if (topic === "unsent" && /\b(?:arrivat|consegnat|ricevut)/.test(own.plain)) return "sdi-status";
+  // "Ne ho da mandare?" after what was invoiced
+  if (topic && isDealing(topic) && toBeSent.has(own.topic ?? "")) return own.topic;
+  if (topic === "sales" && /\b(?:arrivat|consegnat|ricevut)[ae]\b/.test(own.plain)) return "sdi-status";
   // "E con i fornitori?" after taxes, "quanto ho incassato?" after the limit of the flat rate
   if (topic && !isDealing(topic)) {
     if ((ofTaxes.has(topic) || topic === "company") && ofSide.test(own.plain)) return dealingAfter("due", own.plain);
@@ -662,7 +674,7 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
       isDealing(own.topic ?? "") &&
       saysDealing(own.plain) &&
       (!topicOf(topic).answer ||
-        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+|da (?:incass|pag)\w+)\b/.test(
+        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+|da (?:incass|pag)\w+|non paga(?:no)?)\b/.test(
           own.plain,
         ));
     if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
