@@ -533,6 +533,21 @@ describe("the firm", () => {
     expect(await heardBy("e i corrispettivi li ho?")).toMatch(/^Si\. Officina Lupo S\.r\.l\. - Gia arrivati/);
     expect(await heardBy("e dagli altri cosa aspetto")).toMatch(/^Moretti Arredi S.n.c. - .*nessuno in attesa/);
   });
+
+  test.each([
+    // What narrowed it down for one client does so for the next.
+    [["lupo ha clienti scaduti?", "e moretti"], /^Moretti Arredi S.n.c. - Fatture scadute, da incassare/],
+    [["quanto spende lupo di affitto", "e moretti"], /^Moretti Arredi S.n.c. - .*Affitti/],
+    [["quanto deve lupo a enel", "e moretti"], /^Moretti Arredi S.n.c. - (?:.*Enel)/],
+    [["lupo ha clienti scaduti?", "e di tutti?"], /^Fatture scadute, da incassare:\n- .*\n- .*\n- In tutto/],
+    [["quanto ha fatturato lupo a marzo", "e moretti", "totale?"], /^Marzo 2026, fatture emesse:\n- .*\n- /],
+    [["chi non ha fatto fatture a marzo", "e chi si?"], /^Marzo 2026, fatture emesse: Officina Lupo S.r.l. 3.000,00 €/],
+    [["acquisti di lupo a marzo", "vendite?"], /^Officina Lupo S.r.l. - Marzo 2026, fatture emesse/],
+  ])("hears of the next one after %j what was asked of the first", async (questions, said) => {
+    let heard = "";
+    for (const question of questions) heard = await heardBy(question);
+    expect(heard).toMatch(said);
+  });
 });
 
 test.each<[userId: string, question: string, ...said: string[]]>([

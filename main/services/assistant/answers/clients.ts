@@ -22,15 +22,14 @@ interface OwnAnswer {
 }
 
 /** Whose data a question wants side by side; none where it is about one company or about all of them together. */
-export function clientsOf(
-  { companies, clients, pick }: Reading,
-  { tellsClients }: Topic,
-  context: AiContext,
-): Company[] {
+export function clientsOf(reading: Reading, { tellsClients }: Topic, context: AiContext): Company[] {
+  const { companies, clients, pick } = reading;
   if (companies.length > 1) return companies;
   // "Quale cliente ha la fattura piu vecchia?" is told by that invoice.
   if (clients === "which" && pick) return [];
-  return clients && !tellsClients?.includes(clients) && context.companyCount > 1 ? [...context.companies.values()] : [];
+  // Those who have something are told together, those who have nothing aren't.
+  const isTold = clients !== undefined && tellsClients?.includes(clients) && !isOfNone(reading);
+  return clients && !isTold && context.companyCount > 1 ? [...context.companies.values()] : [];
 }
 
 const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peggior\w*|prim[oa]|ultim[oa])\b/;
@@ -38,7 +37,9 @@ const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peg
 const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
 /** "Chi non ha fatture da pagare?", "clienti senza arretrati", "chi ha registrato tutto?" */
 const hasNone =
-  /\bsenza (?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)|\btutto (?:gia )?(?:registrat|pagat|versat|incassat|mandat)|(?:registrat|pagat|versat|incassat|mandat)\w tutto\b|\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto)/;
+  /\bsenza (?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)|\btutto (?:gia )?(?:registrat|pagat|versat|incassat|mandat)|(?:registrat|pagat|versat|incassat|mandat)\w tutto\b|\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto|iva)/;
+/** "Chi no?" after those of whom it is so */
+const ofRest = /^(?:e |ma )?(?:chi|quali) (?:invece )?(?:no|si)$/;
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;
 
 /**
@@ -69,7 +70,7 @@ export function clientByClient(
   const sorted = answers.toSorted(descending(({ amount = 0 }) => amount));
   const isLeast = asksLess(reading, burdens.has(reading.topic ?? ""));
   const ranked = isLeast ? sorted.toReversed() : sorted;
-  const isNone = hasNone.test(plainText(reading.text));
+  const isNone = isOfNone(reading);
   const isTrue = ({ amount = 0, holds }: OwnAnswer) =>
     holds ?? (isNone ? amount === 0 : ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
   const those = isAsked || (isCompared && !isLeast) ? ranked.filter(isTrue) : ranked;
@@ -112,10 +113,18 @@ export function clientByClient(
   };
 }
 
+function isOfNone({ text, before }: Reading): boolean {
+  const said = plainText(text);
+  return ofRest.test(said) && before ? !isOfNone(before) : hasNone.test(said);
+}
+
 /** "Novembre 2026, senza fatture emesse" */
 function withoutAny(label: string): string {
   const [, time, what] = /^(?:(.*?\d{4}), )?(.*)$/.exec(label) as unknown as [string, string | undefined, string];
-  return readLine(time, `senza ${/^da /i.test(what) ? "fatture " : ""}${what[0]!.toLowerCase()}${what.slice(1)}`);
+  return readLine(
+    time,
+    `senza ${/^da /i.test(what) ? "fatture " : ""}${what.replace(/^\p{Lu}(?=\p{Ll})/u, (first) => first.toLowerCase())}`,
+  );
 }
 
 /** An amount, or how many there are, where an answer begins with it. */
@@ -159,6 +168,6 @@ function sharedBeginning([first = "", ...others]: readonly string[]): string {
   const whole = first.slice(0, end);
   if (others.length === 0) return "";
   // What follows the label is each one's own; what is to be collected and to be paid begins alike.
-  const label = /^[^:]*,[^:]*: /.exec(whole)?.[0] ?? whole.slice(0, whole.lastIndexOf(" ") + 1);
-  return label.replace(/\bda $/, "");
+  const label = /^[^:]*,[^:]*: |^[^:]*: (?=ness|nient)/.exec(whole)?.[0] ?? whole.slice(0, whole.lastIndexOf(" ") + 1);
+  return label.replace(/\b(?:da|dopo) $/, "");
 }

@@ -39,7 +39,7 @@ const forms: [Asked, RegExp][] = [
   ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade (?:per )?prim/],
   [
     "who",
-    /\bchi\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
+    /\bchi\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
   ],
 ];
 
@@ -49,7 +49,7 @@ export function askedFor({ text }: Pick<Reading, "text">): Asked | undefined {
   return forms.find(([, form]) => form.test(said))?.[0];
 }
 
-const superlative = /\b(?:piu|maggior\w*|meno|peggi\w+)\b(?! (?:di|del|dei|della|delle|da) )/;
+const superlative = /\b(?:soprattutto|piu|maggior\w*|meno|peggi\w+)\b(?! (?:di|del|dei|della|delle|da) )/;
 
 /** What an invoice counts for in an answer, and when that is or was. */
 export interface Share {

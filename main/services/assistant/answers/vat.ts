@@ -141,6 +141,8 @@ function sumsOf(settlements: readonly VatSettlement[]): string {
 
 interface VatFigures {
   verdict?: string;
+  /** What is owed, or left, of one company, by which it is compared with others. */
+  amount?: number;
   said: string;
   lines: string[];
 }
@@ -198,6 +200,7 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
       : undefined;
   return {
     verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
+    amount: sumMoney(ofOver, leftOf),
     said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}${isLate ? "" : advanceText(reading, context)}${interestText(context)}`,
     lines: hasCredit ? credit.lines : open.map((settlement) => paymentText(settlement, context)),
   };
@@ -511,6 +514,12 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
   const left = sumMoney(found, leftOf);
   const paid = sumMoney(found, (one) => one.paid);
   const unpaid = found.filter((one) => !isOnlyInterest(one));
+  // "Chi l'ha gia versata?"
+  const isOfPayers =
+    context.companyCount > 1 &&
+    asksWho(reading) &&
+    /(?<!\bnon (?:\w+ )?)\b(?:ha|hanno) (?:gia )?(?:pagat|versat)/.test(plainText(reading.text));
+  const payers = found.filter((one) => exceeds(one.paid, 0));
   const isNobodys =
     asksWho(reading) && reading.overdue && !found.some((one) => isOverdue(one) && exceeds(one.toPay, 0));
   const standing =
@@ -533,7 +542,7 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
           ? "A credito"
           : "A debito"
         : undefined) ??
-      (isNobodys ? "Nessuno" : undefined) ??
+      (isOfPayers ? ownersOf(payers, (one) => one.paid, context) || "Nessuno" : isNobodys ? "Nessuno" : undefined) ??
       paidVerdict(reading, {
         paid,
         open: sumMoney(unpaid, leftOf),
@@ -694,6 +703,7 @@ function creditFigures(reading: Reading, context: AiContext, until = todayUtc())
           ? "A debito"
           : undefined
       : owedVerdict(reading, sumMoney(inCredit, creditOf)),
+    amount: sumMoney(inCredit, creditOf),
     said: `Credito IVA da riportare${after}: ${inCredit.length > 0 ? amounts : "nessuno"}${owed}.`,
     lines: (inCredit.length > 0 ? inCredit : open).map((settlement) =>
       inCredit.length > 0 ? balanceText(settlement, context) : paymentText(settlement, context),
@@ -805,6 +815,7 @@ export function vatAnswer(whole: Reading, context: AiContext): Answer {
   return {
     verdict: figures?.verdict,
     said: figures?.said,
+    amount: figures?.amount,
     parts: {
       situation: figures
         ? lines + kept || "nessun altro importo nei dati visibili."

@@ -267,7 +267,7 @@ const ofMoney = new Set<InvoiceMatter>(["paid", "due", "party", "amount"]);
 
 /** "Chi non ha pagato?", "quanto ho incassato?" are on all of them, whatever was spoken of. */
 const ofAllAnew =
-  /\bne (?:ho|abbiamo)\b|\bchi (?:di )?(?:piu|meno)\b|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
+  /\bne (?:ho|abbiamo)\b|\bchi (?:di )?(?:piu|meno)\b|\bchi (?:invece )?(?:no|si)$|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
 
 const isOfMany =
   /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|de(?:i|lle) due|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono)\b/;

@@ -135,7 +135,7 @@ export const work: Topic[] = [
       Beta cosa mi deve ancora dare / il contratto di leasing è arrivato / è arrivato il contratto
     `,
     answer: requestsAnswer,
-    tellsClients: ["all"],
+    tellsClients: ["all", "which"],
     takes: ["time"],
     guide: ["studio", "Richiedere documenti al cliente"],
     clientGuide: ["studio", "Mandare un documento allo studio"],

@@ -21,7 +21,7 @@ const ofThem = `(?:(?:(?:di|per|a|da) )?tutt[ie] e|(?:tra |fra )?(?:i|dei|ai|dai
 
 /** "Quali clienti", "chi dei miei", "c'e qualche cliente che". */
 const which = new RegExp(
-  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri|(?:miei |nostri )?${several}(?! ${measured}))|^(?:(?:ho|abbiamo|ci sono) (?:dei |delle )?)?(?:clienti|assistiti|aziende|ditte)(?= (?:che|in|con|senza)\\b))(?: che)?\\b`,
+  `\\b(?:(?:c e|ci sono) )?(?:(?:chi|qual[ei]?|quant[ei]|che|qualche|alcuni|nessun\\w*)(?: e| sono)?(?: (?:il|la|i|le|dei|delle|tra i|fra i|tra le))?(?: ${ours})* ${client}|(?:chi|qual[ei]|qualcuno|nessuno) (?:dei|tra i|fra i) (?:miei|nostri|(?:miei |nostri )?${several}(?! ${measured}))|^(?:(?:ho|abbiamo|ci sono) (?:dei |delle )?)?(?:clienti|assistiti|aziende|ditte)(?= (?:che|in|con|senza)\\b)|^(?:il |la |l )?${client}(?= (?:con|messo) ))(?: che)?\\b`,
 );
 
 /** "Cliente per cliente", "di ogni cliente", "a testa". */

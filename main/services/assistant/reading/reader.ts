@@ -15,7 +15,7 @@ import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { monthOfDay, usualYear } from "./periods";
 import type { Reading } from "./reading";
-import { continues, hasOwnTopic, ofAnyone, ofOneOrOther, ofOtherPeople, ofThird } from "./references";
+import { continues, hasOwnTopic, inAll, ofAnyone, ofOneOrOther, ofOtherPeople, ofThemAll, ofThird } from "./references";
 import { ofTaxes, saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
@@ -188,19 +188,14 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   return readings.map((reading) => (reading.time ? reading : { ...reading, time, dueTime }));
 }
 
-/** The only one whom the last answer named in full, and the month that stood out. */
+/** The clients of the firm whom the last answer named, the only customer or supplier, and the month that stood out. */
 function toldIn({ told }: Answered, { each }: Reading, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
   const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
   const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
   const names = new Set(parties.map(({ denominazione }) => denominazione));
   // "Ottobre 2026, costi": the best month stands first.
   const { time } = each === "most" || each === "least" ? readTime(plainText(told.split(",")[0]!), "last") : {};
-  return {
-    named: parties,
-    parties: names.size === 1 ? parties : [],
-    companies: clients.length === 1 ? clients : [],
-    time,
-  };
+  return { named: parties, parties: names.size === 1 ? parties : [], companies: clients, time };
 }
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
@@ -560,8 +555,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   if (!before) return own;
   if (doubts.test(plainText(text))) return before;
   if (!goesOn) return { ...own, companies: isOfFirm && !ofFirm ? clientOf(own, before) : own.companies, before };
-  const thread = continued(own, before, (text) => read(text, names));
-  return { ...thread, ...ofOtherClients(own, before, names), itself: own, before };
+  const ofWhom = withOtherClients(own, before, names);
+  const thread = continued(ofWhom, before, (text) => read(text, names));
+  // Each is asked for documents of his own.
+  const isOfOwnDocuments = ofWhom !== own && thread.topic === "requests";
+  const matter = isOfOwnDocuments ? { plain: marked, time: own.time, dueTime: own.dueTime } : {};
+  return { ...thread, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
 }
 
 /** "Sicuro?" asks the same again. */
@@ -582,19 +581,34 @@ function clientOf({ plain, companies }: Reading, before: Reading): Company[] {
   return isOfOne ? before.companies : companies;
 }
 
-/** "E dagli altri cosa aspetto?" after one client of the firm is about each of the others, whatever it was of the one. */
-function ofOtherClients(
-  own: Reading,
-  { companies: [one, ...more], parties, topic, ...before }: Reading,
-  { companies, chosen }: KnownNames,
-): Partial<Reading> {
-  const isOfOthers = ofOtherPeople.test(plainText(own.text)) && one && more.length + parties.length === 0 && !chosen;
-  if (!isOfOthers || own.companies.length > 0) return {};
-  const others = { companies: companies.filter(({ id }) => id !== one.id), clients: undefined };
-  // Each is asked for documents of his own.
-  if (topic === "requests") return { ...others, plain: own.plain };
-  const { time, dueTime } = own.time ? own : before;
-  return { ...others, time, dueTime };
+/**
+ * "E dagli altri cosa aspetto?" after some clients of the firm names those who weren't spoken of, "e di tutti?" all of
+ * them, and "totale?" those who were.
+ */
+function withOtherClients(own: Reading, before: Reading, { companies, chosen }: KnownNames): Reading {
+  const spokenOf = clientsSpokenOf(before);
+  if (chosen || before.parties.length + own.companies.length > 0 || spokenOf.length === 0) return own;
+  const said = plainText(own.text);
+  if (ofThemAll.test(said)) return { ...own, clients: "all" };
+  if (inAll.test(said) && spokenOf.length > 1) return { ...own, companies: [...new Set(spokenOf)] };
+  const left = companies.filter((company) => !spokenOf.includes(company));
+  return ofOtherPeople.test(said) && left.length > 0 ? { ...own, companies: left, clients: undefined } : own;
+}
+
+/** "E l'osteria?" after what another client owes to Enel is about its own account with Enel. */
+function ofSameName(own: Reading, { topic }: Reading, before: Reading, { partiesOf }: KnownNames): Partial<Reading> {
+  const [company, ...others] = own.companies;
+  const isSame = company && others.length === 0 && before.parties.length > 0 && topic === before.topic;
+  if (!isSame || hasOwnTopic(own) || own.parties.length + own.accounts.length + own.unknown.length > 0) return {};
+  const called = new Set(before.parties.map(nameOfParty));
+  const parties = partiesOf(company).flatMap((list) => list.filter((party) => called.has(nameOfParty(party))));
+  return parties.length > 0 ? { parties } : { unknown: [...called] };
+}
+
+/** Those of whom the same was asked one after the other, or who were the answer to it. */
+function clientsSpokenOf({ companies, clients, told, topic, goesOnFrom, before }: Reading): Company[] {
+  const earlier = goesOnFrom && before?.topic === topic ? clientsSpokenOf(before!) : [];
+  return [...(companies.length > 0 || clients !== "which" ? companies : (told?.companies ?? [])), ...earlier];
 }
 
 /** What has a best and a worst month. */

@@ -32,7 +32,11 @@ export const ofAnyone =
 export const ofOthers =
   /^(?:e |ma )?(?:per |entro quando |quando )?(?:tutt[ei] )?(?:(?:le|gli|i|l) altr[aeio](?! volt)|il resto)\b|\bil resto$|\bquell[ei] (?:di )?(?:prima|precedenti)$|\baltr[ei]\b(?! (?:client|aziend|fornitor|mes|volt|ann|giorn))|\bin generale\b|\b(?:il|la) prossim[oa]\b(?! (?:mes|ann|trimestr|settiman))/;
 export const ofOtherPeople =
-  /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b(?! (?:mes|trimestr|ann|giorn))/;
+  /^(?:e |ma )?(?:(?:per|di|a|da|con) )?(?:tutti )?(?:d|a|da)?gli altri\b(?! (?:mes|trimestr|ann|giorn|document))|\b(?:chi|qualcun|nessun) altr[oa]\b/;
+/** "E di tutti?" after one client of the firm */
+export const ofThemAll = /^(?:e |ma )?(?:(?:di|per|a|da|con|tra) )?tutti(?: (?:quanti|loro))?$/;
+/** "Totale?" after several clients, one after the other */
+export const inAll = /^(?:e |ma )?(?:quant\w )?(?:(?:in tutto|(?:in |il )?totale|(?:tutti )?insieme)\b ?)+$/;
 /** "E gli altri mesi?" */
 export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
@@ -48,7 +52,7 @@ function wordsLike(words: string): RegExp {
 
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic = wordsLike(`
-   mandar… inviar… entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
+   soprattutto stess… periodo mandar… inviar… entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… ferm… posto meglio peggio miglior… peggior… maggior… prim… dopo piu meno alt… bass… piccol… car… grand… gross… vecchi… medi… sopra sotto
    oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo

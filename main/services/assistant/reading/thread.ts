@@ -140,16 +140,20 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   // "In tutto quanti soldi mi servono?" after what falls due by Monday
   const isNeeded = isOpen(own.topic) && isOpen(last.topic) && /\b(?:serv|occorr)(?:e|ono)\b/.test(said);
   const isReferring = isNeeded || refers(said) || ofReminder.test(said) || details.has(own.topic ?? "") || isStanding;
-  const isOfAnyone = (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || ofOtherPeople.test(said);
-  const before = ofOthers.test(said)
-    ? widened(
-        /\bil resto\b/.test(said) ? { ...previous, shown: undefined } : previous,
-        isOfHim,
-        /\bgenerale\b/.test(said),
-      )
-    : ofBoth.test(said)
-      ? withOneBefore(previous)
-      : previous;
+  // The other clients of a firm are named as any of them.
+  const isOfOtherClient = own.companies.length > 0;
+  const isOfAnyone =
+    (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || (ofOtherPeople.test(said) && !isOfOtherClient);
+  const before =
+    ofOthers.test(said) && !isOfOtherClient
+      ? widened(
+          /\bil resto\b/.test(said) ? { ...previous, shown: undefined } : previous,
+          isOfHim,
+          /\bgenerale\b/.test(said),
+        )
+      : ofBoth.test(said) && !isOfOtherClient
+        ? withOneBefore(previous)
+        : previous;
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : before.companies;
   const tax = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
   if (tax) return { ...own, plain: `${tax} ${own.plain}`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
@@ -220,7 +224,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       return { ...own, companies, goesOnFrom: textUpTo(before) };
     // "Utile?" after the costs of a year
     const { time, dueTime } =
-      isShort && !own.time && own.topic === "result" && ofSums.has(last.topic ?? "") ? last : own;
+      isShort && !own.time && ofSums.has(own.topic) && ofSums.has(last.topic ?? "") ? last : own;
     return ofThird.test(said) || isShort ? { ...own, time, dueTime, companies, parties } : own;
   }
 
@@ -284,14 +288,15 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     own.dueTime !== undefined &&
     (own.dueTime.period.from > todayUtc() ||
       (own.dueTime.period.to > todayUtc() && /\b(?:in scadenza|scade|scadono)\b/.test(said)));
+  // "E l'osteria?" after what another client spends on electricity is on the electricity, too.
   const keepsNames =
-    !namesSomething(own) &&
+    !namesSomething({ ...own, companies: [] }) &&
     !(ofAll.test(said) && (isOpen(topic) || ofSide.test(said))) &&
     !isOfAnyone &&
     !/\b(?:da|a|di) chi\b/.test(said) &&
     // "E quanto resta fuori?" after what somebody has paid
     (goesOn || isElliptic || isReferring || (connective.test(said) && !own.time && bothDealings(topic, before.topic)));
-  const parties = keepsNames ? before.parties : own.parties;
+  const parties = keepsNames && !isOfOtherClient ? before.parties : own.parties;
   const isOfThing = keepsNames && before.accounts.length > 0 && !ofRest.test(own.plain);
   return {
     ...own,
@@ -314,7 +319,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     clients: own.clients ?? (goesOn && companies.length === 0 && !isOneOfThose ? before.clients : undefined),
     parties,
     // "Da chi la aspettiamo?"
-    documents: keepsNames || (pronoun.test(said) && !namesSomething(own)) ? before.documents : own.documents,
+    documents:
+      !isOfOtherClient && (keepsNames || (pronoun.test(said) && !namesSomething(own)))
+        ? before.documents
+        : own.documents,
     accounts: keepsNames && !ofRest.test(own.plain) && !namesThing(own.plain) ? before.accounts : own.accounts,
     unknown: keepsNames && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
@@ -327,7 +335,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     isAhead: own.isAhead ?? (isAhead && before.overdue ? true : isOfAnyone ? undefined : before.isAhead),
     overdue:
       own.overdue ??
-      (goesOn && !isAhead && own.isAhead === undefined && (!namesSomething(own) || /\bsolo\b/.test(said))
+      (goesOn &&
+      !isAhead &&
+      own.isAhead === undefined &&
+      (!namesSomething({ ...own, companies: [] }) || /\bsolo\b/.test(said))
         ? before.overdue
         : undefined),
     besides: own.besides ?? (isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : before.besides),
@@ -401,13 +412,15 @@ function wayAsked({ plain, topic, before }: Reading): RegExpExecArray | undefine
 const onlyNext = /^(?:e |ma )?(?:poi|dopo)(?: (?:che|cosa) (?:faccio|devo fare|si fa))?$/;
 
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
-function isOfBest(own: Reading, { plain, told }: Reading, said: string): boolean {
-  const isOne = /\b(?:qual\w*|chi)\b.*\b(?:piu|miglior\w*|peggior\w*)\b/.test(plain) && told?.parties.length === 1;
+function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string): boolean {
+  const isOne =
+    (/\b(?:qual\w*|chi)\b.*\b(?:piu|miglior\w*|peggior\w*)\b/.test(plain) && told?.parties.length === 1) ||
+    (clients === "which" && told?.companies.length === 1);
   return (
     isOne &&
     !own.time &&
     !namesSomething(own) &&
-    (/^(?:(?:e|ma|entro|da) )*(?:quando|quanto)\b/.test(said) || whichInvoices.test(said))
+    (/^(?:(?:e|ma|entro|da) )*(?:quando|quanto|quali?)\b/.test(said) || whichInvoices.test(said))
   );
 }
 
@@ -727,7 +740,8 @@ function withWhomItTold(last: Reading): Reading {
   const spokenOf = (one: Reading | undefined): Pick<Reading, "parties" | "companies"> => {
     if (!one) return { parties: [], companies: [] };
     const parties = one.parties.length > 0 ? one.parties : (one.told?.parties ?? []);
-    const companies = one.companies.length > 0 ? one.companies : (one.told?.companies ?? []);
+    const told = one.told?.companies.length === 1 ? one.told.companies : [];
+    const companies = one.companies.length > 0 ? one.companies : told;
     return parties.length + companies.length > 0 || one.clients ? { parties, companies } : spokenOf(one.before);
   };
   return { ...last, ...spokenOf(last) };
@@ -797,7 +811,8 @@ function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading
   const isOnOne = topic !== undefined && !isDealing(topic) && !isOfHim;
   return {
     ...before,
-    plain: matterOf(before.plain),
+    // "E gli altri documenti?" after the contract
+    plain: awaited.has(topic ?? "") ? subjectOf({ ...before, plain: "" }) : matterOf(before.plain),
     besides,
     // After what is late the rest isn't.
     isAhead: before.overdue && !shown ? true : undefined,
