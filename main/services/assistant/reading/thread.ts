@@ -194,7 +194,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       own.plain,
     ) ?? [];
   const isOfOther =
-    thing && !marks.test(thing) && !namesSomething({ ...own, unknown: [] }) && ofSums.has(before.topic ?? "");
+    thing && isTopical(thing) && !namesSomething({ ...own, unknown: [] }) && ofSums.has(before.topic ?? "");
   if (isOfOther && (own.topic === undefined || isRule(own.topic))) {
     return { ...before, text: own.text, goesOnFrom: textUpTo(before), accounts: [], unknown: [thing] };
   }
@@ -812,7 +812,7 @@ function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading
   return {
     ...before,
     // "E gli altri documenti?" after the contract
-    plain: awaited.has(topic ?? "") ? subjectOf({ ...before, plain: "" }) : matterOf(before.plain),
+    plain: awaited.has(topic ?? "") ? subjectOf(before, "data") : matterOf(before.plain),
     besides,
     // After what is late the rest isn't.
     isAhead: before.overdue && !shown ? true : undefined,
