@@ -342,6 +342,18 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   // What has no account of its own
   ["i volantini quanto mi sono costati", 'costi, "volantini": 600,00 €'],
   ["quali fatture scadute non me le hanno ancora pagate", "Fatture scadute, da incassare"],
+  // One after the other
+  [["chi mi deve di piu", "e il secondo?"], /^Hotel Paradiso S.p.A. 1.440,00 €/],
+  [["chi mi deve di piu", "e il secondo?", "e da quanto?", "e poi?"], /^Bianchi Maria 610,00 €/],
+  [["rossi ha pagato?", "e hotel paradiso?"], /^No, non tutto. Da incassare, Hotel Paradiso/],
+  [["rossi ha pagato?", "quando?"], /^Il 16\/02\/2026/],
+  [["quanto mi deve rossi", "e hotel paradiso", "in totale fa?"], "Hotel Paradiso S.p.A.: 6.076,00 € (3 fatture)"],
+  [["chi mi ha pagato a marzo", "e ad aprile?"], /^Nessuno. Aprile 2026/],
+  [["incassi di marzo", "e quelli di aprile?"], "Aprile 2026, incassi, tutti i clienti: 0,00 €"],
+  [["quanto devo incassare questo mese", "e il prossimo?"], "giugno 2026, da incassare, tutti i clienti: 976,00 €"],
+  [["quanto devo incassare questo mese", "e di arretrati?"], "tutti i clienti: 5.100,00 € (2 fatture)"],
+  [["chi e in ritardo a pagarmi", "e adesso cosa faccio?"], "Inviare un sollecito di pagamento"],
+  [["fatturato di marzo", "e del trimestre?"], "1° trimestre 2026, fatture emesse"],
   // Two at once
   ["quanto ho incassato e quanto ho speso a marzo", "Marzo 2026, incassi", "Marzo 2026: costi"],
   ["quanto devo a Enel e quanto mi deve Rossi", "366,00 €", "4.636,00 €"],

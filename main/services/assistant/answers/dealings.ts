@@ -321,7 +321,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       (isPaidTime ||
         reading.accounts.length > 0 ||
         /\b(fattur[ae]\b|bollett)/.test(reading.plain) ||
-        /\b(?:ne|quest[ei]|quell[ei])\b/.test(plainText(reading.text)));
+        /\b(?:ne|quest[ei]|quell[ei](?! d))\b/.test(plainText(reading.text)));
     const all = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
       .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
       .sort(descending(({ date }) => date));

@@ -274,8 +274,10 @@ export function rejectedAnswer(reading: Reading, context: AiContext): Answer {
 
 const sideNames = { attiva: "emesse", passiva: "ricevute" } as const;
 
-/** The side that a question names, if it names only one. */
-function sideOf({ plain }: Reading): InvoiceCycle | undefined {
+/** The side that a question names, if it names only one; whoever goes on may ask for the other. */
+function sideOf({ plain, itself }: Reading): InvoiceCycle | undefined {
+  const own = itself && sideOf(itself);
+  if (own) return own;
   const isIssued = /\b(attiv[aeio]|emess\w*|client[ei]|vendit\w*)\b/.test(plain);
   const isReceived = /\b(passiv[aeio]|ricevut\w*|arrivat\w*|fornitor\w*|acquist\w*)\b/.test(plain);
   if (isIssued === isReceived) return undefined;

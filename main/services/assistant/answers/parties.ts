@@ -195,11 +195,10 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     const all = documentsAnswer(cycle)({ ...reading, plain: `${reading.plain} per cliente` }, context);
     return changed ? { ...all, verdict: undefined, said: `${changed}.\n${all.said}` } : all;
   }
-  const all = fitting(context.invoices, { ...reading, amount: undefined, parties: [] }, context);
+  const all = fitting(context.invoices, { ...reading, amount: undefined, parties: [], besides: undefined }, context);
   const found = inTime(all, period, "issue").filter((invoice) => invoice.cycle === cycle);
   // Whoever is named is told with his share of all.
-  const named = new Set(reading.parties.map(({ id }) => id));
-  const asked = found.filter(({ customerId }) => named.size === 0 || named.has(customerId));
+  const asked = fitting(found, { ...reading, amount: undefined }, context);
   // For a firm its clients are the companies that it looks after.
   const isOfFirm = context.companyCount > 1 && !/\bfornitor/.test(reading.plain);
   const nameOf = (invoice: Invoice) =>
@@ -309,7 +308,8 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     };
   };
   const nameOf = new Map(context.customers.map(({ id, denominazione }) => [id, denominazione]));
-  const isBestFirst = /\b(?:puntual|ben[ei]|meglio|prim[ao]|veloc|subito)/.test(reading.plain);
+  // "Chi paga meglio? E il peggiore?"
+  const isBestFirst = [...reading.plain.matchAll(howPaid)].at(-1)?.[1] !== undefined;
   const parties = [...groupBy(sales, ({ invoice }) => invoice.customerId)]
     .map(([id, those]) => ({
       name: nameOf.get(id) ?? id,
@@ -368,7 +368,9 @@ const asksWhetherPunctual =
   /^(?!.*\b(?:quant|quand|chi|qual)).*\b(?:puntual|in tempo\b|in orario\b|nei tempi\b|regolar)/;
 
 /** "Il cliente piu puntuale?" */
-const ofMost = /\bpiu (?:puntual|lent|veloc|affidabil)/;
+const ofMost = /\bpiu (?:puntual|lent|veloc|affidabil)|\b(?:miglior|peggior)e$/;
+
+const howPaid = /\b(?:(puntual|ben[ei]|meglio|miglior|prim[ao]|veloc|subito)|peggi|lent)/g;
 
 /** "Chi non ha mai pagato in ritardo?", "chi paga sempre puntuale?" */
 const alwaysOnTime = /\bnon\b.*\bmai\b.*\britard|\bsempre\b.*\b(?:puntual|in tempo\b|in orario\b|subito\b)/;

@@ -105,7 +105,10 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   if (/\b(?:fallit|falliment|concordat|ritenut)|\brecuper\w+ (?:l )?iva\b/.test(own.plain)) return undefined;
   const spokenOf = own.companies.length === 0 ? spokenOfBefore(reading, context) : undefined;
   // "E la 5?"
-  const isBare = matters.length === 0 || /^(?:e |ma )?quando$/.test(own.plain);
+  const isOnlyWhen = /^(?:e |ma )?quando$/.test(own.plain);
+  // "Rossi ha pagato? Quando?" isn't answered by the day of the invoice that was shown.
+  if (isOnlyWhen && spokenOf?.isShown) return undefined;
+  const isBare = matters.length === 0 || isOnlyWhen;
   // "Si puo ancora cambiare? E allora cosa faccio?"
   const isStillToChange =
     (matters.join() === "remedy" && spokenOf?.matters.includes("change")) ||
@@ -160,6 +163,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     ((ofAnyInvoice.has(own.topic) || isNumbered) &&
       (things.length < 2 || matters.some((matter) => ofDoing.has(matter))));
   const isOther =
+    // "In totale fa?" after one customer and another
+    (own.parties.length === 0 && new Set(reading.parties.map(({ denominazione }) => denominazione)).size > 1) ||
     (isOfMany.test(own.plain) && !matters.includes("origin")) ||
     ofAllAnew.test(own.plain) ||
     // "E di questo quanto e scaduto?" asks for what is late, and not what the invoice comes to.
@@ -225,19 +230,20 @@ function onNamedSide(before: Reading | undefined): (invoice: Invoice) => boolean
 
 /** "E quella prima?", "e quella dopo?" */
 const besideIt =
-  /\b(?:quella|la) (?:di )?(?:prima|precedente|dopo|successiva)(?: ancora)?$|\bquella (?:di )?(?:prima|precedente|dopo|successiva)\b/;
+  /\b(?:quella|la) (?:di )?(?:prima|precedente|dopo|successiva|seconda)(?: ancora)?$|\bquella (?:di )?(?:prima|precedente|dopo|successiva)\b/;
 
 function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice | undefined {
-  const isAfter = /\b(?:dopo|successiva)/.test(besideIt.exec(reading.itself?.plain ?? reading.plain)?.[0] ?? "");
+  const isAfter = /\b(?:dopo|successiva|seconda)/.test(besideIt.exec(reading.itself?.plain ?? reading.plain)?.[0] ?? "");
   // After what is open the next one is open, too.
   const isOfOpen = isAfter && /^to-/.test(reading.topic ?? "");
   const isOfSame = ({ cycle, type, customerId }: Invoice) =>
     cycle === last.cycle && type === last.type && (reading.parties.length === 0 || customerId === last.customerId);
+  // After the largest one the next is the largest of the others.
+  const order = orders[isAfter ? (reading.before?.pick ?? "oldest") : "latest"];
   return context.invoices
-    .filter((invoice) => isOfSame(invoice) && invoice.state !== "archiviata")
-    .filter(({ issueDate }) => (isAfter ? issueDate > last.issueDate : issueDate < last.issueDate))
+    .filter((invoice) => isOfSame(invoice) && invoice.state !== "archiviata" && order(last, invoice) < 0)
     .filter((invoice) => !isOfOpen || exceeds(openOf(invoice, context), 0))
-    .toSorted(isAfter ? orders.oldest : orders.latest)[0];
+    .toSorted(order)[0];
 }
 
 /** What the last question that was understood was on. */

@@ -75,7 +75,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
     );
   }
   found.each ??=
-    /\b(?:(?:in|di) media|mediamente|media de\w+|(?:fatturat|guadagn|incass|spes|util|margin|ricav)\w* medi[oa]|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
+    /^(?:e |ma )?(?:la )?media$|\b(?:(?:in|di) media|mediamente|media de\w+|(?:fatturat|guadagn|incass|spes|util|margin|ricav)\w* medi[oa]|a questo ritmo|di questo passo|avanti cosi)\b(?! (?:paga|ci mett|per fattur|a fattur))/.test(
       rest,
     )
       ? "average"
@@ -209,7 +209,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "next",
-    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$/,
+    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$|\b(?:la|il) prossim[ao] (?:che|a|da) (?:scad|incass|pag)\w+/,
   ],
   [
     "latest",
@@ -223,7 +223,10 @@ const picks: [Pick, RegExp][] = [
     "largest",
     /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:(?:d\w+ )?(?:x?(?:client|fornitor)\w*|passiva|attiva|ricevuta|emessa) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
   ],
-  ["smallest", /\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/],
+  [
+    "smallest",
+    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:bass|piccol)\w+\b|\b(?:fattur|import|spes)\w* (?:piu (?:bass|piccol)\w*|minore)/,
+  ],
 ];
 
 const notANumber = `(?!\\d| ?(?:euro|eur\\b|mes[ei]\\b|giorn|ann[oi]\\b|settiman|trimestr|semestr|per cento|mila|fattur|client|fornitor|${monthNames.join("|")}))`;

@@ -15,7 +15,7 @@ import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { monthOfDay, usualYear } from "./periods";
 import type { Reading } from "./reading";
-import { continues, hasOwnTopic, inAll, ofAnyone, ofOneOrOther, ofOtherPeople, ofThemAll, ofThird } from "./references";
+import { continues, hasOwnTopic, inAll, namesOnlyOther, ofAnyone, ofOneOrOther, ofOtherPeople, ofThemAll, ofThird } from "./references";
 import { ofTaxes, saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
@@ -189,7 +189,9 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
 }
 
 /** The clients of the firm whom the last answer named, the only customer or supplier, and the month that stood out. */
-function toldIn({ told }: Answered, { each }: Reading, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
+function toldIn(answer: Answered, { each }: Reading, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
+  // Who is left out wasn't told.
+  const told = answer.told.replace(/ \(senza [^)]+\)/, "");
   const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
   const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
   const names = new Set(parties.map(({ denominazione }) => denominazione));
@@ -560,7 +562,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // Each is asked for documents of his own.
   const isOfOwnDocuments = ofWhom !== own && thread.topic === "requests";
   const matter = isOfOwnDocuments ? { plain: marked, time: own.time, dueTime: own.dueTime } : {};
-  return { ...thread, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
+  // "Rossi ha pagato? E Bianchi?" asks the same of somebody else.
+  const form = thread.topic === before.topic && namesOnlyOther(own.plain) ? { text: before.text } : {};
+  return { ...thread, ...form, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
 }
 
 /** "Sicuro?" asks the same again. */
@@ -753,7 +757,7 @@ function withoutLeftOut(
   const text = named.words.join(" ");
   // Whose kind they are tells the side.
   const kinds = new Set(named.parties.map(({ kind }) => (kind === "fornitore" ? "fornitori" : "clienti")));
-  const others = /\b(?:client|fornitor)/.test(text) ? "" : [...kinds].join(" ");
+  const others = /\b(?:client|fornitor|chi\b)/.test(text) ? "" : [...kinds].join(" ");
   const rest = text.replace(leavesOutSomebody, ` ${others} `).replace(/ +/g, " ").trim();
   if (rest === text || new RegExp(somebody).test(rest)) return named;
   return {

@@ -14,7 +14,7 @@ export const ofStanding =
 export const ofOneOrOther = /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 export const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:ha (?:gia |mai )?(?:saltato|fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non) )*(?:(?:ha|aveva) (?:gia |mai )?(?:saltato|fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 export const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)(?<!\bparl[oi])\b/;
@@ -44,7 +44,7 @@ export const ofAll =
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
-  /\b(?:sollecit\w+|come (?:gli|le|glielo) (?:scriv|dic|chied)\w+|scrivi(?:mi|me|ce|gli|le)\w*|(?:gli|le) scriv\w+$|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
+  /\b(?:sollecit\w+|come (?:gli|le|glielo) (?:scriv|dic|chied)\w+|(?:gli|le|glielo) ricord\w+|scrivi(?:mi|me|ce|gli|le)\w*|(?:gli|le) scriv\w+$|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
 /** One of these words; "…" stands for any ending. */
 function wordsLike(words: string): RegExp {
   return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
@@ -59,17 +59,17 @@ const withoutTopic = wordsLike(`
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    cosi stavolta rispetto cambiat…
    riguard… bast… registro registriamo metto mettiamo segno segniamo
-   succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa
+   succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa fanno
 `);
 export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali)\b/;
 /** "Di che fatture si tratta?" */
 export const whichInvoices =
-  /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|erano)\b|$)|\b(?:quali|che) (?:fattur|bollett|document)\w+ si tratta\b/;
+  /^(?:e |ma )?(?:di )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|erano)\b|$)|\b(?:qual[ei]|che) (?:fattur|bollett|document)\w+ (?:si tratta|(?:stiamo )?parl\w+)\b/;
 /** "Merce quanta?", "di IVA quanto?" */
 export const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */
 export const ofBoth =
-  /\b(?:(?:(?:dei|delle|tra|fra|tutt[ei] e)(?: i| le)?|i|le) due(?! (?:mes|ann|trimestr|settiman))|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
+  /\b(?:ne(?:i|lle) due mesi$|(?:(?:dei|delle|nei|nelle|tra|fra|tutt[ei] e)(?: i| le)?|i|le) due(?! (?:mes|ann|trimestr|settiman))|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
   /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
@@ -103,6 +103,17 @@ export function continues(plain: string): boolean {
 
 export function refers(said: string): boolean {
   return refersBack.test(said) || ofHim.test(said) || pronoun.test(said);
+}
+
+/** Whether no word means anything by itself. */
+export function saysNothingElse(plain: string): boolean {
+  return plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
+}
+
+/** "E Bianchi?", "e a settembre?" say nothing but whom or when. */
+export function namesOnlyOther(plain: string): boolean {
+  const asksItself = /\b(?:qual[ei]?|cosa|c|ho|ha|hanno|abbiamo|sono|siamo)\b/;
+  return plain.split(" ").some((word) => marks.test(word)) && saysNothingElse(plain) && !asksItself.test(plain);
 }
 
 /** Whether it says itself what it is about. Whom or what an unknown word names is no topic. */

@@ -3,7 +3,7 @@ import { topicOf } from "../catalogue/catalogue";
 import type { RuleDetail } from "../catalogue/topic";
 import { clientMark } from "./clients";
 import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from "./dealings";
-import { type AskedPeriod, asOne, isOfMonths, isWithin, joined, monthsOf, ofMonths } from "./periods";
+import { type AskedPeriod, asOne, isOfMonths, joined, monthsOf, ofMonths } from "./periods";
 import type { Reading } from "./reading";
 import {
   compares,
@@ -29,12 +29,13 @@ import {
   oneOfThose,
   pronoun,
   refers,
+  saysNothingElse,
   supposes,
   whichInvoices,
 } from "./references";
 import { asksWhy, ofSameTax, ofTaxes, onlyTax } from "./taxes";
 import { latestOf, timeMark } from "./times";
-import { marks, meaningOf, plainText } from "./words";
+import { marks, plainText } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
 // whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
@@ -57,8 +58,20 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const ofBest = { ...last, told: { ...last.told!, time: undefined }, each: undefined, time: best, dueTime: best };
     return continued(own, ofBest, readAlone);
   }
+  const next = nextInOrder(own, last, said);
+  if (next) return next;
+  const isOfBoth = ofBoth.test(said) || (ofSum.test(said) && isOnAnother(last));
   const isOfHim = (ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
   const previous = isOfHim ? withWhomItTold(last) : last;
+  // "E senza contare Rossi?"
+  if (own.besides && !own.topic && isDealing(last.topic ?? "")) {
+    return { ...last, text: own.text, goesOnFrom: textUpTo(last), parties: [], besides: own.besides };
+  }
+  // "E in percentuale?" after what somebody was invoiced
+  if (ofShare.test(said) && ofSums.has(last.topic ?? "")) {
+    const topic = last.topic === "sales" && last.parties.length > 0 ? "ranking" : last.topic;
+    return { ...last, text: own.text, goesOnFrom: textUpTo(last), topic };
+  }
   // "E quanto manca a 80.000?" after what was invoiced; the limit of the flat rate is a question of its own.
   if (own.amount && isShortOf.test(own.plain) && ofSums.has(last.topic ?? "")) {
     const { text, amount, plain } = own;
@@ -143,7 +156,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   // The other clients of a firm are named as any of them.
   const isOfOtherClient = own.companies.length > 0;
   const isOfAnyone =
-    (ofAnyone.test(said) && !ofHim.test(said) && !ofBoth.test(said)) || (ofOtherPeople.test(said) && !isOfOtherClient);
+    (ofAnyone.test(said) && !ofHim.test(said) && !isOfBoth) || (ofOtherPeople.test(said) && !isOfOtherClient);
   const before =
     ofOthers.test(said) && !isOfOtherClient
       ? widened(
@@ -151,8 +164,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
           isOfHim,
           /\bgenerale\b/.test(said),
         )
-      : ofBoth.test(said) && !isOfOtherClient
-        ? withOneBefore(previous)
+      : isOfBoth && !isOfOtherClient
+        ? withOneBefore(previous, said)
         : previous;
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : before.companies;
   const tax = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
@@ -214,10 +227,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     !isReferring &&
     !connective.test(said) &&
     !howMuch.test(said) &&
-    !ofBoth.test(said)
+    !isOfBoth
   ) {
     // What wasn't understood at first still told whom it is about.
-    const parties = namesSomething(own) || last.topic ? own.parties : last.parties;
+    const parties = namesSomething(own) || (last.topic && !isOfHim) ? own.parties : previous.parties;
     const isShort = said.split(" ").length < 4;
     // "Che natura metto?" after the VAT for a builder
     if (isShort && own.topic === before.topic && isRule(own.topic))
@@ -338,10 +351,14 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       (goesOn &&
       !isAhead &&
       own.isAhead === undefined &&
+      !/\bin (?:tutto|totale)\b/.test(said) &&
       (!namesSomething({ ...own, companies: [] }) || /\bsolo\b/.test(said))
         ? before.overdue
         : undefined),
-    besides: own.besides ?? (isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : before.besides),
+    // "E il prossimo?" after this month is no other invoice.
+    besides:
+      own.besides ??
+      (isOfAnyone && ofOtherPeople.test(said) ? besidesNamed(last) : own.time ? undefined : before.besides),
     isPartly: own.isPartly ?? (goesOn && keepsNames ? before.isPartly : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),
     each:
@@ -352,7 +369,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       (connective.test(said) && !own.time && before.each === "average" && topic === "result"
         ? before.each
         : undefined) ??
-      (goesOn && !own.time && !ofBoth.test(said) ? (otherEnd(before.each, said) ?? before.each) : undefined),
+      (goesOn && !own.time && !isOfBoth ? (otherEnd(before.each, said) ?? before.each) : undefined),
     ...timeAfter(own, before, topic),
     ...(isShifted ? ofDocuments(own, before, said) : {}),
   };
@@ -411,17 +428,37 @@ function wayAsked({ plain, topic, before }: Reading): RegExpExecArray | undefine
 /** "E poi?", "e dopo cosa faccio?" */
 const onlyNext = /^(?:e |ma )?(?:poi|dopo)(?: (?:che|cosa) (?:faccio|devo fare|si fa))?$/;
 
+/** "Chi mi deve di piu?" */
+const asksForBest = /\b(?:qual\w*|chi)\b.*\b(?:piu|meno|meglio|peggio|(?:miglior|peggior|maggior)\w*)\b/;
+
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string): boolean {
   const isOne =
-    (/\b(?:qual\w*|chi)\b.*\b(?:piu|miglior\w*|peggior\w*)\b/.test(plain) && told?.parties.length === 1) ||
+    (asksForBest.test(plain) && told?.parties.length === 1) ||
     (clients === "which" && told?.companies.length === 1);
   return (
     isOne &&
     !own.time &&
     !namesSomething(own) &&
-    (/^(?:(?:e|ma|entro|da) )*(?:quando|quanto|quali?)\b/.test(said) || whichInvoices.test(said))
+    (/^(?:(?:e|ma|entro|da|in|di) )*(?:quan(?:do|t\w)|quali?)\b/.test(said) || whichInvoices.test(said))
   );
+}
+
+const places = ["prim", "second", "terz", "quart"];
+const ofPlace = /\b(?:(second|terz|quart)[oa]|poi|dopo|chi altr[oi])\b/;
+const besidePlace = /^(?:(?:e|ma|chi|c|il|la|al|subito|viene|di|lui|lei|posto|client\w+|fornitor\w+)(?: |$))*$/;
+
+/** "E il secondo?", "e dopo di lui?" after "chi mi deve di piu?" is the same question on the others. */
+function nextInOrder(own: Reading, last: Reading, said: string): Reading | undefined {
+  const [whole, place] = ofPlace.exec(said) ?? [];
+  if (!whole || own.time || !besidePlace.test(said.replace(whole, "").replace(/ +/g, " ").trim())) return undefined;
+  // Something else may have been asked of him in between.
+  let top: Reading | undefined = last;
+  while (top?.goesOnFrom && !asksForBest.test(plainText(top.text))) top = top.before;
+  if (!top || top.pick || !asksForBest.test(plainText(top.text)) || top.told?.parties.length !== 1) return undefined;
+  const parties = [...(top.besides?.parties ?? []), ...top.told.parties];
+  if (place && places.indexOf(place) !== parties.length) return undefined;
+  return { ...top, besides: { parties }, goesOnFrom: textUpTo(last) };
 }
 
 /** Whether one may or must. */
@@ -559,6 +596,9 @@ function joinedText(before: string, own: string): string {
   return `${about} ${own}`.replace(/ +/g, " ").trim();
 }
 
+const ofShare =
+  /^(?:(?:e|ma|in|che|quale|quanto|la) )*(?:percentuale|per cento|quota|fetta)(?: (?:e|fa|sul|del|su) .*)?$/;
+
 /** "Quanto mi manca per arrivare a 80.000?" */
 export const isShortOf = /\bquanto (?:mi |ci )?manca\w*\b.* xsomma\b/;
 
@@ -616,8 +656,17 @@ function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }: Readin
   if (topic && awaited.has(topic) && overdue && !/\b(?:pag|fattur|fornitor|f24|iva|soldi|client|vers)/.test(plain)) {
     return "requests";
   }
-  // "Chi no?" after those that are paid
-  if (/^(?:e |ma )?(?:qual[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
+  // "E tra quelle emesse?" after those of suppliers that are to be posted
+  if (topic === "to-post" && /\bquell[ei] (?:emess|ricevut|attiv|passiv|de)/.test(plain)) return topic;
+  // "Diviso per cliente?"
+  if (
+    topic &&
+    isDealing(topic) &&
+    /^(?:e |ma )?(?:(?:sud)?divis\w+ )?per (?:ogni |singol\w )?(?:client|fornitor)\w+$/.test(plain)
+  )
+    return topic;
+  // "Chi no?", "e quelle no?" after those that are paid
+  if (/^(?:e |ma )?(?:qual[ei]|quell[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
     return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
   }
   // "L'ultima volta quando?" after what is open is when it was paid last.
@@ -636,7 +685,8 @@ function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: bo
   // "Come glielo scrivo senza essere scortese?" after who hasn't paid, or hasn't handed in his documents
   if (ofReminder.test(own.plain) && awaited.has(before.topic ?? "") && own.topic !== "reminders")
     return "request-reminder";
-  if (!own.topic && !whole.topic && ofReminder.test(own.plain) && isOpen(before.topic)) return "reminder";
+  const isOwed = isOpen(before.topic) || before.topic === "collected";
+  if (!own.topic && isDealing(whole.topic ?? "sales") && ofReminder.test(own.plain) && isOwed) return "reminder";
   // "E il codice destinatario?" after the own VAT number
   if (before.topic === "profile" && whole.topic === "profile") return "profile";
   // "Gli devo ancora qualcosa?" may be anybody's money.
@@ -660,20 +710,21 @@ function dueWith(parties: Reading["parties"], topic: string): string {
 function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
   if (previous.topic === "profile" && own.parties.length > 0) return "party-data";
   if (ofRest.test(own.plain) && !isOpen(previous.topic)) return "result";
-  // "E il secondo?" after who comes first
-  if (previous.topic === "ranking" && /^(?:e |ma )?(?:chi e )?(?:il|la) (?:second|terz)[oa]$/.test(own.plain))
-    return "ranking";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
   const isOfMoney = saysDealing(own.plain) || whichInvoices.test(own.plain);
+  const isOfParty = spokenOf === "payment-days" || spokenOf === "party";
+  // "Cosa aveva comprato?"
+  if (isOfParty && /\b(?:comprat|acquistat)/.test(own.plain)) {
+    return dueWith(previous.parties, "to-collect") === "to-pay" ? "purchases" : "sales";
+  }
   const topic =
-    (spokenOf === "payment-days" || spokenOf === "party") && isOfMoney
+    isOfParty && isOfMoney
       ? dueWith(previous.parties, "to-collect")
       : spokenOf === "ranking" && saysDealing(own.plain)
         ? dealingOf(plain)
         : spokenOf;
-  const isOnlyOther = own.plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
-  if (isOnlyOther && (!topic || !isDealing(topic))) return topic;
+  if (saysNothingElse(own.plain) && (!topic || !isDealing(topic))) return topic;
   // "L'ultima e arrivata?" after those that are still to be sent
   if (topic === "unsent" && /\b(?:arrivat|consegnat|ricevut)/.test(own.plain)) return "sdi-status";
   // "Ne ho da mandare?" after what was invoiced
@@ -702,6 +753,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   const isOnInvoice = previous.documents.length > 0 && !isDealing(own.topic ?? "") && !hasOwnTopic(own);
   if (topic === undefined && own.topic && own.topic !== "beyond" && !isOnInvoice) return own.topic;
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
+  // "E adesso cosa faccio?" after who is late
+  if (topic === "to-collect" && whatNow.test(own.plain)) return "pec/Inviare un sollecito di pagamento";
   // "La paghiamo oggi, come la segno?"
   if (own.asks !== "data" && /\b(?:mand|invi|sped)\w*/.test(own.plain)) return own.topic ?? whole.topic;
   if (own.asks !== "data" && (!isOther || saysDealing(own.plain))) return "recording";
@@ -715,6 +768,9 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     ? topic
     : dealingAfter(topic, isOfClient ? own.plain.replace(/\bha\b/, `${clientMark} ha`) : own.plain);
 }
+
+const whatNow =
+  /\bse (?:poi )?non (?:mi |ci )?(?:paga|pagano|salda)\b|\b(?:cosa|che) (?:faccio|facciamo|si fa|(?:devo|posso|dobbiamo|possiamo) fare)\b/;
 
 /** What is told by both counts more than what is said alone; invoices are spoken of in any question. */
 function surer(one: Reading, other: Reading): string | undefined {
@@ -747,21 +803,35 @@ function withWhomItTold(last: Reading): Reading {
   return { ...last, ...spokenOf(last) };
 }
 
+/** "In totale fa?" */
+const ofSum =
+  /^(?:e |quindi )?(?:(?:quanto )?(?:fa|fanno) )?(?:in totale|in tutto|il totale|totale)(?: (?:fa|fanno|quant\w))?$/;
+
+/** Whether the same was asked of somebody else before. */
+function isOnAnother({ topic, parties: [party], before }: Reading): boolean {
+  return party !== undefined && before?.topic === topic && before?.parties.length === 1 && before.parties[0] !== party;
+}
+
 /** "Quale dei due?" Both that were asked for, one after the other. */
-function withOneBefore(last: Reading): Reading {
+function withOneBefore(last: Reading, said: string): Reading {
   const { before, time, parties, accounts, companies } = last;
   if (!before) return last;
   const isOfTimes = time && before.time && time.period.from !== before.time.period.from;
+  const period = isOfTimes && joined([before.time!.period, time.period]);
+  // "Insieme?" adds them up, "quale dei due?" holds them against each other.
+  const isSum = /\b(?:insieme|in (?:tutto|totale)|ne(?:i|lle) due)\b/.test(said);
   return {
     ...last,
     parties: [...new Set([...before.parties, ...parties])],
     accounts: [...new Set([...before.accounts, ...accounts])],
     companies: [...new Set([...before.companies, ...companies])],
-    ...(isOfTimes &&
-      (heldTogether(last) ?? {
-        time: { ...time, period: joined([before.time!.period, time.period]), comparedWith: before.time!.period },
-        dueTime: undefined,
-      })),
+    ...(period &&
+      (isSum
+        ? { time: { ...time, period }, dueTime: undefined }
+        : (heldTogether(last) ?? {
+            time: { ...time, period, comparedWith: before.time!.period },
+            dueTime: undefined,
+          }))),
   };
 }
 
@@ -821,7 +891,7 @@ function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading
     overdue: undefined,
     pick: undefined,
     documents: [],
-    time: undefined,
+    time: !shown && ofSums.has(topic ?? "") ? time : undefined,
     dueTime: undefined,
     amount: undefined,
   };
@@ -857,7 +927,7 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
     // An average is of more than the month that was spoken of.
     if (own.each === "average" && time && isOfMonths(time.period) && monthsOf(time.period).length === 1) return { by };
     // "Di questi cosa e gia scaduto?" is asked of today.
-    if (own.overdue && by === "due" && dueTime && isWithin(dueTime.period, todayUtc())) return { by };
+    if (own.overdue && by === "due" && dueTime && dueTime.period.to >= todayUtc()) return { by };
     // What is still open is so today.
     if (
       ofStanding.test(own.plain) ||

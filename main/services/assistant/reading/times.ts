@@ -355,7 +355,15 @@ const forms: [string, Resolve][] = [
     "(?:nell|dell|l) anno|annuale",
     (_, { before }) => (before ? ofMonths(Number(before.from.slice(0, 4)), 1, 12) : usualYear()),
   ],
-  ["(?:questo )?trimestre(?: in corso| corrente)?", (_, moment) => fromNow("trimestre", 0, moment)],
+  ["questo trimestre|trimestre (?:in corso|corrente)", (_, moment) => fromNow("trimestre", 0, moment)],
+  // "E in tutto il trimestre?" after a month is the quarter that it is in.
+  [
+    "trimestre",
+    (_, moment) => {
+      const [year, month] = (moment.before?.from ?? moment.today).split("-").map(Number) as [number, number];
+      return ofMonths(year, month - ((month - 1) % 3), month + 2 - ((month - 1) % 3));
+    },
+  ],
   [
     "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di (?!tutti)[a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
     (_, moment) => fromNow("mese", 0, moment),
