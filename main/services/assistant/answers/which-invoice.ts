@@ -233,7 +233,9 @@ const besideIt =
   /\b(?:quella|la) (?:di )?(?:prima|precedente|dopo|successiva|seconda)(?: ancora)?$|\bquella (?:di )?(?:prima|precedente|dopo|successiva)\b/;
 
 function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice | undefined {
-  const isAfter = /\b(?:dopo|successiva|seconda)/.test(besideIt.exec(reading.itself?.plain ?? reading.plain)?.[0] ?? "");
+  const isAfter = /\b(?:dopo|successiva|seconda)/.test(
+    besideIt.exec(reading.itself?.plain ?? reading.plain)?.[0] ?? "",
+  );
   // After what is open the next one is open, too.
   const isOfOpen = isAfter && /^to-/.test(reading.topic ?? "");
   const isOfSame = ({ cycle, type, customerId }: Invoice) =>

@@ -15,7 +15,17 @@ import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { monthOfDay, usualYear } from "./periods";
 import type { Reading } from "./reading";
-import { continues, hasOwnTopic, inAll, namesOnlyOther, ofAnyone, ofOneOrOther, ofOtherPeople, ofThemAll, ofThird } from "./references";
+import {
+  continues,
+  hasOwnTopic,
+  inAll,
+  namesOnlyOther,
+  ofAnyone,
+  ofOneOrOther,
+  ofOtherPeople,
+  ofThemAll,
+  ofThird,
+} from "./references";
 import { ofTaxes, saysTax, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";

@@ -434,8 +434,7 @@ const asksForBest = /\b(?:qual\w*|chi)\b.*\b(?:piu|meno|meglio|peggio|(?:miglior
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string): boolean {
   const isOne =
-    (asksForBest.test(plain) && told?.parties.length === 1) ||
-    (clients === "which" && told?.companies.length === 1);
+    (asksForBest.test(plain) && told?.parties.length === 1) || (clients === "which" && told?.companies.length === 1);
   return (
     isOne &&
     !own.time &&
