@@ -76,6 +76,13 @@ describe("whoever tells a case hears first what the rule says to it", () => {
       ["parcella dell'avvocato 1200 + cassa + iva, che ritenuta faccio", "quindi quanto gli pago"],
       "il totale della fattura meno 240,00 € di ritenuta",
     ],
+    [["devo trattenere la ritenuta al geometra", "e se la verso in ritardo"], "se versi la ritenuta in ritardo"],
+    [["il condominio mi trattiene il 4%, è giusto?", "e lo recupero?"], "si, la ritenuta che ti hanno trattenuto"],
+    [["un cliente mi vuole pagare 5000 euro in contanti", "e 4900"], "si, 4.900,00 €"],
+    [
+      ["devo integrare una fattura in reverse charge", "e se il fornitore è forfettario"],
+      "un fornitore in regime forfettario",
+    ],
     [["un cliente vuole la fattura dopo lo scontrino", "e l'iva la pago due volte?"], "no, richiama lo scontrino"],
     // Cash and cards
     ["posso prendere 3000 euro in contanti", "si, 3.000,00 €"],

@@ -198,6 +198,11 @@ const things: Thing[] = [
   },
   contributions,
   {
+    told: /\b(?:tari|imu|rifiuti|camerale)\b/,
+    is: "si",
+    said: "la TARI e il diritto camerale si deducono per intero, l'IMU solo per gli immobili usati nell'attivita. Non c'e IVA.",
+  },
+  {
     told: /\b(?:irpef|ires|imposta sostitutiva|le tasse)\b/,
     is: "no",
     said: "le imposte sul reddito non si scaricano.",
@@ -230,6 +235,10 @@ function lines(reading: Reading): string[] {
     const said = isSmall
       ? "un bene fino a 516,46 euro si scarica subito per intero, IVA compresa."
       : "il costo si deduce in piu anni con l'ammortamento, perche supera 516,46 euro; l'IVA si detrae subito per intero.";
+    if (isOfVat)
+      return [
+        `Risposta: ${verdictOn({ is: "si", said: "l'IVA si detrae subito per intero, con la fattura." }, reading)}`,
+      ];
     return [
       `Risposta: ${verdictOn({ is: isSmall || !/\bsubito\b/i.test(reading.text) ? "si" : "no", said }, reading)}`,
     ];

@@ -74,7 +74,7 @@ function integrationOf(plain: string): string {
 export const documentTypes: Rule = (reading, context) => {
   // With the names as they were typed: a supplier tells what was bought.
   const asked = plainText(reading.text);
-  const namesPurchase = services.test(asked) || goods.test(asked) || isInland(asked);
+  const namesPurchase = /\b(?:omagg|regal)/.test(asked) || services.test(asked) || goods.test(asked) || isInland(asked);
   // "E per la merce?" after a service
   const plain = namesPurchase ? asked : plainText([reading.goesOnFrom, reading.text].filter(Boolean).join(" "));
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
@@ -97,7 +97,8 @@ export const documentTypes: Rule = (reading, context) => {
   }
   if (
     context.accountingRegime !== "forfettario" &&
-    /\b(?:fornitor\w+|da (?:un )?|acquist\w+ .*)(?:in )?(?:regime )?forfet+ar/.test(plain)
+    (/\bforfet+ar/.test(asked) ||
+      /\b(?:fornitor\w+|da (?:un )?|acquist\w+ .*)(?:in )?(?:regime )?forfet+ar/.test(plain))
   ) {
     return [
       "Risposta: un fornitore in regime forfettario fa la fattura senza IVA: registrala cosi com'e, senza integrarla. Non c'e IVA da detrarre ne ritenuta da trattenere.",
@@ -124,7 +125,7 @@ export const documentTypes: Rule = (reading, context) => {
   }
   const asksForTerm =
     !isInland(plain) &&
-    /\b(?:entro|termin\w+|quando(?: (?:l[aoie]|si))?(?: (?:mando|faccio|invio|va|fa)|$)|scad\w+|che giorno)\b/.test(
+    /\b(?:sdi|entro|termin\w+|quando(?: (?:l[aoie]|si))?(?: (?:mando|faccio|invio|va|fa)|$)|scad\w+|che giorno)\b/.test(
       asked,
     );
   const term = `TD17, TD18 e TD19 si trasmettono allo SDI entro il 15 del mese dopo quello in cui hai ricevuto la fattura; se il fornitore e fuori UE, dopo quello dell'operazione.${services.test(plain) ? "" : " Per la merce importata da fuori UE l'IVA si paga in dogana, senza TD."}`;
@@ -250,7 +251,7 @@ export const withholdingTerm = `la ritenuta ${whenWithheldIsPaid}`;
 /** What the company keeps back from professionals. */
 const withheldFromOthers: Case[] = [
   {
-    told: /\b(?:in ritardo|tardi|dimentic\w+|sanzion\w+|mult[ae])\b/,
+    told: /\b(?:in ritardo|tardi|salto|dimentic\w+|sanzion\w+|mult[ae])\b/,
     said: "se versi la ritenuta in ritardo la sanzione e il 25%, la meta entro 90 giorni, piu gli interessi (violazioni dal 1 settembre 2024); il ravvedimento la riduce ancora. I codici della sanzione sono 8948 per i professionisti e 8947 per i dipendenti.",
   },
   {

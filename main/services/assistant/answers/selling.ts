@@ -61,6 +61,11 @@ export function invoiceDuty(reading: Reading): string[] {
     [
       returned,
       {
+        told: /\bdev\w+ (?:fare|battere|dare) (?:anche )?(?:lo )?scontrin\w+ (?:anche )?se\b.*\bfattur/,
+        is: "no",
+        said: "se fai la fattura quando il cliente paga, lo scontrino non serve.",
+      },
+      {
         told: /\b(?:gratis|gratuit\w+|senza farm[ei] pagare|non (?:mi|lo) (?:faccio )?pag\w+)\b/,
         is: "no",
         said: "se non ti fai pagare non c'e un incasso da fatturare. Per un'impresa pero un lavoro gratuito che vale piu di 50 euro, o merce regalata, puo richiedere l'IVA (artt. 2 e 3 del D.P.R. 633/1972): senti il commercialista.",

@@ -79,9 +79,10 @@ const asksForTerm =
 
 function answerOn(reading: Reading, context: AiContext): string {
   const { amount, text } = reading;
-  const told = toldCase(cases, reading);
+  const isOfPayment = /\b(?:pagat|versat)\w\b/.test(plainText(text));
+  const told = isOfPayment ? cases.find((one) => one.told.test(plainText(text))) : toldCase(cases, reading);
   if (told) return verdictOn(told, reading);
-  if (/\b(?:pagat|versat)\w\b/.test(plainText(text)))
+  if (isOfPayment)
     return "se il bollo e gia stato pagato non risulta nei dati di Telvara: lo vedi sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate.";
   if (asksForTerm.test(plainText(text)))
     return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
@@ -148,7 +149,8 @@ const asksIfThere =
   /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|senza(?! (?:l |partita )?iva)|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|(?:ho|abbiamo) (?:gia )?(?:mess|fatt|emess|mandat)[oaie])\b)/;
 
 /** "Io l'ho messa?" */
-const hasPut = /\b(?:l[aoie]?|ne) (?:ho|ha|abbiamo|hanno) (?:gia |sempre |mai )?(?:mess|dimenticat)[oaie]\b/;
+const hasPut =
+  /\b(?:l[aoie]?|ne) (?:ho|ha|abbiamo|hanno) (?:gia |sempre |mai )?(?:mess|dimenticat)[oaie]\b|\bquante (?:mi |le )?mancano\b/;
 
 /** Whether the invoices of a time that need it bear it. */
 function whetherThere({ time, text }: Reading, context: AiContext): string[] {

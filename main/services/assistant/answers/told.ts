@@ -23,7 +23,7 @@ export function tells(words: RegExp, reading: Reading): boolean {
 }
 
 const ofOther =
-  "\\b(?:da|di|a|del|dal|al|allo|fornitor\\w|professionist\\w|consulent\\w|avvocat\\w)(?: un[oa]?)?(?: in regime)? ";
+  "\\b(?:da|di|a|del|dal|al|allo|fornitor\\w|professionist\\w|consulent\\w|avvocat\\w)(?: un[oa]?)?(?: \\w+)?(?: in regime)? ";
 
 /** Whether the flat rate is the asker's own, or that of somebody whom a firm asks about; not that of who is paid. */
 export function isUnderFlatRate(reading: Reading, { accountingRegime }: AiContext): boolean {

@@ -330,7 +330,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const goesOn = continues(plain);
   const spokenOf = goesOn ? before : undefined;
   // "E per 100?" after an amount is one, too.
-  const lastNumber = spokenOf?.amount ? /(?<=^|[a-z] )\d[\d.,]*$/ : /(?<=\b(?:sono|per|su) )(?!20[12]\d$)\d[\d.,]{2,}$/;
+  const lastNumber = spokenOf?.amount
+    ? /(?<=^|[a-z] )\d[\d.,]*(?=$| (?:allora|invece)$)/
+    : /(?<=\b(?:sono|per|su) )(?!20[12]\d$)\d[\d.,]{2,}$/;
   const whole = spokenOf ? plain.replace(lastNumber, "$& euro") : plain;
   const { rest: unconditioned, ...conditions } = readConditions(whole);
   // How late something is paid is no time that the next question counts from.

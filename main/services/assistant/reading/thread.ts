@@ -187,7 +187,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (before.topic === "sending-term" && ofSuch.test(said)) return { ...own, topic: "unsent", isDoubtful: false };
   if (isOtherCase(own, before, said, readAlone)) {
     const { topic, guesses, asks } = before;
-    const { time = before.time, dueTime = before.dueTime, amount = before.amount } = own;
+    const { time = before.time, dueTime = before.dueTime } = own;
+    const amount = own.amount ?? (/\d/.test(said) ? undefined : before.amount);
     return {
       ...own,
       time,
@@ -343,7 +344,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       (goesOn && ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said))
         ? before.pick
         : undefined),
-    amount: own.amount ?? (goesOn ? before.amount : undefined),
+    amount: own.amount ?? (goesOn && !(isRule(topic ?? "tax-code") && /\d/.test(said)) ? before.amount : undefined),
     // What is still to come can't be late, and after what is late only that is asked for.
     isAhead: own.isAhead ?? (isAhead && before.overdue ? true : isOfAnyone ? undefined : before.isAhead),
     overdue:
@@ -482,6 +483,8 @@ function isOtherCase(
   // "Su 1500 quanto e?"; "quindi quanto gli pago?" is on the one of that case, who has no name.
   const isOfCase = own.amount ? !hasOwnTopic(own) : parties.length === 0 && ofThatCase.test(said);
   if (isRule(topic) && isOfCase && !namesSomething(own) && !own.time) return true;
+  // "Che codice?" after the document that a purchase needs
+  if (topic === "document-types" && own.topic === "tax-code" && !onlyTax.test(own.plain)) return true;
   // "Nelle mie fatture ce ne sono?" is no question on these invoices.
   const isOfThese = ofSuch.test(said) && (own.topic === undefined || isDealing(own.topic));
   if (isRule(topic) && isOfThese) return true;
@@ -511,7 +514,9 @@ function isOtherCase(
     return true;
   return (
     (isBare && !saysDealing(own.plain) && !interrogative.test(said) && !isOtherRule) ||
-    (supposes.test(said) && (best?.confidence ?? 0) < certainlyOther)
+    (supposes.test(said) &&
+      ((best?.confidence ?? 0) < certainlyOther ||
+        (isRule(topic) && /^(?:e |ma )?se\b/.test(said) && !interrogative.test(said))))
   );
 }
 
@@ -521,15 +526,15 @@ const isAsWell = /^(?:e |ma )?(?:anche|nemmeno|neanche|neppure)\b/;
 const namesCase =
   /^(?:(?:(?:e|ma|invece) )+(?:per )?(?:il|lo|la|l|i|gli|le|un|uno|una|al|allo|alla|all|ai|agli) \w+(?! .*\b(?:chi|qual\w*|quant\w*|quando|come|dove|cosa|perche|dev\w+|dobbiamo|poss\w+|puo|serve|va|vanno|bisogna|pag\w+|vers\w+|mett\w+ (?:in fattura|l)|f(?:accio|atto|are))\b)|(?:il|lo|la|l|i|gli|le) \w+(?: \w+)?$)/;
 
-const ofSuch = /\bne (?:ho|abbiamo|ha|sono)\b/;
+const ofSuch = /\bne (?:ho|abbiamo|ha|sono)\b|\bquante (?:mi |le |gli )?mancano\b/;
 /** "Quanto gli pago?", "chi lo paga?" */
 const ofThatCase =
-  /\b(?:gli|le) (?:pag|do\b|dev|dar|vers|trat+|teng|facc|bonific)|\bchi l[oaie] (?:pag|vers|mett|fa\b)/;
+  /\b(?:gli|le) (?:pag|do\b|dev|dar|vers|trat+|teng|facc|bonific)|\bchi l[oaie] (?:pag|vers|mett|fa\b)|\bl[oa]? (?:ho|ha|hanno|abbiamo) (?:gia )?(?:pagat|versat)|^(?:e |ma )?va (?:mandat|inviat|trasmess|fatt)/;
 
 const detailWords = {
   term: /\b(?:quando|entro|termin\w+|scad\w+|che giorno|giorno dopo|quant\w+ (?:tempo|giorni))\b/,
   years: /\b(?:quanti|piu) anni\b/,
-  penalty: /\b(?:mult[ae]|sanzion\w+|ritardo|tardi|risch\w+|succede)\b/,
+  penalty: /\b(?:mult[ae]|sanzion\w+|ritardo|tardi|salto|risch\w+|succede)\b/,
   vat: /\biva\b(?:(?: (?:la|me|si|posso))* (?:recuper|detra)\w+)?/,
   wording: /\b(?:scriv\w+|dicitur\w+|scritt[ao]|fras[ei])\b(?: metto)?(?: (?:in|nella|sulla) fattura)?/,
   doer: /\b(?:commercialist\w|consulente|studio)\b|\bchi (?:la|lo|li|ci|se)\b/,

@@ -146,7 +146,8 @@ const meanings: Record<string, string> = {
   tardi: "ritard… tardi dimenticat… saltat… omesso tardivo scadut… arretrat… superat…",
   forfettario: "forfettari… forfait… forfetari…",
   limite: "limite soglia super… 85000 85mila",
-  detrarre: "scarico scarica scaricare scaricano scarichi scaricar… detra… dedu… indetra… indedu…",
+  detrarre:
+    "scalo scala scalare scalano scarico scarica scaricare scaricano scarichi scaricar… detra… dedu… indetra… indedu…",
   codice: "codice codici",
   natura: "natura nature",
   aliquota: "aliquot… percentuale",
