@@ -505,7 +505,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const openThen = all.filter(isOwed);
     const one = reading.pick && pickFrom(openThen, reading.pick);
     const found = one ? [one] : openThen;
-    const texts = cycles.map((cycle) => openOn(cycle, found, { ...reading, amount: owed }, context));
+    // "Rossi deve 2.000 euro, vero?" is answered by what he owes.
+    const shown = { ...reading, amount: reading.parties.length > 0 ? undefined : owed };
+    const texts = cycles.map((cycle) => openOn(cycle, found, shown, context));
     const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
     const situation = [
       cycles.length > 1 &&
@@ -529,7 +531,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const isOver = period !== undefined && by === "due" && period.to < todayUtc();
     const said = told.map(
       ({ cycle, label, figure, split }) =>
-        `${readLine(timeText, lateText && `fatture ${lateText}`, partText, one && `la fattura ${openPicked[reading.pick!]}`, isOver ? `ancora ${label}` : label, ...conditionsOf(reading), one ? undefined : whoOf(reading, cycle))}: ${one ? `${oneLine(one, context)}, ${standingOf(one, context)}.` : figure}${split}`,
+        `${readLine(timeText, lateText && `fatture ${lateText}`, partText, one && `la fattura ${openPicked[reading.pick!]}`, isOver ? `ancora ${label}` : label, ...conditionsOf(owed ? shown : reading), one ? undefined : whoOf(reading, cycle))}: ${one ? `${oneLine(one, context)}, ${standingOf(one, context)}.` : figure}${split}`,
     );
     const isLate = found.some(isOverdue);
     // What is late comes in then as well, if it comes.

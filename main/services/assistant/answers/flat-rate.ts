@@ -278,7 +278,9 @@ export function flatRateTaxes(reading: Reading, context: AiContext): Answer | un
   const { period, isPaidThen } = yearAsked(reading);
   const asksForYear =
     ofTaxes.test(plain) &&
-    /\b(?:quant|stim|previst|parte\b|via\b|che (?:tass|impost))/.test(`${plain} ${plainText(goesOnFrom)}`);
+    /\b(?:quant|stim|previst|aliquot|percentual|parte\b|via\b|che (?:tass|impost))/.test(
+      `${plain} ${plainText(goesOnFrom)}`,
+    );
   const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!asksForYear || asksForPayments) return undefined;
   // "Da gennaio" is this year, too.

@@ -65,7 +65,7 @@ const measures: [RegExp, keyof Result, name: string][] = [
     "margine",
   ],
   [/\b(spes|spend|cost|uscit)/, "costs", "costi"],
-  [/\b(ricav|entrat|vendit|incassat)/, "revenues", "ricavi"],
+  [/\b(ricav|entrat|vendit|incassat|fatturat)/, "revenues", "ricavi"],
 ];
 
 function textOf({ revenues, costs, margin }: Result): string {

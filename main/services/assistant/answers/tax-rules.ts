@@ -281,7 +281,7 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
         ...(/\b(?:mandat|inviat|trasmess|spedit)\w\b/.test(plainText(reading.text)) && !asksWhen(reading)
           ? ["Se la LIPE e gia stata inviata non risulta nei dati di Telvara: lo conferma lo studio, con la ricevuta."]
           : []),
-        ...(companyCount === 1 && asksYesOrNo(reading) && /\b(?:devo|dobbiamo)\b/.test(reading.plain)
+        ...(companyCount === 1 && asksYesOrNo(reading) && /\b(?:dev[eo]|devono|dobbiamo)\b/.test(reading.plain)
           ? ["Si: chi liquida l'IVA presenta la LIPE ogni trimestre; di solito la invia il commercialista."]
           : []),
         ...(/\bcommercialist\w|\bstudio\b|\bchi\b.*\b(?:fa|prepar\w+|mand\w+|invi\w+)\b/.test(

@@ -533,7 +533,13 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
               period.label,
               context,
             )}`
-          : sumsOf(found);
+          : context.companyCount > 1 && exceeds(paid, 0)
+            ? `versati ${ownersOf(
+                found.filter((one) => exceeds(one.paid, 0)),
+                (one) => one.paid,
+                context,
+              )}`
+            : sumsOf(found);
   return {
     verdict:
       (others.length > 0 ? partAsked(reading, { left, paid }) : undefined) ??

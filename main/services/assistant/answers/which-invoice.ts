@@ -68,7 +68,9 @@ function isOnInvoices({ topic, guesses: [best], parties, plain }: Reading): bool
   const isNamed = topic === undefined && parties.length > 0;
   // "Quanta IVA c'è nella fattura dei rubinetti?" is no rule.
   const isWritten = topic === "sale-vat" && /\b(?:c e|c era)\b.*\b(?:[nds]u?\w*lla) fattura\b/.test(plain);
-  return isNamed || isWritten || ofInvoices.has(topic ?? best?.topic ?? "due");
+  // "E stato registrato l'affitto di novembre?" is no question on its cost.
+  const isPosted = topic === "result" && /\bregistrat\w\b/.test(plain);
+  return isNamed || isWritten || isPosted || ofInvoices.has(topic ?? best?.topic ?? "due");
 }
 
 /** Those that leave open which invoice, after one that was spoken of. */

@@ -346,7 +346,7 @@ export const laws: Topic[] = [
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
       se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario / se incasso 87000 euro quest'anno
-      sono ancora nei minimi / quanto mi manca agli 85mila / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
+      sono ancora nei minimi / quanto mi manca agli 85mila / quanto mi resta prima del limite quest'anno / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
       ho già superato gli 85mila / resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
@@ -466,7 +466,7 @@ export const laws: Topic[] = [
     `
       devo fare lo scontrino anche se pagano col bancomat / mi riportano una giacca comprata ieri / devo fare sempre lo scontrino / obbligo di scontrino
       multa se non faccio lo scontrino / serve lo scontrino se pagano con la carta / quando si fa lo scontrino
-      devo battere lo scontrino se faccio la fattura
+      devo battere lo scontrino se faccio la fattura / facendo fattura lo scontrino serve
       mi riportano una giacca comprata con lo scontrino cosa faccio / reso di merce venduta con scontrino
       un cliente restituisce un articolo e vuole i soldi indietro / cambio merce con scontrino
       ho sbagliato uno scontrino come lo annullo / ho battuto uno scontrino sbagliato / annullare uno scontrino

@@ -73,6 +73,7 @@ export const records: Topic[] = [
       che numero ha la prossima fattura / numero prossima fattura / che numero metto in fattura
       a che numero di fattura sono arrivato / ultimo numero di fattura / a quale numero siamo arrivati con le fatture
       numerazione fatture / prossimo numero fattura / che numero devo dare alla fattura
+      con l'anno nuovo la numerazione riparte / come si numerano le fatture
     `,
     answer: nextNumberAnswer,
   },
@@ -104,7 +105,7 @@ export const records: Topic[] = [
     examples: `
       ci sono fatture ancora da mandare allo sdi / quali fatture non sono state inviate allo sdi / ho fatture non ancora inviate / fatture da inviare
       fatture da mandare / quali fatture devo ancora mandare / quali fatture devo spedire
-      ho fatture che devono ancora partire / ho fatture di ottobre non partite / fatture di marzo mai partite
+      ho fatture che devono ancora partire / ho fatture di ottobre non partite / fatture di marzo mai partite / devo trasmettere qualcosa allo sdi
       non ho inviato la fattura / fatture ferme / quali fatture sono ferme / fatture da inviare allo sdi / quali documenti devo spedire
       fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
       documenti da trasmettere allo sdi / fatture emesse ma non spedite / ci sono fatture da spedire
@@ -432,6 +433,7 @@ export const records: Topic[] = [
       quanti clienti trimestrali ho / quali dei miei sono in semplificata / chi è in regime forfettario
       chi ha dipendenti / quali clienti hanno dipendenti / chi non ha dipendenti / le ditte con dipendenti
       chi è trimestrale / chi è mensile e chi trimestrale / chi è soggetto a irap / quali hanno l'iva trimestrale
+      che fornitori abbiamo / che clienti ho io
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

@@ -36,7 +36,11 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   // "00417" is what the exchange system calls an error.
   let rest = plain
     .replace(/\b(?:mille|[a-z]+(?:cento|mila))\b/g, (word) => String(spokenNumber(word) ?? word))
-    .replace(/\b00\d{3}\b/g, "errore sdi");
+    .replace(/\b00\d{3}\b/g, "errore sdi")
+    // "Da 1.000 euro in su"
+    .replace(/\b(?:da|dai) (\d[\d.]*(?: euro)?) (?:in (su|giu)|(?:a salire))\b/g, (_, sum: string, way?: string) =>
+      way === "giu" ? `fino a ${sum}` : `almeno ${sum}`,
+    );
   const take = (form: RegExp, note: (said: RegExpExecArray) => void, mark = "") => {
     const said = form.exec(rest);
     if (!said) return;

@@ -33,7 +33,7 @@ const incoming = any(
   "(?:ricevere|(?:da|di) avere|prendere|prendo|prendiamo|pagarmi|pagarci|portat\\w+ a casa)\\b",
   "(?:ho |abbiamo |pagamenti |bonifici )ricevut\\w+(?= (?:un |il |dei |qualche )?(?:pagam|bonif|soldi)|$)",
   "ricevut\\w+ (?:pagam|bonif|soldi)",
-  "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere)",
+  "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere|chiedere (?:dei |i )?soldi)",
   "chi (?:chiamo|sento|sollecito)\\b",
   "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:quello )?(?:piu )?(?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
   "(?:qualcuno|nessuno) (?:mi |ci )?ha (?:gia )?(?:pag|sald)",
@@ -95,7 +95,7 @@ const done = "(?:pagat|saldat|incassat|versat)\\w";
 const open = any(
   "non\\b.*\\b(?:pagat|incassat|saldat|pag(?:an?o?|o|hiamo)\\b|sald(?:o|iamo)\\b|ha\\b|hanno\\b)",
   `non ${moneyCame}`,
-  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono|convien\\w+|meglio)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
+  "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono|convien\\w+|meglio)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|chieder|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
   weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
@@ -108,7 +108,7 @@ const open = any(
   "a c[hu]i dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
-  "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu)\\b",
+  "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu|xsomma)\\b",
   "quanto (?:dev(?:e|ono))\\b",
   "(?:devo|dobbiamo) ancora$",
   "dev(?:e|ono) xcliente",
@@ -171,7 +171,7 @@ const went =
 /** Money that has come and gone, or comes and goes as a rule. */
 export const bothWays = new RegExp(`\\b${came}\\b.*\\b${went}\\b|\\b${went}\\b.*\\b${came}\\b`);
 const isOver = /\b(?:incassat|entrat|riscoss|uscit)\w\b|\b(?:incassi|pagamenti)\b.*\bxtempo\b/;
-const isHeldTogether = /\b(?:piu|meno)\b|\bsuper/;
+const isHeldTogether = /\b(?:piu|meno|vs|contro|rispetto)\b|\bsuper/;
 const sold = "(?:fattur(?:at[oi]|o|iamo)|vend(?:ut[oi]|o|iamo)|ricavi|guadagn(?:at[oi]|o|iamo))";
 const spent = "(?:spes[oe]|spend(?:o|e|iamo)|cost[oi]|(?:comprat|acquistat)o)";
 const soldAndSpent = new RegExp(`\\b${sold}\\b.*\\b${spent}\\b|\\b${spent}\\b.*\\b${sold}\\b`);
@@ -187,7 +187,7 @@ export function balanceOf(text: string): "in-and-out" | "result" | undefined {
 }
 
 const withSupplier = any("fornitor", "xfornitore", "passiv", "acquist");
-const withTaxes = any("tass", "impost", "tribut", "f24");
+const withTaxes = any("tass", "impost", "tribut", "f24", "fisco", "erario");
 const withDocument = any(
   "fornitor",
   "xfornitore",

@@ -484,7 +484,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
   const isOfCost =
-    isCost && !isSold && !conditions.isPartly && isLikelyBeyond && asks === "data" && saysDealing(marked);
+    ((isCost && !isSold) || (named.parties.length > 0 && later === undefined)) &&
+    !conditions.isPartly &&
+    isLikelyBeyond &&
+    asks === "data" &&
+    saysDealing(marked);
   // What the clients of a firm have to "versare" are their taxes.
   const isOfTaxes = isOfFirm && isDealing(ofPart ?? "") && /\bdev\w+ versare\b/.test(marked) && asks === "data";
   const ofMatter = isOfTaxes
@@ -492,7 +496,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     : isOfFirm && isOfPayer && isLikelyBeyond
       ? "result"
       : isOfCost
-        ? dealingOf(`fornitori ${marked}`)
+        ? dealingOf(isCost ? `fornitori ${marked}` : marked)
         : ofPart;
   const told = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
   // "Cosa non ho ancora pagato di ottobre?" is about the invoices of that month.
@@ -664,7 +668,7 @@ const whoDoesNot =
   /\b(?:chi|client\w+|fornitor\w+)\b.*\bnon (?:(?:mi|ci|gli) )?(?:\w+[aeo] piu\b|(?:ho|abbiamo|ha|hanno)(?: (?:ancora|mai|piu))* (?:fatturat|comprat|acquistat|ordinat|vendut|lavorat|(?:mandat|inviat|fatt|emess)\w (?:\w+ )?fattur))/;
 
 const reminds =
-  /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|sent(?:ire|o|iamo)|rincorrere)\b/;
+  /\b(?<!\b(?:ho|abbiamo) )(?:(?:sollecit|chiam|contatt|telefon)(?:are|o|iamo)|chiedere (?:dei |i )?soldi|sent(?:ire|o|iamo)|rincorrere)\b/;
 
 /** What is paid and collected in time to come is still open. */
 const toCome: Record<string, string> = { "in-and-out": "open-items", paid: "due", collected: "to-collect" };

@@ -560,7 +560,12 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
         ),
         (_, year: string, month: string) => `${month} ${year.replace(/^l /, "dell ").replace(/^quest /, "di quest ")}`,
       )
-      .replace(/\b(?:il|questo|sotto|durante|periodo di) natale\b/g, "dicembre")
+      // Of what was sold Christmas is the month, of what falls due it is the day.
+      .replace(
+        /\b(?:(?:il|questo|sotto|durante|periodo di) )?natale\b(?<!\b(?:entro|a|fino a|prima di|per) natale)/g,
+        "dicembre",
+      )
+      .replace(/(?<=\b(?:ho|abbiamo|ha) \w+t[oaei]\b.*\ba )natale\b/g, "dicembre")
       // "Dal primo luglio", "i primi tre dell'anno"
       .replace(new RegExp(`\\bprimo (?=(?:${monthNames.join("|")})\\b)`, "g"), "1 ")
       .replace(new RegExp(`\\b((?:prim|ultim)i ${anyCount}) (?=(?:dell anno|del 20\\d\\d)\\b)`, "g"), "$1 mesi ")

@@ -48,6 +48,7 @@ const shortForms: Record<string, string> = {
   qunto: "quanto",
   qndo: "quando",
   qnt: "quanto",
+  qnto: "quanto",
   qto: "quanto",
   qnti: "quanti",
   qnte: "quante",
