@@ -80,6 +80,7 @@ export async function askAi(
     (isDoubted || readings[0]?.itself) &&
     last?.answer === answer.content &&
     !tellsCase.test(last.question) &&
+    !asksForList.test(plainText(asked)) &&
     !(asksForSum.test(plainText(asked)) && last.told.includes("€"));
   const content = isSaidAgain ? saidAgain(answer.content, isDoubted) : answer.content;
   return say({ role: "assistant", ...answer, content });
@@ -91,6 +92,9 @@ const tellsCase = /^(?:ho|abbiamo) /i;
 function firstNameOf({ fullName }: UserAccount): string {
   return plainText(fullName).split(" ")[0]!;
 }
+
+/** "Elencamele", "quali sono?", "di chi?": what was told before is told in full. */
+const asksForList = /^(?:e |ma )?(?:elenc|mostra|dimm|dammi|fammi vedere|qual[ei]\b|(?:e |sono )?di chi\b)/;
 
 /** "E quanto era?", "di quanto?", "e il totale?": the amount was told, and is the answer again. */
 const asksForSum =

@@ -174,6 +174,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["la fattura di ferri è stata scartata?", "sicuro?"], "Si, a Telvara risulta cosi:\nSi. Scartata dallo SDI"],
   [["la 3 è arrivata?", "quant'è l'iva?", "la posso cancellare?"], "No. Un documento emesso non si modifica"],
   [["come mando la fattura allo sdi", "quanto ci mette?"], "Lo SDI risponde di solito in pochi minuti"],
+  [["quali fatture devo ancora mandare", "se aspetto domani va bene?"], "la 6/2026 entro il 20/05/2026"],
   [["quanto mi deve rossi", "la piu vecchia qual è?"], "Fattura 3/2026"],
   [["la fattura di rossi di marzo è pagata?", "e quella di maggio?"], "No. Restano 976,00 €", "Fattura 5/2026"],
   [

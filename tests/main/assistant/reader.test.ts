@@ -222,6 +222,7 @@ test.each<[string[], object]>([
   [["chi mi deve ancora dei soldi", "quelli già scaduti?"], { topic: "to-collect", overdue: { days: 1 } }],
   [["quanto devo ai fornitori", "e quello scaduto?"], { topic: "to-pay", overdue: { days: 1 } }],
   [["entro quando va fatta la lipe", "per quali clienti la devo fare"], { topic: "lipe" }],
+  [["fatture da registrare", "e tra quelle emesse?"], { topic: "to-post", asks: "data" }],
   [
     ["chi non mi ha ancora mandato i documenti", "prepara un sollecito x carlo"],
     { topic: "request-reminder", parties: [], unknown: [] },

@@ -12,6 +12,7 @@ import { isOverdue, lastDayToSend } from "../open-work";
 import { asksWhether } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { connective } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
@@ -62,7 +63,8 @@ function termsVerdict(reading: Reading, invoices: readonly Invoice[], context: A
     !/^(?:\w+ )?\w+(?: sono)?$|\b(?:no|non|manca\w*|ferm\w+|blocc\w+|apert\w+)\b/.test(asked);
   const asksWhich = /^(?:e |ma )?(?:qual[ei]|che fatture|cosa)\b/.test(asked) && !isOfAll;
   const asksForTerm =
-    (asksWhen(reading) || /\bsubito\b/.test(asked)) && !/\b(?:rispost|esit|arriv|consegn)/.test(reading.plain);
+    (asksWhen(reading) || /\bsubito\b|^(?:e |ma )?se\b/.test(asked)) &&
+    !/\b(?:rispost|esit|arriv|consegn)/.test(reading.plain);
   const isLateAsked = /\b(?:in ritardo|tardi)\b/.test(asked);
   const asksWhether = isLateAsked || /^(?!.*\bquant).*\btempo\b/.test(asked);
   const left = leftToSend(invoices);
@@ -91,7 +93,8 @@ const isOnSending = /\b(?:ho|abbiamo|ha|hanno|sono|e)\b|\b(?:devo|dobbiamo) (?!p
 
 /** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
 function verdictOn({ plain: whole, itself }: Reading, isDone: boolean): Answer["verdict"] {
-  const plain = itself && isOfWay.test(itself.plain) ? itself.plain : whole;
+  const plain = (itself && isOfWay.test(itself.plain) ? itself.plain : whole).replace(connective, "");
+  if (itself && !asksWhether(itself.plain)) return undefined;
   if (!asksWhether(plain) || !isOfWay.test(plain) || !isOnSending.test(plain)) return undefined;
   const hopesForYes =
     /\b(?:mandat|inviat|spedit|partit|arrivat|consegnat|accettat|ricevut|trasmess|registrat|a posto|in regola)/.test(
@@ -203,7 +206,8 @@ export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
   const isPart = delivered > 0 && delivered < invoices.length;
   const verdict = asksHowLong.test(reading.plain)
     ? "Lo SDI risponde di solito in pochi minuti, al massimo in cinque giorni"
-    : (termsVerdict(reading, invoices, context) ?? verdictOn(reading, delivered === invoices.length));
+    : (termsVerdict(reading, invoices, context) ??
+      (invoices.length > 0 ? verdictOn(reading, delivered === invoices.length) : undefined));
   return {
     verdict: verdict === "No" && isPart ? "No, non tutte" : verdict,
     said: `${readLine(reading.time?.period.label, "fatture emesse", whoOf(reading, "attiva"))}: ${delivered} consegnate dallo SDI su ${invoices.length}.${stillToSend(invoices, context)}`,

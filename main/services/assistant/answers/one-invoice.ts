@@ -177,6 +177,8 @@ function askedOf(invoice: Invoice, matters: readonly InvoiceMatter[]): InvoiceMa
     isToDo && "sent",
     isToDo && "paid",
     isToDo && matters.includes("due") && "remedy",
+    isToDo && matters.includes("change") && "due",
+    isToDo && matters.includes("number") && "paid",
   ];
   const asked = matters.filter((matter) => !idle.includes(matter));
   return asked.length > 0 ? asked : [isNote ? "subject" : "standing"];
@@ -245,7 +247,10 @@ const tellings: Record<InvoiceMatter, Telling> = {
       const still =
         invoice.state === "bozza" ? "ancora in bozza, da emettere e inviare" : `${sdiStates[sdiState]}, da inviare`;
       const lastDay = lastDayToSend(invoice);
-      return { isSo: isToCome, text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}` };
+      return {
+        isSo: /\bse\b/.test(asked) ? undefined : isToCome,
+        text: `${still}${lastDay ? ` entro il ${formatIsoDate(lastDay)}` : ""}`,
+      };
     }
     const day = /\b(?:quando|giorno|data)\b/.test(asked)
       ? `; emessa il ${formatIsoDate(issueDate)}, il giorno dell'invio non e tra i dati`

@@ -90,6 +90,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "Se una fattura viene scartata quanti giorni ho?", "e se non la mando?" and what a word means are asked of any.
   if (/\b(?:se|quando) (?:mi |ci )?(?:\w+ )?una fattura\b|\bse (?:poi )?non (?:la|le|l) \w/.test(own.plain))
     return undefined;
+  // "Se aspetto lunedi va bene?" is told by the day of each.
+  if (own.time && /\bse\b.*\b(?:aspett|ritard|lasci|succed)/.test(own.plain)) return undefined;
   if (own.asks === "meaning" && !reading.itself && !speaksOfOne(own)) return undefined;
   const isWay = own.asks === "how" ? !/^(?:posso|possiamo|si puo)\b/.test(own.plain) : own.asks !== "data";
   // "Cambia il numero?" is no order.
@@ -115,7 +117,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const isStillToChange =
     (matters.join() === "remedy" && spokenOf?.matters.includes("change")) ||
     // "Per quanto?" after whether it was credited
-    (matters.join() === "amount" && spokenOf?.matters.includes("note"));
+    (matters.join() === "amount" && spokenOf?.matters.includes("note") && spokenOf.invoices[0]?.type !== "TD04");
   const asked = (isBare || isStillToChange) && reading.itself && spokenOf?.matters.length ? spokenOf.matters : matters;
   if (own.documents.length > 0) {
     const isKnown =
@@ -127,7 +129,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     /\bmanca\b/.test(own.plain) ||
     (matters.length > 0 && matters.every((matter) => matter === "sent" || matter === "due"));
   const isOfEach = isOfTerm && !/\b(?:pag|sald|incass|scad|bonific|sold)/.test(own.plain);
-  if (spokenOf?.isShown && isOfEach && /^(?:unsent|drafts)$/.test(reading.topic ?? "")) return undefined;
+  if (spokenOf?.isShown && isOfEach && !own.time && /^(?:unsent|drafts)$/.test(reading.topic ?? "")) return undefined;
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));
   // "La piu vecchia di quando e?", of those that were spoken of.
   if (own.pick && reading.itself && isOfDocuments(reading) && (things.length === 0 || isPickAlone.test(own.plain))) {
@@ -183,7 +185,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     return matters.length > 0 ? { invoices: [invoice], matters: asked, isShown } : undefined;
   }
   // "E quella di marzo?" "E Bianchi?", but not of what the answer showed by chance.
-  if (asked.length === 0 || (isShown && matters.length > 0)) return undefined;
+  const isOfOther = own.parties.length > 0 && !isShown && !reading.topic;
+  if ((asked.length === 0 && !isOfOther) || (isShown && matters.length > 0)) return undefined;
   // "E con Enel quanto?" after the oldest of many
   if (own.parties.length > 0 && reading.before?.pick) return undefined;
   const parties =

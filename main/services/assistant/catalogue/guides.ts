@@ -219,7 +219,7 @@ export const guides: Topic[] = [
     "fatture",
     "Fatture da e verso l'estero",
     `
-      fattura estera / devo fare l'esterometro / esterometro / come funzionano le fatture con l'estero
+      fattura estera / fattura per un cliente straniero / devo fare l'esterometro / esterometro / come funzionano le fatture con l'estero
       per i clienti stranieri devo mandare una comunicazione a parte
     `,
   ),
@@ -447,7 +447,7 @@ export const guides: Topic[] = [
       ho sbagliato l'importo di uno scontrino come lo correggo / ho messo un importo sbagliato in una spesa come lo cambio
       cancella il movimento
       annulla la registrazione / come elimino una scrittura / stornare una registrazione
-      ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso
+      ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso / ho sbagliato a registrare una fattura
       come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata
       ho registrato due volte lo stesso pagamento a un fornitore / come tolgo un incasso / come annullo un pagamento registrato / ho segnato pagata una fattura per errore
       togli l'incasso / come annullo la registrazione di una fattura

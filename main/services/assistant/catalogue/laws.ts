@@ -58,7 +58,7 @@ export const laws: Topic[] = [
       bollo fattura forfettario / quando va messo il bollo / il bollo si mette sopra quale importo
       bollo da 2 euro quando / quando si paga il bollo delle fatture / scadenza bollo fatture elettroniche
       il bollo lo paga il cliente / fatture con bollo virtuale / quanto bollo ho messo in fattura
-      bolli da versare / quanto devo versare di bollo / totale bolli del trimestre
+      bolli da versare / ho dimenticato il bollo su una fattura già mandata / quanto devo versare di bollo / totale bolli del trimestre
       quante fatture con il bollo ho fatto / bollo virtuale di quest'anno
       imposta di bollo da pagare sulle fatture / bollo su fattura in reverse charge / bollo su fattura con iva
       serve il bollo in reverse charge

@@ -119,7 +119,7 @@ export const records: Topic[] = [
       il tasto per spedire la fattura è grigio
       cosa premo per mandare la fattura / mandare più fatture insieme
       l'ho preparata ma non l'ho spedita / da dove si trasmette
-      c'è qualche fattura che deve partire
+      c'è qualche fattura che deve partire / cosa è rimasto da spedire / ne ho da mandare
       c'è qualcosa che non ho mandato allo sdi / fatture fatte ma non spedite / mi manca qualche fattura da spedire
       ce n'è qualcuna che non è ancora partita
       ho fatture che devono ancora partire / fatture pronte che devono partire

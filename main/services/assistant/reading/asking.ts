@@ -38,7 +38,7 @@ const ways = [
 const how = new RegExp(ways.join("|"));
 
 const meaning =
-  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b(?! (?:ferm|\w+[aiu]t)[io]\b)|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
+  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b(?! (?:ferm|rimast|\w+[aiu]t)[io]\b)|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
 
 /** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco" or "importi da pagare". */
 const order = new RegExp(

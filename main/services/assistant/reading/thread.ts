@@ -99,8 +99,29 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     // "Allora la rimando, cosa scrivo di diverso?"
     (last.shown !== undefined && isRule(own.topic ?? "rejected") && sendsIt.test(said) && own.topic !== "sending-term");
   if (isOfThat) return continued({ ...own, topic: undefined, guesses: [] }, last, readAlone);
-  if (toBeSent.has(last.topic ?? "") || last.documents.length > 0) {
+  // "E se capita?" after whether there are refused ones
+  if (last.topic && topicOf(last.topic).guide && ifItHappens.test(said)) {
+    return { ...last, text: own.text, asks: "how", goesOnFrom: textUpTo(last) };
+  }
+  if ((last.topic === "to-post" || toBeSent.has(last.topic ?? "")) && whatIsLeft.test(said)) {
+    return { ...last, text: own.text, asks: "data", goesOnFrom: textUpTo(last) };
+  }
+  // "E tra quelle emesse?" after those that are to be posted
+  if (last.topic === "to-post" && onlySide.test(said)) {
+    return {
+      ...last,
+      text: own.text,
+      plain: `fatture da registrare ${own.plain.replace(connective, "")}`,
+      goesOnFrom: textUpTo(last),
+    };
+  }
+  const isOnInvoice = last.shown !== undefined && /\bse non l\w* (?:ri)?(?:mand|invi|sped|emett)/.test(said);
+  if (toBeSent.has(last.topic ?? "") || last.documents.length > 0 || isOnInvoice) {
     // "E se non la mando?"
+    if (own.time && (isLeftUndone.test(said) || /\bse\b.*\bsucced/.test(said))) {
+      const plain = "fatture da inviare allo sdi";
+      return { ...last, text: own.text, topic: "unsent", plain, asks: "data", goesOnFrom: textUpTo(last) };
+    }
     if (!namesSomething(own) && isLeftUndone.test(said)) {
       return {
         ...readAlone("cosa rischio se mando la fattura in ritardo"),
@@ -646,9 +667,15 @@ const awaited = new Set(["requests", "missing-documents"]);
 const sendsIt = /\bla (?:ri)?(?:mand|facc|invi|sped|trasm)\w+/;
 const toBeSent = new Set(["unsent", "drafts", "rejected", "sdi-status", "sending-term"]);
 const isLeftUndone =
-  /\bse (?:poi )?non (?:la|le|l) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo$|tardi$|dopo$|aspett|ritard|lasci)|\b(?:rischi|mult[ae]|sanzion)/;
+  /\bse (?:poi )?non (?:la|le|l|lo) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo$|tardi$|dopo$|aspett|ritard|lasci)|\b(?:rischi|mult[ae]|sanzion)/;
 const byWhenSent =
-  /^(?:e |ma )?entro (?:quando|(?:che|quale) \w+)$|\b(?:quando|giorn[oi]|tempo)\b.*\b(?:ri)?(?:mand|invi|sped|trasm|emess|emett)\w+$/;
+  /^(?:e |ma )?entro (?:quando|(?:che|quale) \w+)$|\b(?:quando|giorn[oi]|tempo)\b.*\b(?:ri)?(?:mand|invi|sped|trasm|emess|emett)\w+$|\b(?:scadono|termine)\b/;
+const onlySide =
+  /^(?:(?:e|ma|invece|solo|tra|di|dei|da|quell[ei]|le) )*(?:attive|passive|emesse|ricevute|vendit[ae]|acquist[oi]|client[ie]|fornitor[ie])$/;
+/** "Quante mancano?" */
+const whatIsLeft =
+  /^(?:e |ma )?(?:quant[ei]|qual[ei]|(?:che )?cosa)(?: (?:ne|mi|ci))* (?:manca|mancano|resta|restano)$/;
+const ifItHappens = /\bse (?:mi |ci )?(?:succede|capita)$/;
 
 function isOfInvoices(topic = ""): boolean {
   return toBeSent.has(topic) || topic === "notes" || /^(?:fatture|sdi)\//.test(topic);
