@@ -347,6 +347,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   // One after the other
   [["chi mi deve di piu", "e il secondo?"], /^Hotel Paradiso S.p.A. 1.440,00 €/],
   [["chi mi deve di piu", "e il secondo?", "e da quanto?", "e poi?"], /^Bianchi Maria 610,00 €/],
+  [["chi mi deve di piu", "e il secondo?", "insieme quanto fanno?"], "6.076,00 € (3 fatture)"],
   [["rossi ha pagato?", "e hotel paradiso?"], /^No, non tutto. Da incassare, Hotel Paradiso/],
   [["rossi ha pagato?", "quando?"], /^Il 16\/02\/2026/],
   [["quanto mi deve rossi", "e hotel paradiso", "in totale fa?"], "Hotel Paradiso S.p.A.: 6.076,00 € (3 fatture)"],

@@ -260,7 +260,7 @@ export function byParty(
 }
 
 const splits =
-  /\b(?:(?:per|ogni|ciascun\w*|singol\w+|quale?|tra i|dei \d+) (?:il |singol\w+ |ciascun\w* )?(?:client|fornitor|aziend)|(?:client\w*|fornitor\w*) per\b|(?:divis|suddivis|ripartit|spezzat|distint)\w*|ognun\w|ciascun\w|(?:^|e |a |da |di )chi\b)/;
+  /\b(?:(?:per|ogni|ciascun\w*|singol\w+|quale?|tra i|dei \d+) (?:il |singol\w+ |ciascun\w* )?(?:client|fornitor|aziend)|(?:client\w*|fornitor\w*) per\b|(?:divis|suddivis|separat|ripartit|spezzat|distint)\w*|ognun\w|ciascun\w|(?:^|e |a |da |di )chi\b)/;
 
 /** Whose parts a figure is told by: those of a firm's clients, and of customers or suppliers where that is asked for. */
 export function splitOf({ plain, parties }: Reading, cycle: InvoiceCycle, context: AiContext) {

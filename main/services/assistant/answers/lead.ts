@@ -87,6 +87,11 @@ export function enumerated(texts: readonly string[], most: number): string {
   return shown.length > 0 ? `${shown.join(", ")} e ${last}` : last!;
 }
 
+/** "Mi deve di piu Rossi o Bianchi?" */
+function isBetween({ parties, plain }: Reading): boolean {
+  return parties.length > 1 && ofOneOrOther.test(plain);
+}
+
 /** Of open invoices: who, since when they are late, by when they are due, how many they are. */
 export function openLead(
   shares: readonly Share[],
@@ -94,9 +99,7 @@ export function openLead(
   reading: Reading,
   context: AiContext,
 ): string | undefined {
-  // "Mi deve di piu Rossi o Bianchi?"
-  const isBetween = reading.parties.length > 1 && ofOneOrOther.test(reading.plain);
-  const asked = isBetween ? "who" : askedFor(reading);
+  const asked = isBetween(reading) ? "who" : askedFor(reading);
   if (asked === "who" && ofStanding.test(reading.plain)) return inOrderText(cycle, context);
   // "Chi mi deve soldi da piu tempo?"
   const [oldest] = shares.toSorted(ascending(({ date }) => date));
@@ -178,7 +181,7 @@ export function doneLead(
   reading: Reading,
   context: AiContext,
 ): string | undefined {
-  const asked = askedFor(reading);
+  const asked = isBetween(reading) ? "who" : askedFor(reading);
   if (asked === "who") return namesText(shares, cycle, reading, context);
   if (asked === "count") return countText(shares, reading);
   if (asked === "subjects" && shares.length > 0) {

@@ -563,7 +563,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
         : unknownIn(words, usual, capitals, vocabulary),
     pick: isOfBestTime ? undefined : pickOf(marked),
     time:
-      (isOfCall ? undefined : meant) ??
+      (isOfCall ? undefined : isOfNamed && ofOneOrOther.test(marked) ? notHeldAgainst(meant) : meant) ??
       (isOfSeveral && !earlier?.time && (later === "ranking" || later === "result")
         ? { period: usualYear(), preposition: "", isUntil: false }
         : undefined),
@@ -581,6 +581,13 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Rossi ha pagato? E Bianchi?" asks the same of somebody else.
   const form = thread.topic === before.topic && namesOnlyOther(own.plain) ? { text: before.text } : {};
   return { ...thread, ...form, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
+}
+
+/** "Di piu da Rossi o da Bianchi nel 2026?" holds them against each other, and not the year against another. */
+function notHeldAgainst(time: Reading["time"]): Reading["time"] {
+  const { comparedWith, ...rest } = time ?? {};
+  const period = time?.period.parts?.find((part) => part !== comparedWith);
+  return comparedWith && period ? { ...time!, ...rest, period, comparedWith: undefined } : time;
 }
 
 /** "Sicuro?" asks the same again. */

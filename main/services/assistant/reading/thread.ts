@@ -451,7 +451,7 @@ function wayAsked({ plain, topic, before }: Reading): RegExpExecArray | undefine
 const onlyNext = /^(?:e |ma )?(?:poi|dopo)(?: (?:che|cosa) (?:faccio|devo fare|si fa))?$/;
 
 /** "Chi mi deve di piu?" */
-const asksForBest = /\b(?:qual\w*|chi)\b.*\b(?:piu|meno|meglio|peggio|(?:miglior|peggior|maggior)\w*)\b/;
+const asksForBest = /\b(?:qual\w*|chi)\b.*\b(?:piu|meno|meglio|peggio|prima|(?:miglior|peggior|maggior)\w*)\b/;
 
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string): boolean {
@@ -466,7 +466,7 @@ function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string)
 }
 
 const places = ["prim", "second", "terz", "quart"];
-const ofPlace = /\b(?:(second|terz|quart)[oa]|poi|dopo|chi altr[oi])\b/;
+const ofPlace = /\b(?:(second|terz|quart)[oa]|poi|dopo|chi altr[oi]|l altr[oa])\b/;
 const besidePlace = /^(?:(?:e|ma|chi|c|il|la|al|subito|viene|di|lui|lei|posto|client\w+|fornitor\w+)(?: |$))*$/;
 
 /** "E il secondo?", "e dopo di lui?" after "chi mi deve di piu?" is the same question on the others. */
@@ -723,6 +723,10 @@ function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: bo
   // "Gli devo ancora qualcosa?" may be anybody's money.
   const isAnybodys = own.topic === "due" || own.topic === "open-items";
   if (isAnybodys && bothDealings(own.topic, before.topic)) return dealingAfter(before.topic as Dealing, own.plain);
+  // "Separati?", "e ad oggi?": what says nothing of money leaves it as it was.
+  const isOfMoney = own.guesses[0]?.topic === "dealings";
+  if (!own.topic && !isOfMoney && bothDealings(whole.topic, before.topic))
+    return dealingAfter(before.topic as Dealing, own.plain);
   if (isReferring || whole.topic !== before.topic || own.topic === "beyond") return surer(own, whole);
   // "E uscito?" after what came in
   return (
@@ -851,9 +855,15 @@ function withOneBefore(last: Reading, said: string): Reading {
   const period = isOfTimes && joined([before.time!.period, time.period]);
   // "Insieme?" adds them up, "quale dei due?" holds them against each other.
   const isSum = /\b(?:insieme|in (?:tutto|totale)|ne(?:i|lle) due)\b/.test(said);
+  // After who comes first and who comes next
+  const inOrder =
+    last.besides?.parties && last.told?.parties.length === 1
+      ? [...last.besides.parties, ...last.told.parties]
+      : undefined;
   return {
     ...last,
-    parties: [...new Set([...before.parties, ...parties])],
+    parties: inOrder ?? [...new Set([...before.parties, ...parties])],
+    besides: inOrder ? undefined : last.besides,
     accounts: [...new Set([...before.accounts, ...accounts])],
     companies: [...new Set([...before.companies, ...companies])],
     ...(period &&
@@ -962,6 +972,7 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
     // What is still open is so today.
     if (
       ofStanding.test(own.plain) ||
+      /\bad? (?:oggi|ora|adesso)\b/.test(own.plain) ||
       (by === "due" && ofWhen.test(own.plain) && namesSomething(own)) ||
       (isOpen(topic) && !isOpen(before.topic) && !(areOfThose(before) && !/\bdev\w+/.test(own.plain)))
     )
