@@ -262,7 +262,7 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
 
 /** How something was paid, and whether it was too much, is told by no figure. */
 const manners =
-  /\b(?:in (?:contant\w+|anticipo)|con (?:(?:la|il|un) )?(?:carta|bancomat|bonifico|assegno|paypal|pos)|(?:due|tre|piu) volte|trop+[oaie]|piu del dovuto|per (?:sbaglio|errore))\b/;
+  /\b(?:in (?:contant\w+|anticipo)|(?:prima|dopo) (?:della|la) scadenza|(?:solo )?d?a(?:i|gli|lle)? (?:soli )?(?:privati|stranieri)|con (?:(?:la|il|un) )?(?:carta|bancomat|bonifico|assegno|paypal|pos)|(?:due|tre|piu) volte|trop+[oaie]|piu del dovuto|per (?:sbaglio|errore))\b/;
 
 /** A condition that was understood and that the answer can't take. */
 function ignoredBy({ takes = [], intent, isWay }: Topic, reading: Reading): string[] {
@@ -275,8 +275,13 @@ function ignoredBy({ takes = [], intent, isWay }: Topic, reading: Reading): stri
     manner && `"${manner}"`,
     parties.length > 0 && !takes.includes("party") && parties[0]!.denominazione,
     time && !takes.includes("time") && !isOfNow(time) && `"${time.period.label}"`,
-    amount && !takes.includes("amount") && "l'importo indicato",
-    accounts.length > 0 && !takes.includes("account") && takes.includes("time") && accounts[0]!.description,
+    amount && !takes.includes("amount") && "un importo",
+    // "La commercialista ha pagato l'IVA?" speaks of no cost.
+    accounts.length > 0 &&
+      !takes.includes("account") &&
+      takes.includes("time") &&
+      !/^commercialist/i.test(accounts[0]!.description) &&
+      accounts[0]!.description,
   ].filter((one): one is string => Boolean(one));
 }
 

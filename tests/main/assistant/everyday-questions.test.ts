@@ -260,6 +260,12 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["devo pagare l'iva sulle fatture scartate?", /^(?!Si|No\b)/],
   ["quali fornitori non hanno mandato fattura a marzo", "Non sono sicuro"],
   ["quali clienti non sono in ritardo", /^In regola: /],
+  ["fatture di rossi esclusa la 3", "Non sono sicuro"],
+  ["quanto devo a mia moglie", 'Non trovo "moglie"'],
+  ["rossi mi deve 3000 euro?", /^No\. Da incassare, Rossi Costruzioni S\.r\.l\.: 4\.636,00 €/],
+  ["ho incassato di più da rossi o da hotel paradiso?", /^Rossi Costruzioni S\.r\.l\. Incassi/],
+  ["hotel paradiso ha comprato più di rossi?", /^No\. .*Hotel Paradiso S\.p\.A\. [\d.,]+ €, Rossi/],
+  ["devo versare l'iva se rossi non paga?", /^Risposta: si, /],
   ["bianchi ha pagato l'ultima?", "No. Restano 610,00 € da incassare"],
   [
     ["quanto ho fatturato a marzo", "e ad aprile", "è aumentato?"],

@@ -37,7 +37,7 @@ const compares = /\b(?:piu|meno|meglio|peggio|maggior\w*|minor\w*|miglior\w*|peg
 const burdens = new Set(["to-pay", "to-collect", "due", "open-items", "vat", "f24", "payment-days"]);
 /** "Chi non ha fatture da pagare?", "clienti senza arretrati", "chi ha registrato tutto?" */
 const hasNone =
-  /\bsenza (?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)|\btutto (?:gia )?(?:registrat|pagat|versat|incassat|mandat)|(?:registrat|pagat|versat|incassat|mandat)\w tutto\b|\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto|iva)/;
+  /\bsenza (?:fattur|debit|credit|scadenz|arretrat|document|bozz|insolut)|\btutto (?:gia )?(?:registrat|pagat|versat|incassat|mandat)|(?:registrat|pagat|versat|incassat|mandat)\w tutto\b|(?<!\bnon (?:e|sono) )\b(?:in regola|a posto|in pari)\b|\bnon (?:e|sono) (?:in ritardo|indietro)|\bnon dev(?:e|ono) (?!aver)|\bnon (?:ha|hanno) (?:piu |ancora |mai )*(?:iva|f24|tass|fattur|debit|credit|scadenz|arretrat|document|bozz|insolut|vendut|emess|incassat|fatto)/;
 /** "Chi no?" after those of whom it is so */
 const ofRest = /^(?:e |ma )?(?:chi|quali) (?:invece )?(?:no|si)$/;
 const ofLoss = /\b(?:perd\w+|perso|perdita|rimess\w|rosso)\b/;

@@ -112,7 +112,8 @@ export function isInBound({ from, to }: AskedAmount, amount: number, { text }: P
     return amount < from
       ? `Mancano ${formatEuro(roundMoney(from - amount))} a ${formatEuro(from)}`
       : `${formatEuro(from)} gia superati`;
-  return amount >= from && amount <= to ? "Si" : "No";
+  // Whoever names a sum leaves out its cents.
+  return amount >= from && amount < (from === to && Number.isInteger(to) ? to + 1 : to + 0.01) ? "Si" : "No";
 }
 
 const asksToCompare = /\b(?:confront\w*|paragon\w*|differenz\w*|rispetto|contro|piu|meno|o)\b/;
@@ -124,7 +125,11 @@ export function sideBySide(
 ): { verdict?: string; said: string } | undefined {
   const [first, second, ...others] = figures.toSorted((one, other) => other.net - one.net);
   if (!first || !second) return undefined;
-  const held = heldAgainst(first, second, reading);
+  // "Rossi ha comprato piu di Bianchi?" is asked of Rossi.
+  const said = plainText(reading.text);
+  const isOfFirst = ![asksWhich, asksWhat, asksWhom].some((form) => form.test(said));
+  const [one, other] = isOfFirst && others.length === 0 ? figures : [first, second];
+  const held = heldAgainst(one!, other!, reading);
   if (others.length === 0 && (held.verdict || asksToCompare.test(plainText(reading.text)))) return held;
   return { said: [first, second, ...others].map((one) => `${one.label} ${figureText(one, reading)}`).join("; ") };
 }

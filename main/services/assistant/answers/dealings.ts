@@ -296,7 +296,11 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     // "Quanto incasso a dicembre" is what is still to come.
     if (time && time.period.from > todayUtc()) return openAnswer(cycle)(reading, context);
     // Who looks for a sum that has come or gone looks for the invoice that it belongs to.
-    if (reading.amount && reading.amount.from === reading.amount.to) return documentsAnswer(cycle)(reading, context);
+    if (reading.amount && reading.amount.from === reading.amount.to) {
+      const sums = sumsOf(inTime(fitting(context.invoices, reading, context), time?.period, "issue"), context);
+      const verdict = paidVerdict(reading, { ...sums, paid: sums.total - sums.open });
+      return { ...documentsAnswer(cycle)(reading, context), verdict };
+    }
     const ofParty = parties.length > 0 && !time;
     const period = time?.period ?? (reading.each ? yearOf(reading) : ofParty || reading.pick ? undefined : thisYear());
     const ofCycle = fitting(context.invoices, { ...reading, overdue: undefined }, context).filter(
@@ -339,6 +343,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       return { net: amount, total: amount };
     };
     const told = period && overTime(bound ? whole : reading, period, paidIn, context);
+    const named = told || !ofOneOrOther.test(reading.plain) ? undefined : paidByName(paid, reading, context);
     const label = readLine(
       told ? told.label : period?.label,
       pickedInvoice
@@ -390,7 +395,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     const taxText = exceeds(taxes, 0) && !told ? ` Tributi pagati con F24: ${formatEuro(taxes)}.` : "";
     const isTold = (pickedInvoice || (isOfSomething && !reading.pick)) && !(isOfTime && reading.accounts.length > 0);
     const amounts = isOfTime ? { open: exceeds(sum, 0) ? 0 : 1, overdue: 1 } : open;
-    const isPaid = told || bound || !isTold ? undefined : paidVerdict(reading, { ...amounts, paid: sum });
+    const isPaid = told || named || bound || !isTold ? undefined : paidVerdict(reading, { ...amounts, paid: sum });
     // Who hears "no" wants to know what is missing, not what has come.
     const missing = isPaid?.startsWith("No") && !isOfTime ? owing(asked, context) : [];
     const missingLabel = readLine(
@@ -401,20 +406,21 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     );
     const missingText = `${missingLabel}: ${formatEuro(open.open)}${overdueText(open)}${aheadText(asked, context)}${missing.length > 3 ? "" : ` (${missing.length === 1 ? "fattura" : "fatture"} ${missing.map(documentName).join(", ")})`}${exceeds(sum, 0) ? `; ${settled} ${formatEuro(sum)}` : ""}.`;
     return {
-      verdict: told
-        ? told.verdict
-        : bound
-          ? isInBound(bound, sum, reading)
-          : (anybodyText(shown, cycle, reading, context) ??
-            doneLead(shown, cycle, reading, context) ??
-            isPaid ??
-            existsVerdict(reading, shown.length)),
+      verdict:
+        (told ?? named)
+          ? (told ?? named)?.verdict
+          : bound
+            ? isInBound(bound, sum, reading)
+            : (anybodyText(shown, cycle, reading, context) ??
+              doneLead(shown, cycle, reading, context) ??
+              isPaid ??
+              existsVerdict(reading, shown.length)),
       said:
         isOfInvoices && asked.length === 0 && !told
           ? closeSentence(readLine(period?.label, "nessuna fattura", ...conditionsOf(reading), whoOf(reading, cycle)))
           : missing.length > 0
             ? missingText
-            : `${label}: ${told?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${split}`,
+            : `${label}: ${(told ?? named)?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${split}`,
       amount: told?.change ?? sum,
       parts: {
         situation:
@@ -431,6 +437,17 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       actions: missing.length === 1 ? [openInvoice(missing[0]!)] : undefined,
     };
   };
+}
+
+/** "Mi ha pagato di piu Rossi o Bianchi?" */
+function paidByName(paid: readonly { amount: number; invoice: Invoice }[], reading: Reading, context: AiContext) {
+  const names = [...new Set(reading.parties.map(({ denominazione }) => denominazione))];
+  const figures = names.map((label) => {
+    const own = paid.filter(({ invoice }) => invoiceCounterpartyName(context, invoice) === label);
+    const sum = sumMoney(own, ({ amount }) => amount);
+    return { label, net: sum, total: sum };
+  });
+  return sideBySide(figures, reading);
 }
 
 /** Of which invoices something is open, the one that fell due first before the others. */
@@ -490,6 +507,8 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     // Where no invoices are named, an amount is what somebody owes.
     const isOfInvoices = /\b(fattur|bollett|document)/.test(reading.plain);
     const owed = isOfInvoices ? undefined : reading.amount;
+    // "Rossi mi deve 1000 euro?" is held against all that he owes.
+    const isOfSum = owed !== undefined && asksYesOrNo(reading) && !/\b(?:qualc|nessun)/.test(reading.plain);
     const all = fitting(context.invoices, { ...reading, amount: isOfInvoices ? reading.amount : undefined }, context);
     // What is late is to be paid this week, too.
     const isNow = period !== undefined && isWithin(period, todayUtc()) && !/\bscad/.test(reading.plain);
@@ -506,7 +525,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const one = reading.pick && pickFrom(openThen, reading.pick);
     const found = one ? [one] : openThen;
     // "Rossi deve 2.000 euro, vero?" is answered by what he owes.
-    const shown = { ...reading, amount: reading.parties.length > 0 ? undefined : owed };
+    const shown = { ...reading, amount: isOfSum || reading.parties.length > 0 ? undefined : owed };
     const texts = cycles.map((cycle) => openOn(cycle, found, shown, context));
     const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
     const situation = [
@@ -569,7 +588,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     );
     return {
       verdict: owed
-        ? reading.parties.length > 0 && asksYesOrNo(reading)
+        ? isOfSum
           ? isInBound(owed, open, reading)
           : undefined
         : (more ??

@@ -308,9 +308,12 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
   if (companyCount > 1) {
     const owing = advancesOf(year, vatSettlements);
     if (owing.length === 0) return [];
-    const names = owing
-      .map(({ companyId, advance }) => `${companies.get(companyId)?.ragioneSociale} ${formatEuro(advance)}`)
-      .join(", ");
+    const others = [...companies.values()].filter(({ id }) => !owing.some(({ companyId }) => companyId === id));
+    const names = (
+      /\bnon\b/.test(reading.plain)
+        ? others.map(({ ragioneSociale }) => ragioneSociale)
+        : owing.map(({ companyId, advance }) => `${companies.get(companyId)?.ragioneSociale} ${formatEuro(advance)}`)
+    ).join(", ");
     return [
       ...(asksWho(reading) ? [`${names}.`] : []),
       `Acconto IVA ${year}, entro il ${due}, con il metodo storico: ${formatEuro(sumMoney(owing, ({ advance }) => advance))}.`,

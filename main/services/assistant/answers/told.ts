@@ -78,6 +78,9 @@ export function asksWhether({ text }: Reading): boolean {
   return isSoAtEnd.test(asked) || (asksIf.test(asked) && !asksWhat.test(asked));
 }
 
+/** "Devo farlo solo se e italiano?" isn't answered by that it must be done. */
+const onlyIf = /\b(?:solo|soltanto) (?:se|quando|per|a|ai|agli|alle|con|su|in)\b/;
+
 /** "E il computer?" asks what the question before it asked. */
 const asksTheSame =
   /^(?:(?:(?:e|ed|ma|invece|anche|nemmeno|neanche|neppure) )+(?!se\b|poi\b)\w+(?: \w+){0,5}|(?:il|lo|la|l|i|gli|le) \w+)$/;
@@ -92,7 +95,7 @@ function askingWhether(reading: Reading): Reading | undefined {
 /** "Si, ..." or "no, ..." for whoever asks whether. */
 export function verdictOn({ is, said }: Omit<Case, "told">, reading: Reading): string {
   const asking = is && askingWhether(reading);
-  if (!asking) return said;
+  if (!asking || onlyIf.test(plainText(asking.text))) return said;
   const isOpposite = asksForOpposite.test(plainText(asking.text));
   return `${isOpposite === (is === "no") ? "si" : "no"}, ${said}`;
 }

@@ -14,9 +14,12 @@ const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|entrat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat|dat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
 
+/** "Pago prima Rossi o Bianchi?", but not "ha pagato tutto o manca qualcosa?" */
+const oneOrOther = /(?<!\bsi) o (?!.*\b(?:no|meno|mi|ci|gli|sono|siamo|e|ho|ha|c|dev\w+|manca\w*|resta\w*)\b)/;
+
 /** Whether no word asks for anything but "si" or "no". */
 export function asksYesOrNo({ text }: Reading): boolean {
-  return !asksWhat.test(plainText(text));
+  return !asksWhat.test(plainText(text).replace(/\bvero che\b/, ""));
 }
 
 /** "Quando la pago?", "entro che giorno?" */
@@ -58,7 +61,8 @@ function whether({ text, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">
     .replace(/^e (?=quell[ei] )/, "");
   // "Quanto ho fatturato? E incassato?"
   if (/^e (?:pagat|versat|saldat|incassat)o$/.test(said) && /\bquant/.test(plainText(goesOnFrom))) return undefined;
-  return asksWhether.test(said) && !asksWhat.test(said) && !eitherWay.test(said) ? said : undefined;
+  const isOther = [asksWhat, eitherWay, oneOrOther].some((form) => form.test(said));
+  return asksWhether.test(said) && !isOther ? said : undefined;
 }
 
 interface Amounts {

@@ -10,7 +10,7 @@ import { isDealing } from "../reading/dealings";
 import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import { pronoun } from "../reading/references";
+import { besidesDocument, pronoun } from "../reading/references";
 import { isFor, isOfAmount, openOf, saysNothing } from "./invoices";
 import { asksWhen } from "./verdict";
 
@@ -79,7 +79,7 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 /** The one invoice that a question is on, or those that it names by their numbers; nothing where it is on more. */
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
   const own = reading.itself ?? reading;
-  if (own.time?.comparedWith || own.each) return undefined;
+  if (own.time?.comparedWith || own.each || besidesDocument.test(own.plain)) return undefined;
   // "Qual e il piu urgente?" of the documents asked for is no invoice.
   const isOfElse = !own.topic && reading.topic !== undefined && !ofInvoices.has(reading.topic);
   if (isOfElse && own.documents.length === 0 && !/\bfattur/.test(own.plain)) return undefined;

@@ -108,7 +108,7 @@ const open = any(
   "a c[hu]i dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
-  "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno )?(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu|xsomma)\\b",
+  "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno |di |xsomma )*(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu|xsomma)\\b",
   "quanto (?:dev(?:e|ono))\\b",
   "(?:devo|dobbiamo) ancora$",
   "dev(?:e|ono) xcliente",

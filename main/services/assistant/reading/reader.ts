@@ -16,6 +16,7 @@ import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./name
 import { monthOfDay, usualYear } from "./periods";
 import type { Reading } from "./reading";
 import {
+  besidesDocument,
   continues,
   hasOwnTopic,
   inAll,
@@ -225,7 +226,7 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
@@ -467,8 +468,12 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
   const isSum = later === "result" || isDealing(later ?? "");
   const isWithout =
-    (isSum && leavesOut.test(marked) && named.parties.length + accounts.length > 0) ||
-    (later === "result" && named.besides !== undefined);
+    (isSum &&
+      !conditions.isAhead &&
+      ((leavesOut.test(marked) && named.parties.length + accounts.length > 0) || besidesDocument.test(marked))) ||
+    (later === "result" && named.besides !== undefined) ||
+    // Who the best customer is has to be asked first.
+    (isDealing(later ?? "") && bestCustomer.test(marked));
   // "Lavoro di piu con Rossi o con Bianchi?" holds these two against each other.
   const isOfNamed =
     (later === "ranking" || isDealing(later ?? "")) &&
@@ -512,8 +517,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isReminding = topic === "to-collect" && reminds.test(marked);
   const by = topic === "sales" || topic === "purchases" ? "issue" : dateOf(meant, marked, typed);
   const isOfCall = isReminding && by === "due";
+  // Who is in order has nothing that is late.
+  const isInOrder = clients === "which" && /\b(?:in regola|a posto|in pari)\b/.test(marked);
   const overdue =
-    conditions.overdue ?? (isUnpaid || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined);
+    conditions.overdue ??
+    (isUnpaid || isInOrder || (isReminding && named.parties.length === 0) ? { days: 1 } : undefined);
   // "Sono in ritardo con qualcosa questo mese?" is asked of today, "cosa e scaduto questo mese?" of the month.
   const isOfToday =
     overdue !== undefined &&
@@ -662,12 +670,14 @@ const unsent = "(?:non (?:\\w+ )?(?:inviat|mandat|spedit|partit|trasmess)|da (?:
 const refused = "(?:scartat|respint|rifiutat)\\w";
 const refusedOrUnsent = new RegExp(`\\b(?:${refused} (?:o|e) ${unsent}|${unsent} (?:o|e) ${refused})\\b`);
 
+const bestCustomer =
+  /\b(?:mi[ao]|nostr[ao]) (?:(?:miglior\w*|principale?|maggiore?) (?:client|fornitor)|(?:client|fornitor)\w+ (?:miglior|principal|maggior))/;
 const leavesOut =
   /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto|fuorche|senza|non (?:contando|considerando)|ma non|(?<=\btutt[ie] (?:\w+ ){0,2})meno)\b/;
 const somebody = "x(?:cliente|fornitore|azienda)\\b";
 /** "Tranne Rossi", "senza contare le fatture di Rossi e Bianchi", "Rossi escluso". */
 const leavesOutSomebody = new RegExp(
-  `${leavesOut.source} (?:(?!x|per\\b)\\w+ ){0,4}${somebody}(?:(?: (?:e|o|ne|di|il|la|l))* ${somebody})*|(?:(?:il|la|l) )?${somebody} (?:esclus|a parte)\\w*`,
+  `(?:\\b(?:ditt|client|fornitor|aziend)\\w+ )?\\bche non (?:sono|sia|siano) (?:(?!x)\\w{1,5} )?${somebody}|${leavesOut.source} (?:(?!x|per\\b)\\w+ ){0,4}${somebody}(?:(?: (?:e|o|ne|di|il|la|l))* ${somebody})*|(?:(?:il|la|l) )?${somebody} (?:esclus\\w|a parte)\\b(?! (?:l|le|la|gli|i|quell\\w|fattur\\w+)\\b)`,
 );
 
 /** "Quali fornitori non hanno mandato fattura?", "chi non compra piu?", "clienti che non ho ancora fatturato" */
@@ -799,7 +809,7 @@ const ofDealing =
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
-  /^\d|[ai](?:me|ce)(?:l[aoei]|ne)$|^(?:second[oa]|terz[oa]|co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|(?:\w{2}[aei]|\bd[ai]|\bfa)r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|suo|sua|suoi|sue|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
+  /^\d|[ai](?:me|ce)(?:l[aoei]|ne)$|^(?:second[oa]|terz[oa]|co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|(?:\w{2}[aei]|\bd[ai]|\bfa)r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|suo|sua|suoi|sue|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|vero|mi[ao]|miei|mie|nostr\w|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
 
 /** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
 const participle =
@@ -845,6 +855,9 @@ function unknownIn(
       return !usual.has(word);
     if (isOwingPlace.test(words.slice(0, place).join(" ")) && !words.some((one) => marks.test(one)))
       return !isNoName.test(word) && !anyCustomer.test(word);
+    // "Quanto devo a mia moglie?"
+    if (/^mi[ao]$/.test(previous) && isOfDealing && isPlace(place) && !isUsual(word))
+      return !meaningOf(word)?.startsWith("=");
     if (isSaid(word) || (vocabulary.get(word) ?? 0) > often) return false;
     if (capitals.has(word)) return true;
     // What has a meaning of its own is nobody's name.
@@ -852,7 +865,7 @@ function unknownIn(
     // "Quanto mi deve studio ferretti"
     const isSecond = isOfDealing && !isSaid(previous) && isPlace(place - 1);
     // "La commessa" is somebody.
-    const isNoun = /^(?:il|la|lo|l|i|gli)$/.test(previous);
+    const isNoun = /^(?:il|la|lo|l|i|gli|mi[ao])$/.test(previous);
     if (participle.test(word) && !isSecond && !isNoun && !ofNamesOnly.test(previous)) return false;
     return isSecond || isPlace(place);
   });
@@ -888,7 +901,7 @@ const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?co
 
 /** "Quanto ho speso di luce e di stoffe?": one is a kind of cost, the other stands in the lines of invoices. */
 const ofTwoThings =
-  /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in|tra)) (\p{L}{3,}) e (?:(?:di|per|in) )?(\p{L}{3,})((?: al mese| all'anno| quest'anno)?)\??$/iu;
+  /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in|tra)) (\p{L}{3,}) (?:[eo]|che) (?:(?:di|per|in) )?(\p{L}{3,})((?: al mese| all'anno| quest'anno)?)\??$/iu;
 
 /** "Chi e a debito e chi a credito di IVA?" */
 const debtAndCredit = /\ba (?:debito\b.*\bcredito|credito\b.*\bdebito)\b/;

@@ -10,6 +10,9 @@ const refersBack =
 /** How somebody stands, which is asked for today. */
 export const ofStanding =
   /\b(?:in regola|a posto|in pari|(?:e|sono|sta|stanno|siamo) mess[oaie](?! (?:peggio|male|meglio)))\b/;
+/** "Oltre alla bolletta di novembre", "tutto tranne l'ultima": what is asked is on the others. */
+export const besidesDocument =
+  /\b(?:oltre (?:a|al|alla|all|alle|ai)|tranne|eccetto|esclus\w|escludendo|a parte|senza contare)(?: (?:la|l|le))? (?:fattur|bollett|ultim|prima\b|xnumero|xtempo)/;
 /** "Mi deve di piu Rossi o Bianchi?" */
 export const ofOneOrOther = /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */

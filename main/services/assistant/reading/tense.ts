@@ -58,7 +58,7 @@ const over = new RegExp(
 
 /** What else is done with money in time to come, and has no other words for it: "quanto guadagnero a dicembre?" */
 const ahead =
-  /\b(?:guadagner|fatturer|spender|vender|coster|andr|far|verr)(?:o|a|emo|anno)\b|\b(?:previst|attes)[oaie]\b/;
+  /\b(?:guadagner|fatturer|spender|vender|coster|andr|far|verr)(?:o|a|emo|anno)\b|\b(?:previst|attes)[oaie]\b|\b(?:incass|pag|spend|prend|entr|arriv)(?:o|h?iamo|a|ano)\b.* prima d\w+ /;
 
 /** Asked of a text as it was typed, in small letters. */
 export function tenseOf(plain: string): Tense | undefined {

@@ -719,7 +719,7 @@ function ofOne(
   }
   if (sinceThen.test(opening) && period.from <= today) return { period: since(period, today) };
   // "Dopo capodanno" begins with the day after.
-  const isAfter = /\bdopo(?: il| la| l)? *$/.test(opening);
+  const isAfter = /\b(?:dopo|oltre)(?: il| la| l)? *$/.test(opening);
   const from = isAfter ? addDaysIso(period.to, 1) : period.from;
   if (isAfter && from <= today && moment.direction === "last") return { period: since({ ...period, from }, today) };
   // "Cosa scade da domani in poi?"
