@@ -61,7 +61,8 @@ function termsVerdict(reading: Reading, invoices: readonly Invoice[], context: A
   const isOfAll =
     reading.topic === "sdi-status" &&
     !/^(?:\w+ )?\w+(?: sono)?$|\b(?:no|non|manca\w*|ferm\w+|blocc\w+|apert\w+)\b/.test(asked);
-  const asksWhich = /^(?:e |ma )?(?:qual[ei]|che fatture|cosa)\b/.test(asked) && !isOfAll;
+  const asksWhom = /^(?:e |ma )?(?:a|per) chi\b/.test(asked);
+  const asksWhich = asksWhom || (/^(?:e |ma )?(?:qual[ei]|che fatture|cosa)\b/.test(asked) && !isOfAll);
   const asksForTerm =
     (asksWhen(reading) || /\bsubito\b|^(?:e |ma )?se\b/.test(asked)) &&
     !/\b(?:rispost|esit|arriv|consegn)/.test(reading.plain);
@@ -72,7 +73,8 @@ function termsVerdict(reading: Reading, invoices: readonly Invoice[], context: A
   const text = ({ invoice, state, by }: ReturnType<typeof leftToSend>[number]) => {
     const owner = context.companyCount > 1 && `di ${context.companies.get(invoice.companyId)?.ragioneSociale}`;
     const term = asksForTerm || asksWhether ? by : "";
-    return [`la ${documentName(invoice)}`, owner, state && `(${state})`, term].filter(Boolean).join(" ");
+    const whom = asksWhom && `per ${invoiceCounterpartyName(context, invoice)}`;
+    return [`la ${documentName(invoice)}`, whom, owner, state && `(${state})`, term].filter(Boolean).join(" ");
   };
   const isLate = left.some(({ by }) => by === "subito");
   return (

@@ -242,7 +242,7 @@ const tellings: Record<InvoiceMatter, Telling> = {
         asked,
       );
     if (isToReplace(invoice) && isToCome) return tellings.remedy(invoice, context, asked);
-    if (isRejected(invoice)) return { isSo: false, text: refusalText(invoice, context) };
+    if (isRejected(invoice)) return { isSo: /\brispost/.test(asked), text: refusalText(invoice, context) };
     if (sdiState === "non_inviata") {
       const still =
         invoice.state === "bozza" ? "ancora in bozza, da emettere e inviare" : `${sdiStates[sdiState]}, da inviare`;

@@ -127,7 +127,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "Entro quando vanno mandate?" after those that are to be sent is asked of each.
   const isOfTerm =
     /\bmanca\b/.test(own.plain) ||
-    (matters.length > 0 && matters.every((matter) => matter === "sent" || matter === "due"));
+    (matters.length > 0 && matters.every((matter) => matter === "sent" || matter === "due")) ||
+    /^(?:e )?(?:a|per) chi$/.test(own.plain);
   const isOfEach = isOfTerm && !/\b(?:pag|sald|incass|scad|bonific|sold)/.test(own.plain);
   if (spokenOf?.isShown && isOfEach && !own.time && /^(?:unsent|drafts)$/.test(reading.topic ?? "")) return undefined;
   const things = rest.filter((word) => !/^x[a-z]+$/.test(word));

@@ -57,6 +57,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:(?:che |quale )?errore(?: sdi)?)",
       "(?:vuol dire|significa)",
       "(?:che|quale) problem\\w+(?: ha| c e)?",
+      "(?:cosa|che) dice",
       "(?<!\\b(?:fattura|quella|la) )(?:scartat|rifiutat|respint|bocciat)\\w+",
     ),
   ],
@@ -66,7 +67,8 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:cosa|che|come) (?:devo|deve|devono|dobbiamo|posso|possiamo|si deve|mi tocca|bisogna) fare",
       // "Come faccio la fattura" is on one that isn't there yet.
       "(?:e )?(?:cosa|che|come) (?:faccio|facciamo|si fa)(?! (?:la|una|le) fattur)",
-      "(?:cosa|che) (?:gli |le )?dic\\w+(?: di fare)?",
+      "(?:cosa|che) (?:gli |le )?(?:dico|diciamo)(?: di fare)?",
+      "come (?:procedo|procediamo)",
       "^(?:e |ma )?(?:adesso|ora|allora)$",
       "(?:va |devo |dobbiamo |posso |bisogna )?(?:ri|re)(?:mand|invi|far|fatt|facc|trasmett|trasmess|spedi|emett|mett)\\w*",
       "(?:ugual\\w+|cosi com e)",
