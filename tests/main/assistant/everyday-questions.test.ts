@@ -27,6 +27,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["chi e il cliente che mi deve di piu", "Rossi Costruzioni S.r.l. 4.636,00 €"],
   ["marzo e andato meglio di febbraio?", /^Si\. Ricavi, senza IVA: marzo 2026 3\.000,00 €.* Margine: /],
   ["rossi deve 3000 euro vero", "No. Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
+  // What was never bought is not in order.
+  ["il noleggio e a posto?", /^Nessuna fattura nei dati, Noleggi/],
   ["liva quando la devo pagare", "Entro il 18/05/2026"],
   ["chi mi deve soldi", "tutti i clienti: 6.686,00 € (4 fatture), di cui 5.100,00 € gia scaduti (2 fatture)"],
   ["quanto devo ai fornitori", "tutti i fornitori: 1.098,00 € (2 fatture), di cui 366,00 € gia scaduti (1 fattura)"],

@@ -411,13 +411,22 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
           ? (told ?? named)?.verdict
           : bound
             ? isInBound(bound, sum, reading)
-            : (anybodyText(shown, cycle, reading, context) ??
-              doneLead(shown, cycle, reading, context) ??
-              isPaid ??
-              existsVerdict(reading, shown.length)),
+            : isOfSomething && asked.length === 0
+              ? undefined
+              : (anybodyText(shown, cycle, reading, context) ??
+                doneLead(shown, cycle, reading, context) ??
+                isPaid ??
+                existsVerdict(reading, shown.length)),
       said:
-        isOfInvoices && asked.length === 0 && !told
-          ? closeSentence(readLine(period?.label, "nessuna fattura", ...conditionsOf(reading), whoOf(reading, cycle)))
+        isOfSomething && asked.length === 0 && !told
+          ? closeSentence(
+              readLine(
+                isOfInvoices ? period?.label : undefined,
+                "nessuna fattura",
+                ...conditionsOf(reading),
+                whoOf(reading, cycle),
+              ),
+            )
           : missing.length > 0
             ? missingText
             : `${label}: ${(told ?? named)?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${split}`,
@@ -521,6 +530,15 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         inTime([invoice], period, by).length > 0 ||
         (by === "due" && isUntil && invoice.dueDate <= period.to) ||
         (by === "due" && isOverdue(invoice) && invoice.cycle === "passiva" && isNow));
+    // What never was bought is not "a posto".
+    const isOfThing = reading.accounts.length + reading.unknown.length > 0;
+    if (
+      isOfThing &&
+      fitting(context.invoices, { ...reading, overdue: undefined, amount: undefined }, context).length === 0
+    )
+      return {
+        said: closeSentence(readLine("nessuna fattura nei dati", ...conditionsOf(reading), whoOf(reading, cycles[0]!))),
+      };
     const openThen = all.filter(isOwed);
     const one = reading.pick && pickFrom(openThen, reading.pick);
     const found = one ? [one] : openThen;

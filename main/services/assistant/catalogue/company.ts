@@ -136,7 +136,7 @@ export const company: Topic[] = [
       entro quando si manda il 770 / entro quando la dichiarazione iva / scadenza inps novembre / scadenza imu
       scadenza tari / secondo acconto imposte quando / acconto di novembre quando
       il secondo acconto lo devo fare anch'io / devo pagare il secondo acconto
-      quando si paga il secondo acconto / termine lipe / termine redditi / quando si manda la lipe
+      quando si paga il secondo acconto / termine lipe / la scadenza più vicina / la cu dei dipendenti entro quando / termine redditi / quando si manda la lipe
       cosa c'è in calendario nei prossimi 15 giorni / prossimi appuntamenti con l'agenzia delle entrate
       Beta ha qualcosa che scade col fisco / cosa abbiamo in calendario per i clienti / date da segnare sul calendario
       che obblighi ho nei prossimi giorni / prossime date fiscali
@@ -224,7 +224,7 @@ export const company: Topic[] = [
       sto spendendo più di luce quest'anno
       il materiale mi costa più di prima / novembre sta andando bene
       quanto mi parte al mese di gasolio / quale azienda sta andando meglio / tra i clienti dello studio chi va peggio
-      il 2026 è stato un buon anno / è stato un mese buono
+      il 2026 è stato un buon anno / è stato un mese buono / quanti soldi ho speso a ottobre
       alla fine quanto mi resta / il negozio mi rende qualcosa / l'attività rende / su cosa potrei risparmiare
       dove posso tagliare le spese / quali spese posso ridurre / quanto ci guadagno davvero
       tirate le somme quanto mi resta / quanto se ne va in spese / cosa incide di più sui costi

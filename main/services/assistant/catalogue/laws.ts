@@ -53,7 +53,7 @@ export const laws: Topic[] = [
     "stamp-duty",
     stampDuty,
     `
-      devo mettere il bollo / quando serve il bollo / marca da bollo in fattura
+      devo mettere il bollo / quando serve il bollo / quando scade il bollo / marca da bollo in fattura
       serve il bollo sulle fatture esenti / quant'è il bollo / devo mettere la marca da bollo
       bollo fattura forfettario / quando va messo il bollo / il bollo si mette sopra quale importo
       bollo da 2 euro quando / quando si paga il bollo delle fatture / scadenza bollo fatture elettroniche

@@ -241,7 +241,7 @@ export const records: Topic[] = [
   {
     id: "recording",
     examples: `
-      dove registro un incasso / dove registro l'incasso / come registro un incasso
+      registrare un bonifico ricevuto da Rossi / dove registro un incasso / dove registro l'incasso / come registro un incasso
       dove metto un pagamento ricevuto / come inserisco un incasso / dove inserisco il bonifico del cliente
       come registro un pagamento / dove segno che mi hanno pagato / come segno una fattura come incassata
       come segno pagata una fattura / dove segno l'incasso / dove metto i soldi che ho ricevuto

@@ -83,7 +83,7 @@ export const work: Topic[] = [
     id: "requests",
     subject: "documenti chiesti",
     examples: `
-      cosa ha chiesto il commercialista / cosa mi ha chiesto il commercialista / cosa vuole lo studio
+      quanti documenti sto aspettando / cosa ha chiesto il commercialista / cosa mi ha chiesto il commercialista / cosa vuole lo studio
       che documenti devo mandare al commercialista / richieste dello studio / richieste del cliente
       quali richieste ha il cliente / il commercialista aspetta qualcosa da me / cosa devo mandare allo studio
       cosa serve al commercialista / richieste aperte / documenti richiesti

@@ -71,7 +71,7 @@ const outgoing = any(
   weGive,
   "a (?:c[hu]i|quali? fornitor\\w) dev\\w+",
   "(?:a chi|a quale\\w*(?: \\w+)?|quanto|cosa|soldi|chi) (?:devo|dobbiamo)(?: ancora)?(?: dei| soldi| pagare| dare| a\\b| ai| all\\w*| di piu| in\\b|$)",
-  "(?:devo|dobbiamo) (?:(?:ancora )?qualcosa|ancora$)",
+  "(?:devo|dobbiamo)(?: (?:ancora )?qualcosa|(?: ancora)?$)",
   `${weHave} (?:(?:pagat|versat|saldat|spes|sborsat|dat)[oaie]|tirato fuori)\\b`,
   // What a client of the firm has paid
   "xazienda (?:non )?(?:ha|hanno) (?:gia |mai )?(?:pagat|versat|saldat)",
@@ -110,7 +110,7 @@ const open = any(
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno |di |xsomma )*(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu|xsomma)\\b",
   "quanto (?:dev(?:e|ono))\\b",
-  "(?:devo|dobbiamo) ancora$",
+  "(?:devo|dobbiamo)(?: ancora)?$",
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",
   "(?:in arrivo|prevision|previst|prevediamo|prevedo|prossim\\w+ (?:pag|inc)|che pagamenti ho|pagamenti d\\w+ prossim)",
