@@ -163,6 +163,7 @@ export const records: Topic[] = [
     answer: sdiStatusAnswer,
     guide: ["sdi", "Leggere lo stato SDI"],
     intent: "stato_sdi",
+    sources: ["ADE-FE-GUIDA-001"],
     area: ["SDI", uses("sdi", "fatture")],
     takes: ["party", "time"],
   },
