@@ -238,6 +238,11 @@ function onNamedSide(before: Reading | undefined): (invoice: Invoice) => boolean
 const besideIt =
   /\b(?:quella|la) (?:di )?(?:prima|precedente|dopo|successiva|seconda)(?: ancora)?$|\bquella (?:di )?(?:prima|precedente|dopo|successiva)\b/;
 
+/** "La piu alta? Di chi e? E la seconda?" */
+function pickBefore({ before }: Reading): Reading["pick"] {
+  return before && (before.pick ?? (before.goesOnFrom ? pickBefore(before) : undefined));
+}
+
 function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice | undefined {
   const isAfter = /\b(?:dopo|successiva|seconda)/.test(
     besideIt.exec(reading.itself?.plain ?? reading.plain)?.[0] ?? "",
@@ -247,7 +252,7 @@ function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice
   const isOfSame = ({ cycle, type, customerId }: Invoice) =>
     cycle === last.cycle && type === last.type && (reading.parties.length === 0 || customerId === last.customerId);
   // After the largest one the next is the largest of the others.
-  const order = orders[isAfter ? (reading.before?.pick ?? "oldest") : "latest"];
+  const order = orders[isAfter ? (pickBefore(reading) ?? "oldest") : "latest"];
   return context.invoices
     .filter((invoice) => isOfSame(invoice) && invoice.state !== "archiviata" && order(last, invoice) < 0)
     .filter((invoice) => !isOfOpen || exceeds(openOf(invoice, context), 0))

@@ -235,6 +235,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   }
   // "Quale dei tre e andato meglio?"
   const spoken = own.time ? [] : (previous.time?.period.parts ?? timesSpokenOf(previous));
+  // "Il mese migliore? Quanto? E il peggiore?" is of all months again.
+  if (last.before?.each && spoken.length > 1 && otherEnd(last.before.each, said)) {
+    return continued(own, last.before, readAlone);
+  }
   if (spoken.length > 1 && ofOneOfThem.test(said)) {
     const time = { period: joined(spoken), preposition: "", isUntil: false };
     const each = /\b(?:meno|pegg\w+)\b/.test(said) ? "least" : "most";
@@ -451,7 +455,8 @@ function wayAsked({ plain, topic, before }: Reading): RegExpExecArray | undefine
 const onlyNext = /^(?:e |ma )?(?:poi|dopo)(?: (?:che|cosa) (?:faccio|devo fare|si fa))?$/;
 
 /** "Chi mi deve di piu?" */
-const asksForBest = /\b(?:qual\w*|chi)\b.*\b(?:piu|meno|meglio|peggio|prima|(?:miglior|peggior|maggior)\w*)\b/;
+const asksForBest =
+  /^(?=.*\b(?:qual\w*|chi|client\w*)\b).*\b(?:piu|meno|meglio|peggio|prima|(?:miglior|peggior|maggior)\w*)\b/;
 
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string): boolean {
