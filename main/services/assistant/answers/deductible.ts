@@ -218,7 +218,7 @@ const withoutInvoice = /\b(?:scontrin\w+|ricevut[ae]|senza fattura|non ho la fat
 
 /** "E il computer nuovo?", "ma la palestra la scarico?" */
 const otherThing =
-  /^(?:(?:e|ed|ma|invece|anche|nemmeno|neanche|neppure|per) )*((?:(?:il|lo|la|i|gli|le|un|uno|una) |l'|un')(?!iva\b|cost\w\b|scontrin|fattur|spes|rest|meta\b|ricevut|altr|poss|puo|scaric|detra|dedu|recuper|mett|pag|us\w\b|ho\b|dev)[a-z]{3,}(?: (?:nuov|vecchi|usat)\w)?)/i;
+  /^(?:(?:e|ed|ma|invece|anche|nemmeno|neanche|neppure|per) )*((?:(?:il|lo|la|i|gli|le|un|uno|una) |l'|un')(?!iva\b|cost\w\b|scontrin|fattur|spes|rest|met[aà]|ricevut|altr|poss|puo|scaric|detra|dedu|recuper|mett|pag|us\w\b|ho\b|dev)[a-z]{3,}(?: (?:nuov|vecchi|usat)\w)?)/i;
 
 /** After one thing "e la palestra?" is none of those before it, also where nothing is known of it. */
 function thingOf(reading: Reading): Thing | undefined {

@@ -132,7 +132,9 @@ export const flatRate: Rule = (reading, context) => {
         : [lastYear, year];
   const verdict = limitVerdict(reading, collectedIn(asked[0]!, context));
   // Whoever has heard the rule asks how it stands.
-  const isOfStanding = reading.before?.topic === "flat-rate" && standsAt.test(plainText(reading.text));
+  const isOfStanding =
+    reading.before?.topic === "flat-rate" &&
+    (standsAt.test(plainText(reading.text)) || reading.itself?.time !== undefined);
   const own = accountingRegime === "forfettario" ? (verdict ? asked.slice(0, 1) : asked).map(standingIn) : [];
   if (own[0] && verdict) own[0] = `${verdict}. ${own[0]}`;
   if (own[0] && isOfStanding) return own;
@@ -168,7 +170,9 @@ export const flatRate: Rule = (reading, context) => {
   const isTurnover =
     amount && amount.from === amount.to && (isReached || ![flatRateLimit, hardLimit].includes(amount.to));
   // "E se a dicembre ne incasso 80.000?" comes on top of what is there.
-  const isOnTop = own.length > 0 && time !== undefined && isOfMonths(time.period) && monthsOf(time.period).length === 1;
+  const isOfMonth = time !== undefined && isOfMonths(time.period) && monthsOf(time.period).length === 1;
+  const isOnTop =
+    own.length > 0 && (isOfMonth || /\b(?:un (?:altro )?lavoro|altri|ancora|in piu)\b/.test(plainText(reading.text)));
   const named = isTurnover ? amount.to + (isOnTop ? collectedIn(year, context) : 0) : undefined;
   if (
     amount !== undefined ||

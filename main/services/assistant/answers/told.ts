@@ -39,12 +39,21 @@ export function toldCase<Told extends Case>(cases: readonly Told[], reading: Rea
   const isBroughtAbout = ({ told }: Told) => before !== "" && told.test(`${before} ${own}`) && !told.test(before);
   const fits = (text: string) => cases.find(({ told }) => told.test(text));
   const asBefore = questionsBefore(reading).map((text) => fits(text));
-  return fits(own) ?? cases.find(isBroughtAbout) ?? fits(read) ?? asBefore.find(Boolean) ?? fits(before);
+  return (
+    fits(own) ??
+    cases.find(isBroughtAbout) ??
+    fits(read) ??
+    asBefore.find(Boolean) ??
+    (reading.before ? undefined : fits(before))
+  );
 }
 
-/** Those that it goes on from one by one, the last first. */
+/** Those that it goes on from one by one, the last first, without what was only asked beside them: "che multa rischio?" */
 function questionsBefore({ goesOnFrom, before }: Reading): string[] {
-  return goesOnFrom && before ? [plainText(before.text), ...questionsBefore(before)] : [];
+  if (!goesOnFrom || !before) return [];
+  const said = plainText(before.text);
+  const isAside = before.goesOnFrom && /\b(?:mult[ae]|sanzion\w+|risch\w+|entro|quando)\b/.test(said);
+  return [...(isAside ? [] : [said]), ...questionsBefore(before)];
 }
 
 /** Texts that hold both, in either order. */

@@ -431,7 +431,7 @@ export const laws: Topic[] = [
       un cliente vuole la fattura invece dello scontrino / preferisce la fattura allo scontrino cosa faccio
       se uno paga cash la fattura la faccio lo stesso / posso lavorare senza fattura per un amico
     `,
-    { details: ["term", "penalty", "vat", "receipt"], sources: ["ADE-FE-GUIDA-001"] },
+    { details: ["term", "penalty", "refund", "receipt"], sources: ["ADE-FE-GUIDA-001"] },
   ),
   law(
     "card-terminal",
@@ -464,7 +464,7 @@ export const laws: Topic[] = [
     "receipt-duty",
     selling.receiptDuty,
     `
-      devo fare lo scontrino anche se pagano col bancomat / mi riportano una giacca comprata ieri / devo fare sempre lo scontrino / obbligo di scontrino
+      devo fare lo scontrino anche se pagano col bancomat / mi riportano una giacca comprata ieri / se mi restituisce la merce come funziona / lo scontrino va fatto anche per un caffè / devo fare sempre lo scontrino / obbligo di scontrino
       multa se non faccio lo scontrino / serve lo scontrino se pagano con la carta / quando si fa lo scontrino
       devo battere lo scontrino se faccio la fattura / facendo fattura lo scontrino serve
       mi riportano una giacca comprata con lo scontrino cosa faccio / reso di merce venduta con scontrino
@@ -481,7 +481,7 @@ export const laws: Topic[] = [
       chiusura giornaliera dimenticata / una signora mi chiede il reso
       mi riportano un maglione e rivogliono i soldi che documento gli faccio
     `,
-    { details: ["term", "penalty", "vat"] },
+    { details: ["term", "penalty", "refund"] },
   ),
   law(
     "late-interest",

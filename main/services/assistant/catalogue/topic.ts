@@ -9,9 +9,10 @@ export type Guide = [module: KnowledgeModule, title: string];
 
 /**
  * What a rule says of itself beside its first line: by when, who does it, what it costs not to follow it, its VAT, what is
- * written, what proves a purchase, in how many years, what becomes of the receipt of a sale, how one stands.
+ * written, what proves a purchase, in how many years, what becomes of the receipt or the VAT of a sale, how one stands.
  */
-export type RuleDetail = "term" | "doer" | "penalty" | "vat" | "wording" | "proof" | "years" | "receipt" | "standing";
+export type RuleDetail =
+  "term" | "doer" | "penalty" | "vat" | "wording" | "proof" | "years" | "receipt" | "refund" | "standing";
 
 /** Something that Kelvo can tell. */
 export interface Topic {

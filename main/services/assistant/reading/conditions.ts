@@ -266,7 +266,7 @@ const amountForms = [
   `()${sum}( ?mila)?(?= di (?:fatturat|incass|ricav|vendit))`,
   `(?<=\\bmanca\\w* (?:.* )?(?:a|ai|agli) )()${sum}( ?mila\\b)?$`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
-  `(?<=\\b(?:fattur|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
+  `(?<=\\b(?:fattur|lavor|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
   // "Parcella dell'avvocato 1200 + cassa", "la ritenuta su 1500"
   `(?<=\\b(?:(?:parcell|compens|onorar)\\w+ (?:[a-z]+ ){0,3}|su ))()(?=[\\d.]{3})(?!20[12]\\d\\b)${sum}(?= |$)`,
 ].map((form) => new RegExp(`\\b${form}`));

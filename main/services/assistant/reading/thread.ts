@@ -552,7 +552,8 @@ const isAsWell = /^(?:e |ma )?(?:anche|nemmeno|neanche|neppure)\b/;
 const namesCase =
   /^(?:(?:(?:e|ma|invece) )+(?:per )?(?:il|lo|la|l|i|gli|le|un|uno|una|al|allo|alla|all|ai|agli) \w+(?! .*\b(?:chi|qual\w*|quant\w*|quando|come|dove|cosa|perche|dev\w+|dobbiamo|poss\w+|puo|serve|va|vanno|bisogna|pag\w+|vers\w+|mett\w+ (?:in fattura|l)|f(?:accio|atto|are))\b)|(?:il|lo|la|l|i|gli|le) \w+(?: \w+)?$)/;
 
-const ofSuch = /\bne (?:ho|abbiamo|ha|sono)\b|\bquante (?:mi |le |gli )?mancano\b/;
+const ofSuch =
+  /\bne (?:ho|abbiamo|ha|sono)\b|\bquante (?:mi |le |gli )?mancano\b|^(?:e |ma )?quant\w* (?:soldi |euro )?(?:e|sono|fa|fanno|viene|vengono)\b/;
 /** "Quanto gli pago?", "chi lo paga?" */
 const ofThatCase =
   /\b(?:gli|le) (?:pag|do\b|dev|dar|vers|trat+|teng|facc|bonific)|\bchi l[oaie] (?:pag|vers|mett|fa\b)|\bl[oa]? (?:ho|ha|hanno|abbiamo) (?:gia )?(?:pagat|versat)|^(?:e |ma )?va (?:mandat|inviat|trasmess|fatt)/;
@@ -561,7 +562,8 @@ const detailWords = {
   term: /\b(?:quando|entro|termin\w+|scad\w+|che giorno|giorno dopo|quant\w+ (?:tempo|giorni))\b/,
   years: /\b(?:quanti|piu) anni\b/,
   penalty: /\b(?:mult[ae]|sanzion\w+|ritardo|tardi|salto|risch\w+|succede)\b/,
-  vat: /\biva\b(?:(?: (?:la|me|si|posso))* (?:recuper|detra)\w+)?/,
+  vat: /\biva\b/,
+  refund: /\biva\b(?: (?:la|me|si|posso))* recuper\w+/,
   wording: /\b(?:scriv\w+|dicitur\w+|scritt[ao]|fras[ei])\b(?: metto)?(?: (?:in|nella|sulla) fattura)?/,
   doer: /\b(?:commercialist\w|consulente|studio)\b|\bchi (?:la|lo|li|ci|se)\b/,
   // "Dove lo metto?" asks for the way.
