@@ -175,7 +175,7 @@ const things: Thing[] = [
     said: "scarpe, tute e divise da lavoro si scaricano per intero, IVA compresa. Gli abiti normali no.",
   },
   {
-    told: /\b(?:vestit\w+|abit[oi]|scarpe|giacc\w+|cravatt\w+|occhiali|jeans|pantalon\w+|camici\w+|magli\w+|cappott\w+|bors[ae]|orologi\w*)\b/,
+    told: /\b(?:vestit\w+|abit[oi]|scarpe|giacc\w+|cravatt\w+|occhiali|felp[ae]|jeans|pantalon\w+|camici\w+|magli\w+|cappott\w+|bors[ae]|orologi\w*)\b/,
     is: "no",
     said: "gli abiti che si possono usare anche fuori dal lavoro non si scaricano; divise e scarpe antinfortunistiche si.",
   },

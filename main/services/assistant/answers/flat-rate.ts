@@ -52,7 +52,7 @@ function limitVerdict(reading: Reading, collected: number): string | undefined {
   const asked = plainText(reading.text);
   if (!asksYesOrNo(reading) || /\bconvien|^(?:e |ma )?se\b/.test(asked)) return undefined;
   if (/\b(?:lontan|tranquill|larg|comod)/.test(asked)) return isFar ? "Si" : "No";
-  if (/\b(?:vicin|rischi)/.test(asked)) return isFar ? "No" : "Si";
+  if (/\b(?:vicin|rischi\w*)/.test(asked)) return isFar ? "No" : "Si";
   if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti)/.test(asked)) return isWithinLimit ? "Si" : "No";
   if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(asked)) return isWithinLimit ? "No" : "Si";
   return undefined;
@@ -168,7 +168,7 @@ export const flatRate: Rule = (reading, context) => {
   // The limits themselves are no turnover.
   const isReached = /\b(?:arriv|incass|guadagn)(?:o|iamo|assi) /.test(plainText(reading.text));
   const isTurnover =
-    amount && amount.from === amount.to && (isReached || ![flatRateLimit, hardLimit].includes(amount.to));
+    amount && !verdict && amount.from === amount.to && (isReached || ![flatRateLimit, hardLimit].includes(amount.to));
   // "E se a dicembre ne incasso 80.000?" comes on top of what is there.
   const isOfMonth = time !== undefined && isOfMonths(time.period) && monthsOf(time.period).length === 1;
   const isOnTop =

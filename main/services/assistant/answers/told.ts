@@ -39,7 +39,10 @@ export function toldCase<Told extends Case>(cases: readonly Told[], reading: Rea
   const isBroughtAbout = ({ told }: Told) => before !== "" && told.test(`${before} ${own}`) && !told.test(before);
   const fits = (text: string) => cases.find(({ told }) => told.test(text));
   const asBefore = questionsBefore(reading).map((text) => fits(text));
+  // "E in un ristorante?" after a repair is where it is done, and no meal.
+  const isPlace = /^(?:e |ma )?(?:se e )?in un[oa]?\b/.test(own);
   return (
+    (isPlace ? cases.find(isBroughtAbout) : undefined) ??
     fits(own) ??
     cases.find(isBroughtAbout) ??
     fits(read) ??

@@ -636,7 +636,7 @@ export const laws: Topic[] = [
       posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
       quanto scarico dell'auto / posso scaricare il pranzo / i ristoranti si scaricano / cosa posso scaricare
       posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer
-      si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili / quali spese posso togliere dalle tasse
+      si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili / quali spese posso togliere dalle tasse / l'hotel lo deduciamo
       il cellulare si scarica / posso scaricare i vestiti / posso portare in detrazione l'auto
       regali ai clienti deducibili / detraibilità / la cena con un cliente la scarico / scaricare le spese
       omaggi ai clienti iva / iva sugli omaggi
