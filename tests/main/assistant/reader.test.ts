@@ -263,6 +263,8 @@ test.each<[string[], object]>([
   [["ho mandato tutte le fatture", "quando mi pagano"], { topic: "to-collect" }],
   [["codice tributo inps", "entro quando"], { topic: "f24" }],
   [["quanto è entrato a ottobre", "e uscito?"], { topic: "paid", time: { period: { label: "ottobre 2026" } } }],
+  [["fatture passive da pagare entro fine novembre", "e attive?"], { topic: "to-collect", dueTime: { isUntil: true } }],
+  [["quante fatture ho emesso a ottobre", "e ricevute?"], { topic: "purchases" }],
   // A new topic starts anew.
   [["note di credito di ottobre", "posso scaricare il furgone?"], { topic: "deductible", time: undefined }],
 ])("after %j it is asked for %j", (questions, expected) => {

@@ -132,6 +132,7 @@ export const work: Topic[] = [
       il contratto del furgone l'ho già dato al commercialista / il leasing gliel'ho mandato allo studio
       a che punto è Beta con i documenti / Beta con l'estratto conto a che punto è
       i corrispettivi li avete ricevuti
+      notizie dei corrispettivi di Beta / hai visto arrivare l'estratto conto di Beta
       Beta cosa mi deve ancora dare / il contratto di leasing è arrivato / è arrivato il contratto
     `,
     answer: requestsAnswer,

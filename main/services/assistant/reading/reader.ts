@@ -287,11 +287,12 @@ const kind =
 
 const kindWord = /^(?:\w{1,3}|del\w*|dal\w*)$/;
 
-function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed: boolean): string {
+function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed: boolean, before?: Reading): string {
   if (companies.length < 2 || chosen || isNamed) return plain;
   return plain.replace(kind, (said, form?: string, flat?: string, trade?: string) => {
-    // A rule is asked of anybody of that kind.
-    if (!form && !asksAfterMoney.test(plain)) return said;
+    // A rule is asked of anybody of that kind, "e il ristorante?" after another client is one of them.
+    const isNext = before !== undefined && before.companies.length > 0 && plain.split(" ").length < 5;
+    if (!form && !isNext && !asksAfterMoney.test(plain)) return said;
     const [only, ...others] = companies.filter((company) =>
       form
         ? plainText(company.ragioneSociale).replaceAll(" ", "").endsWith(form)
@@ -312,7 +313,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const spoken = withoutAdvisers(plainText(text), names.advisers);
   const called = withoutPeople(spoken, names, (word) => isCalled(word, partyNames));
   const isClientNamed = called.split(" ").some((word) => !kindWord.test(word) && isNameWord(word, companyNames));
-  const typed = withoutKinds(called, names, isClientNamed);
+  const typed = withoutKinds(called, names, isClientNamed, before);
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed)
@@ -485,7 +486,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? firmTopicOf(marked, ofMoney, isOfSeveral)
       : ofMoney;
   // "Quali abbiamo pagato solo per meta?" asks for those, not how a part is recorded.
-  const ofPart = conditions.isPartly && asks === "data" ? dealingOf(`fatture aperte ${marked}`) : ofThem;
+  const isOfOpen = conditions.isPartly || (conditions.overdue !== undefined && ofThem === "ranking");
+  const ofPart = isOfOpen && asks === "data" ? dealingOf(`fatture aperte ${marked}`) : ofThem;
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
   const isOfCost =
@@ -572,7 +574,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     pick: isOfBestTime ? undefined : pickOf(marked),
     time:
       (isOfCall ? undefined : isOfNamed && ofOneOrOther.test(marked) ? notHeldAgainst(meant) : meant) ??
-      (isOfSeveral && !earlier?.time && (later === "ranking" || later === "result")
+      // "Chi ne ha di piu?" is about what was spoken of.
+      (isOfSeveral &&
+      !earlier?.time &&
+      (!earlier || hasOwnTopic({ plain: marked, unknown: [] })) &&
+      (later === "ranking" || later === "result")
         ? { period: usualYear(), preposition: "", isUntil: false }
         : undefined),
     dueTime: isOfCall || isOfToday ? undefined : dueTime,

@@ -43,7 +43,7 @@ export const inAll = /^(?:e |ma )?(?:quant\w )?(?:(?:in tutto|(?:in |il )?totale
 /** "E gli altri mesi?" */
 export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
-  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b|^(?:e |ma )?(?:clienti|fornitori)$/;
+  /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b|^(?:e |ma )?(?:clienti|fornitori|(?:in (?:tutto|totale) )?d?a tutti)$/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
@@ -55,9 +55,9 @@ function wordsLike(words: string): RegExp {
 
 /** What alone says no topic: when, how much, whether it is done. */
 const withoutTopic = wordsLike(`
-   soprattutto stess… periodo mandar… inviar… entro cui coi col si quando quant… perche come mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
+   soprattutto stess… periodo mandar… inviar… entro cui coi col si quando quant… perche come com mai chi quale quali dove cosa che tempo giorni mese mesi due entramb…
    mess… ferm… posto meglio peggio miglior… peggior… maggior… prim… dopo piu meno alt… bass… piccol… car… grand… gross… vecchi… medi… sopra sotto
-   oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor…
+   oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor… attiv… passiv…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
    cosi stavolta rispetto cambiat…
@@ -120,7 +120,7 @@ export function namesOnlyOther(plain: string): boolean {
 }
 
 /** Whether it says itself what it is about. Whom or what an unknown word names is no topic. */
-export function hasOwnTopic({ plain, unknown }: Reading): boolean {
+export function hasOwnTopic({ plain, unknown }: Pick<Reading, "plain" | "unknown">): boolean {
   const words = plain.replace(connective, "").trim().split(" ");
   return words.some((word) => isTopical(word) && !(unknown.includes(word) && !isKnown(word)));
 }

@@ -87,6 +87,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (last.overdue && own.amount && !/\beuro\b/.test(said)) {
     return continued({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last, readAlone);
   }
+  // "E ricevute?" after the invoices that were issued
+  if (last.topic === "sales" && /^(?:e |ma )?(?:quelle )?ricevute$/.test(said)) {
+    return continued(readAlone("e fatture dei fornitori"), last, readAlone);
+  }
   // "Paga in orario?" is no order.
   if (own.asks === "order" && /^(?:e |ma )?paga\b/.test(said) && previous.parties.length > 0) {
     const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
@@ -790,6 +794,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
     whole.topic !== "beyond" &&
     !isDealing(whole.topic) &&
     !ofBoth.test(own.plain) &&
+    // "E l'osteria com'e messa?"
+    !(own.companies.length > 0 && ofStanding.test(own.plain)) &&
     (own.asks !== "data" || whole.guesses[0]!.confidence > 0.7);
   // After "la 33 e pagata?" whoever asks "chi non ha pagato?" has a topic of his own.
   const isOnInvoice = previous.documents.length > 0 && !isDealing(own.topic ?? "") && !hasOwnTopic(own);
