@@ -56,7 +56,8 @@ export function clientByClient(
   const answers = companies.map((company) => ownAnswer(company, answering, reading, context));
   const isCounted = answers.some(({ amount }) => amount !== undefined);
   const isAlike = !isCounted && new Set(answers.map(({ text }) => text)).size === 1;
-  if (isAlike || (isOfAll && !answers.some(({ isOwn }) => isOwn))) return undefined;
+  const isOwn = answers.some((one) => one.isOwn);
+  if (isOfAll ? isAlike || !isOwn : isAlike && !isOwn) return undefined;
 
   const whole = isOfAll ? answering({ ...reading, clients: undefined }, context) : undefined;
   // "Piu vecchi di 60 giorni", "piu di 1.000 euro" is a condition.

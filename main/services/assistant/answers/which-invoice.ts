@@ -174,6 +174,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     ofAllAnew.test(own.plain) ||
     // "E di questo quanto e scaduto?" asks for what is late, and not what the invoice comes to.
     (own.overdue !== undefined && /\bquanto\b/.test(own.plain)) ||
+    // "E quanto ha da incassare?" after a supplier's
+    (invoice?.cycle === "passiva" && /\bincass/.test(own.plain)) ||
     (own.topic === "today" && own.time !== undefined) ||
     (own.topic === "vat" && matters.some((matter) => matter !== "amount"));
   if (!invoice || more.length > 0 || isOther || (things.length > 0 && !isStillOnIt)) return undefined;
