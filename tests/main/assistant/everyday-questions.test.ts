@@ -48,6 +48,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     "tra quello che entra e quello che esce questo mese come sono messo",
     /^Maggio 2026: entrano .*, escono .*contando anche gli scaduti/,
   ],
+  [["quanto ho speso quest'anno", "tolta la luce?"], /^2026, costi, senza Energia elettrica: /],
+  [["quanto spendo di benzina al mese", "e di luce?", "quale costa di piu?"], /^Energia elettrica\. /],
+  [["quanto devo a Enel", "da quanto non lo pago?"], /^Restano 366,00 € da pagare, scaduti il .*, da \d+ giorni/],
   // When
   ["a giugno cosa devo pagare", "Giugno 2026, da pagare", "732,00 €", "F24 IVA 2026-05 44,00 €, entro il 16/06/2026"],
   ["quanto ho incassato a marzo", "Marzo 2026, incassi, tutti i clienti: 1.000,00 €"],
@@ -235,7 +238,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto mi resta se pago tutti i fornitori", "pagati tutti i fornitori e prima delle tasse"],
   // Who was the answer is spoken of from then on, over several questions.
   [["chi è il mio miglior cliente", "quanto mi deve", "quanto è già scaduto"], "Rossi Costruzioni S.r.l.: 3.660,00 €"],
-  [["quanto spendo di luce", "e se tolgo la luce quanto ho speso"], "Non sono sicuro"],
+  [["quanto spendo di luce", "e se tolgo la luce quanto ho speso"], "2026, costi, senza Energia elettrica: "],
   [["fattura 3", "annullala"], "Correggere una fattura con una nota", "[Apri Fattura 3/2026]"],
   [
     ["rossi ha pagato qualcosa quest'anno?", "e quanto resta fuori"],

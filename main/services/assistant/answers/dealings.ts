@@ -572,9 +572,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     );
     const isLate = found.some(isOverdue);
     // What is late comes in then as well, if it comes.
-    const isAhead = isAheadOn(period, by) && cycles.join() === "attiva" && !one;
+    const isAhead = !one && (reading.pick === "next" || (isAheadOn(period, by) && cycles.join() === "attiva"));
     const earlier = isAhead
-      ? all.filter((invoice) => invoice.cycle === "attiva" && isOverdue(invoice) && !found.includes(invoice))
+      ? all.filter((invoice) => cycles.includes(invoice.cycle) && isOverdue(invoice) && !found.includes(invoice))
       : [];
     const lateBefore = sumMoney(earlier, (invoice) => openOf(invoice, context));
     const [first, second] = cycles.map((cycle) =>

@@ -26,7 +26,7 @@ const forms: [Asked, RegExp][] = [
     "subjects",
     /\b(?:che|quali) (?:lavori|interventi|servizi)\b|\bcosa (?:ho|abbiamo|mi ha|ci ha) (?:fatto|vendut\w|comprat\w)\b/,
   ],
-  ["months", /\b(?:che|quali) (?:sono i )?mesi\b|\b(?:di|per) (?:che|quale) mese\b/],
+  ["months", /\b(?:che|quali|quanti) (?:sono i )?mesi\b|\b(?:di|per) (?:che|quale) mese\b/],
   [
     "since",
     /^quanto e che\b|\bda (?:quanto|quando|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b|^(?:e )?di quanto$/,
@@ -109,7 +109,7 @@ export function openLead(
   }
   if (asked === "who") return namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);
-  if (asked === "months") return monthsText(shares);
+  if (asked === "months") return monthsText(shares, reading);
   // Many of them are listed below.
   const isFirst = /\bprim[ao]\b/.test(plainText(reading.text));
   if (!asked || asked === "subjects" || shares.length === 0 || (asked === "which" && shares.length > 3 && !isFirst))
@@ -164,10 +164,11 @@ function inOrderText(cycle: InvoiceCycle, context: AiContext): string {
 }
 
 /** "Di che mesi?": those that the invoices were issued in. */
-function monthsText(shares: readonly { invoice: Invoice }[]): string | undefined {
+function monthsText(shares: readonly { invoice: Invoice }[], { text }: Reading): string | undefined {
   const months = [...new Set(shares.map(({ invoice }) => invoice.issueDate.slice(0, 7)))].sort();
   const labels = months.map((month) => ofMonths(Number(month.slice(0, 4)), Number(month.slice(5))).label);
-  return labels.length > 0 ? readLine(enumerated(labels, 12)) : undefined;
+  const count = /\bquanti mesi\b/.test(plainText(text)) ? `${counted(labels.length, "mese", "mesi")}: ` : "";
+  return labels.length > 0 ? readLine(count + enumerated(labels, 12)) : undefined;
 }
 
 function daysText(since: string): string {

@@ -326,19 +326,26 @@ function projectsAnswer(reading: Reading, context: AiContext): Answer {
 
 /** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */
 function kindsAnswer(reading: Reading, context: AiContext): Answer {
-  const { accounts, unknown } = reading;
+  const { accounts, unknown, isWithout } = reading;
   const period = yearOf(reading);
   const isRevenue = accounts.length > 0 && accounts.every(({ nature }) => nature === "ricavo");
   const codes = new Set(accounts.map(({ code }) => code));
-  const all = entriesOf(reading, context).filter(
+  const named = entriesOf(reading, context).filter(
     ({ isCost, accountCode }) => isCost !== isRevenue && (codes.size === 0 || codes.has(accountCode)),
   );
+  const all = isWithout
+    ? [
+        ...entriesOf(everything, context).filter(({ isCost }) => isCost !== isRevenue),
+        ...named.map((entry) => ({ ...entry, amount: -entry.amount, withVat: -entry.withVat })),
+      ]
+    : named;
   const found = all.filter(({ date }) => isWithin(period, date));
   const total = sumMoney(found, ({ amount }) => amount);
   const nameOf = (code: string) =>
     context.accounts.find((account: LedgerAccount) => account.code === code)?.description ?? "Senza conto";
   const byAccount = [...groupBy(found, ({ accountCode }) => accountCode)]
     .map(([code, those]) => ({ code, amount: sumMoney(those, ({ amount }) => amount) }))
+    .filter(({ amount }) => amount !== 0)
     .sort(descending(({ amount }) => amount));
   const what =
     accounts.length > 0
@@ -354,7 +361,7 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const told = overTime(reading, period, sumOf, context);
   // "Spendo di piu di luce o di telefono?"
   const figures = byAccount.map(({ code, amount }) => ({ label: nameOf(code), net: amount, total: amount }));
-  const named = accounts.length > 1 && !told ? sideBySide(figures, reading) : undefined;
+  const held = accounts.length > 1 && !told && !isWithout ? sideBySide(figures, reading) : undefined;
   const [most] = byAccount;
   const highest =
     most && byAccount.length > 1 && accounts.length === 0 && !told
@@ -374,8 +381,8 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
   const isLargest = reading.pick === "largest" && highest !== "";
   return {
-    verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? named)?.verdict,
-    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${named ? `; ${named.said}` : ""}`}${isLargest ? "" : highest}.`,
+    verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? held)?.verdict,
+    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: told?.change ?? total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

@@ -74,6 +74,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       bollette di Enel / l'ultima bolletta di Enel / quanto era l'ultima bolletta della luce
       quanto spendo da Enel al mese / fatture di spesa / documenti ricevuti a marzo / acquisti mese per mese
       acquisti del trimestre iva esclusa / fatt ricevute nov / quanto mi è costato Enel / quanto compro da Enel
+      la merce di ottobre da chi l'ho presa / le camicie da chi le ho comprate
       fattura del fornitore Enel / quanta merce ho comprato / quanto ho speso di merce dai fornitori
       mostrami le fatture di acquisto / nuove fatture dei fornitori / sono arrivate fatture nuove
       fattura ricevuta da 366 euro / è arrivata la fattura di Enel / mi è arrivata la fattura di Enel
@@ -261,7 +262,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       tutto quello che devo pagare / il prossimo pagamento qual è / quanto mi serve per pagare tutto a dicembre / sono a posto con i pagamenti / sono in regola con i pagamenti
       quanto devo in tutto / quanto devo tra tasse e fornitori / devo dei soldi a qualcuno
       che spese mi aspettano a dicembre / quanti soldi mi servono a dicembre / mi è scappato qualche pagamento
-      quanto devo sborsare
+      quanto devo sborsare / a marzo ho in scadenza qualcosa
       spese in arrivo nelle prossime settimane
     `,
     answer: dueAnswer,

@@ -14,7 +14,7 @@ const weHave = "(?:ho|abbiamo)(?: gia| mai)?";
 
 /** "Mi sono arrivati", but not the invoice. */
 const moneyCame =
-  "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) (?:gia |ancora )?(?:arrivat|entrat)\\w(?! (?:la |una |le |delle |qualche |altre )?(?:fattur|bollett|nuov))";
+  "(?<!(?:fattur|bollett).*)(?:mi|ci) (?:e|sono) (?:gia |ancora )?(?:arrivat|entrat)\\w(?! da pag| (?:la |una |le |delle |qualche |altre )?(?:fattur|bollett|nuov))";
 
 /** They owe and pay the user. */
 const incoming = any(
@@ -99,7 +99,7 @@ const open = any(
   "chi (?:chiamo|sento|sollecito)\\b",
   weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
-  "quando (?:\\w+ )?(?:paga|pagano|salda|saldano)\\b",
+  "quando (?:\\w+ )?(?:pag(?:a|ano|o|hiamo)|sald(?:a|ano|o|iamo))\\b",
   "(?:apert|saltat|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|(?:in|di) ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",
@@ -202,7 +202,7 @@ const withCustomer = any("client", "xcliente", "emess", "attiv", "mi\\b", "ci\\b
 
 /** "Da Enel quanta roba ho preso?", "da chi l'ho preso?", but not "da Enel ho preso dei soldi" */
 const tookGoods =
-  /^(?!.*\b(?:soldi|euro|bonific|pagament|acconto|rimbors)).*\b(?:xfornitore|fornitor|roba|merc[ei]\b|material|l[aeio]? (?:ho|abbiamo) pres)/;
+  /^(?!.*\b(?:soldi|euro|bonific|pagament|acconto|rimbors)).*\b(?:xfornitore|fornitor|roba|merc[ei]\b|material|(?:l[aeio]?|cosa) (?:ho|abbiamo) pres)/;
 
 /** "Quanto gli devo" is "quanto devo", "me le ha pagate" "mi ha pagate". */
 function withoutPronouns(text: string): string {
@@ -275,7 +275,9 @@ export function dealingAfter(before: Dealing, text: string): Dealing {
   const isSided = incoming.test(text) !== outgoing.test(text);
   const isStated = saysDealing(text);
   if (!isSided && (!isStated || (open.test(text) && isOpenDealing(before)))) return before;
-  return dealingOf(`${isStated ? "" : stateOf(before)} ${isSided ? "" : sideOf(before)} ${text}`.trim());
+  const after = dealingOf(`${isStated ? "" : stateOf(before)} ${isSided ? "" : sideOf(before)} ${text}`.trim());
+  // "Quante ne restano da pagare?" after invoices is about these.
+  return after === "due" && before !== "due" && !withTaxes.test(text) ? "to-pay" : after;
 }
 
 function isOpenDealing(dealing: Dealing): boolean {

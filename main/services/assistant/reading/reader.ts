@@ -20,10 +20,12 @@ import {
   continues,
   hasOwnTopic,
   inAll,
+  leavesOut,
   namesOnlyOther,
   ofAnyone,
   ofOneOrOther,
   ofOtherPeople,
+  ofSpending,
   ofThemAll,
   ofThird,
 } from "./references";
@@ -226,7 +228,7 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
@@ -433,7 +435,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? (toCome[entry === "result" && /\bsp(?:es|end)/.test(marked) ? "paid" : (entry ?? "")] ?? entry)
       : entry;
   // A plumber sells "manutenzioni", for which others have an account of costs.
-  const isSold = isCost && ofSales.test(marked);
+  const isSold = isCost && ofSales.test(marked) && !ofFuel.test(marked);
   const isOfBoth = things.some(({ nature }) => nature === "costo") && !isCost;
   const accounts = isSold
     ? []
@@ -466,15 +468,17 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isOfOneOf = isOfPayer || (balance && /\b(?:chi|qualcuno|nessuno)\b/.test(marked));
   const clients = ofFirm ?? (isOfFirm && isOfOneOf ? "which" : undefined);
   const isOfSeveral = clients !== undefined || named.companies.length > 1;
-  // "E se tolgo l'affitto?" can't be told, and the rent alone is no answer.
+  // "E senza Rossi?" can't be told, and Rossi alone is no answer. Of costs one kind can be left out.
   const isSum = later === "result" || isDealing(later ?? "");
-  const isWithout =
+  const isLeftOut =
     (isSum &&
       !conditions.isAhead &&
       ((leavesOut.test(marked) && named.parties.length + accounts.length > 0) || besidesDocument.test(marked))) ||
     (later === "result" && named.besides !== undefined) ||
     // Who the best customer is has to be asked first.
     (isDealing(later ?? "") && bestCustomer.test(marked));
+  const isOfThings = accounts.length > 0 && named.parties.length === 0 && named.besides === undefined;
+  const isWithout = isLeftOut && isOfThings && later === "result" && ofSpending.test(marked);
   // "Lavoro di piu con Rossi o con Bianchi?" holds these two against each other.
   const isOfNamed =
     (later === "ranking" || isDealing(later ?? "")) &&
@@ -505,7 +509,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       : isOfCost
         ? dealingOf(isCost ? `fornitori ${marked}` : marked)
         : ofPart;
-  const told = isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
+  const told = isLeftOut && !isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
   // "Cosa non ho ancora pagato di ottobre?" is about the invoices of that month.
   const isOfPast = told === "due" && time !== undefined && time.period.to < todayUtc();
   const topic = isOfPast && dateOf(time, marked, typed) === "issue" ? "to-pay" : told;
@@ -566,6 +570,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     parties: named.parties,
     besides: named.besides,
     accounts,
+    isWithout: isWithout || undefined,
     unknown: isSold
       ? words.filter((word) => isAccountWord(word, names.accounts))
       : accounts.length > 0
@@ -678,8 +683,6 @@ const refusedOrUnsent = new RegExp(`\\b(?:${refused} (?:o|e) ${unsent}|${unsent}
 
 const bestCustomer =
   /\b(?:mi[ao]|nostr[ao]) (?:(?:miglior\w*|principale?|maggiore?) (?:client|fornitor)|(?:client|fornitor)\w+ (?:miglior|principal|maggior))/;
-const leavesOut =
-  /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto|fuorche|senza|non (?:contando|considerando)|ma non|(?<=\btutt[ie] (?:\w+ ){0,2})meno)\b/;
 const somebody = "x(?:cliente|fornitore|azienda)\\b";
 /** "Tranne Rossi", "senza contare le fatture di Rossi e Bianchi", "Rossi escluso". */
 const leavesOutSomebody = new RegExp(
@@ -708,6 +711,9 @@ const ofCosts: Record<string, string> = {
   // "Chi paga piu luce?"
   "payment-days": "result",
 };
+/** "Quanto gasolio ho fatto?" */
+const ofFuel =
+  /\bfatto\b.*\b(?:gasolio|benzina|diesel|carburante)\b|\b(?:gasolio|benzina|diesel|carburante)\b.*\bfatto\b/;
 const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
 /** "Quante camicie ho venduto?": pieces are counted nowhere. */

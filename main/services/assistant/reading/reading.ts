@@ -40,6 +40,8 @@ export interface Reading extends Conditions {
   unknown: string[];
   /** Costs and revenues by what they are for. */
   accounts: LedgerAccount[];
+  /** Whether what they are for is left out: "tolto l'affitto". */
+  isWithout?: boolean;
   pick?: Pick;
   /** A month without its year is the last one that has begun. */
   time?: AskedTime;

@@ -44,6 +44,14 @@ export const inAll = /^(?:e |ma )?(?:quant\w )?(?:(?:in tutto|(?:in |il )?totale
 export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b|^(?:e |ma )?(?:clienti|fornitori|(?:in (?:tutto|totale) )?d?a tutti)$/;
+export const leavesOut =
+  /\b(?:tolt[aoie]|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto|fuorche|senza|non (?:contando|considerando)|ma non|(?<=\btutt[ie] (?:\w+ ){0,2})meno)\b/;
+/** "Tolto l'affitto?", "senza contare il gasolio": what it is. */
+export const thingLeftOut = new RegExp(
+  `${leavesOut.source}(?: contare| considerare)? (?:(?:il|lo|la|l|i|gli|le) )?(?!iva\\b|fattur|scadut|arretrat|pag|incass|\\w+[aei]re\\b)([a-z]{3,})`,
+);
+/** Whether it is about what is spent. */
+export const ofSpending = /\b(?:spes|spend|cost|uscit|acquist)/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
@@ -60,7 +68,7 @@ const withoutTopic = wordsLike(`
    oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor… attiv… passiv…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
-   cosi stavolta rispetto cambiat…
+   cosi stavolta rispetto cambiat… erano stat…
    riguard… bast… registro registriamo metto mettiamo segno segniamo
    succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa fanno
 `);
@@ -72,7 +80,7 @@ export const whichInvoices =
 export const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */
 export const ofBoth =
-  /\b(?:ne(?:i|lle) due mesi$|(?:(?:dei|delle|nei|nelle|tra|fra|tutt[ei] e)(?: i| le)?|i|le) due(?! (?:mes|ann|trimestr|settiman))|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:e |era )?(?:di )?(?:piu|meno)$/;
+  /\b(?:ne(?:i|lle) due mesi$|(?:(?:dei|delle|nei|nelle|tra|fra|tutt[ei] e)(?: i| le)?|i|le) due(?! (?:mes|ann|trimestr|settiman))|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:(?:e|era|(?:mi )?costa|pesa) )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
   /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;

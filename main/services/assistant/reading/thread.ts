@@ -23,6 +23,7 @@ import {
   ofOtherPeople,
   ofOthers,
   ofReminder,
+  ofSpending,
   ofStanding,
   ofThird,
   ofThose,
@@ -31,6 +32,7 @@ import {
   refers,
   saysNothingElse,
   supposes,
+  thingLeftOut,
   whichInvoices,
 } from "./references";
 import { asksWhy, ofSameTax, ofTaxes, onlyTax } from "./taxes";
@@ -227,6 +229,21 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       isDoubtful: false,
     };
   }
+  // "Quanto mi costa la linea?" after what is to be paid
+  const isOfCosts = own.topic === "result" && /\b(?:cost|spend)\w+/.test(own.plain) && namesSomething(own);
+  if (isOfCosts && isDealing(before.topic ?? "") && !ofSums.has(before.topic ?? "purchases"))
+    return { ...own, companies };
+  // "E senza l'affitto?" after the costs; of what is owed or earned no kind can be left out.
+  const [, left] =
+    (!own.besides && !hasOwnSum.test(own.plain) && isDealingOrResult(before.topic) && thingLeftOut.exec(own.plain)) ||
+    [];
+  if (left && !(before.topic === "result" && ofSpending.test(before.plain))) {
+    if (namesSomething(own)) return { ...own, topic: undefined };
+  } else if (left) {
+    const { accounts } = own;
+    const unknown = accounts.length > 0 ? [] : [left];
+    return { ...before, text: own.text, goesOnFrom: textUpTo(before), accounts, unknown, isWithout: true };
+  }
   // "E di vino?" after what is spent on light
   const [, thing] =
     /^(?:(?:e|ma|invece|solo) )*(?:di|per|in) (?:(?:il|la|l|le|i|gli) )?(?!euro|media|total|percent|contant)([a-z]{4,})$/.exec(
@@ -307,7 +324,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     };
   }
   // "Da chi?" after what was spent
-  if (before.topic === "result" && /\bda chi\b/.test(said) && !namesSomething(own)) {
+  if (before.topic === "result" && /\bda (?:chi|(?:che|qual[ei]) fornitor[ei])\b/.test(said) && !namesSomething(own)) {
     const { accounts, unknown } = before;
     const { time = before.time } = own;
     return {
@@ -332,13 +349,14 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     (own.dueTime.period.from > todayUtc() ||
       (own.dueTime.period.to > todayUtc() && /\b(?:in scadenza|scade|scadono)\b/.test(said)));
   // "E l'osteria?" after what another client spends on electricity is on the electricity, too.
-  const keepsNames =
+  const keepsThings =
     !namesSomething({ ...own, companies: [] }) &&
     !(ofAll.test(said) && (isOpen(topic) || ofSide.test(said))) &&
     !isOfAnyone &&
-    !/\b(?:da|a|di) chi\b/.test(said) &&
     // "E quanto resta fuori?" after what somebody has paid
     (goesOn || isElliptic || isReferring || (connective.test(said) && !own.time && bothDealings(topic, before.topic)));
+  // "A chi?" after the bills that are late is still about bills.
+  const keepsNames = keepsThings && !/\b(?:da|a|di) chi\b/.test(said);
   const parties = keepsNames && !isOfOtherClient ? before.parties : own.parties;
   const isOfThing = keepsNames && before.accounts.length > 0 && !ofRest.test(own.plain);
   return {
@@ -366,11 +384,11 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       !isOfOtherClient && (keepsNames || (pronoun.test(said) && !namesSomething(own)))
         ? before.documents
         : own.documents,
-    accounts: keepsNames && !ofRest.test(own.plain) && !namesThing(own.plain) ? before.accounts : own.accounts,
-    unknown: keepsNames && !namesThing(own.plain) ? before.unknown : own.unknown,
+    accounts: keepsThings && !ofRest.test(own.plain) && !namesThing(own.plain) ? before.accounts : own.accounts,
+    unknown: keepsThings && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
       (before.each && otherEnd(before.each, said) ? undefined : own.pick) ??
-      (goesOn && ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said))
+      (goesOn && (ofSumAlone.test(said) || ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said)))
         ? before.pick
         : undefined),
     amount: own.amount ?? (goesOn && !(isRule(topic ?? "tax-code") && /\d/.test(said)) ? before.amount : undefined),
@@ -886,6 +904,10 @@ function withOneBefore(last: Reading, said: string): Reading {
             time: { ...time, period, comparedWith: before.time!.period },
             dueTime: undefined,
           }))),
+    // What falls due in one time or the other is added up.
+    ...(period && last.dueTime && before.dueTime && isOpen(last.topic)
+      ? { dueTime: { ...last.dueTime, period: joined([before.dueTime.period, last.dueTime.period]) } }
+      : {}),
   };
 }
 
@@ -954,6 +976,16 @@ function widened(before: Reading, isOfHim: boolean, isGeneral: boolean): Reading
 /** What is told of all that arose or moved in a time. */
 const ofSums = new Set(["result", "sales", "purchases", "collected", "paid"]);
 
+/** "Quanto ho speso senza l'affitto?" says it all. */
+const hasOwnSum = /\b(?:spes[oaie]|spend\w+|cost\w+|fatturat\w|incassat\w)\b/;
+
+function isDealingOrResult(topic = ""): boolean {
+  return topic === "result" || isDealing(topic);
+}
+
+/** "Quanto?" after the last payment */
+const ofSumAlone = /^(?:e |ma )?(?:di )?quant[oi]?(?: (?:e|era|ho pagato|abbiamo pagato))?$/;
+
 /** "E poi?" after the most urgent one */
 const ofNext = /^(?:e )?(?:poi|dopo)\b/;
 
@@ -992,6 +1024,9 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
       return { by };
     return topic === before.topic || !time?.comparedWith ? { time, dueTime, by } : { time: latestOf(time), by };
   }
+  // "Quella di luglio quant'e?" is the one that was issued then.
+  if (isOpen(before.topic) && /\bquell[ao] d/.test(own.plain))
+    return { time: own.time, dueTime: own.dueTime, by: "issue" };
   // "E a settembre?" after "IVA di ottobre" is that of September.
   const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
   const preposition = (isOf ? undefined : wordBefore(before)) ?? own.time.preposition;
