@@ -343,7 +343,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       return { net: amount, total: amount };
     };
     const told = period && overTime(bound ? whole : reading, period, paidIn, context);
-    const named = told || !ofOneOrOther.test(reading.plain) ? undefined : paidByName(paid, reading, context);
+    const named = told ? undefined : eachByName(paid, reading, context);
     const label = readLine(
       told ? told.label : period?.label,
       pickedInvoice
@@ -448,9 +448,10 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
   };
 }
 
-/** "Mi ha pagato di piu Rossi o Bianchi?" */
-function paidByName(paid: readonly { amount: number; invoice: Invoice }[], reading: Reading, context: AiContext) {
+/** "Mi ha pagato di piu Rossi o Bianchi?", "Rossi mi deve meno di Bianchi?" */
+function eachByName(paid: readonly { amount: number; invoice: Invoice }[], reading: Reading, context: AiContext) {
   const names = [...new Set(reading.parties.map(({ denominazione }) => denominazione))];
+  if (names.length < 2 || !/\b(?:piu|meno)\b/.test(reading.plain)) return undefined;
   const figures = names.map((label) => {
     const own = paid.filter(({ invoice }) => invoiceCounterpartyName(context, invoice) === label);
     const sum = sumMoney(own, ({ amount }) => amount);
@@ -593,6 +594,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     const shares = found
       .filter(({ cycle }) => cycle === cycles[0])
       .map((invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate }));
+    const named = cycles.length === 1 ? eachByName(shares, reading, context) : undefined;
     const unsent = all.filter(
       ({ cycle, state, sdiState }) =>
         cycles.includes(cycle) &&
@@ -610,6 +612,7 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           ? isInBound(owed, open, reading)
           : undefined
         : (more ??
+          named?.verdict ??
           (cycles.length === 1 && !(period && exceeds(late, 0))
             ? anybodyText(shares, cycles[0]!, reading, context)
             : undefined) ??
@@ -619,7 +622,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           (overdue && !exceeds(open, 0) ? undefined : paidVerdict(reading, { paid: 1, open, overdue: late }))),
       said: isBalance
         ? `${readLine(period!.label)}: ${balanceAhead(reading, context)}.`
-        : said.join("\n") + (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
+        : said.join("\n") +
+          (named ? ` ${named.said}.` : "") +
+          (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
       amount: owed ? sumMoney(texts, (text) => text.open) : open,
       parts: {
         situation: situation.join("\n") || "Non risultano fatture aperte compatibili nei dati visibili.",

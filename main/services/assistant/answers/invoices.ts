@@ -66,7 +66,11 @@ export function fitting(
   const codes = new Set<string | undefined>(accounts.map(({ code }) => code));
   const latest = overdue && lateSince(overdue.days);
   return invoices.filter((invoice) => {
-    if (besides?.invoice === invoice.id || besides?.parties?.some(({ id }) => id === invoice.customerId)) return false;
+    if (
+      besides?.invoice === invoice.id ||
+      (ids.size === 0 && besides?.parties?.some(({ id }) => id === invoice.customerId))
+    )
+      return false;
     if (ids.size > 0 && !ids.has(invoice.customerId)) return false;
     if (codes.size > 0 && !invoice.lines.some(({ accountCode }) => codes.has(accountCode))) return false;
     if (latest && invoice.dueDate > latest) return false;
