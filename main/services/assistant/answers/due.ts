@@ -460,7 +460,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
     verdict:
       reading.pick === "urgent" && first
         ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
-        : isOwed === "No" && comingIn.length > 0
+        : dueTime && isOwed === "No" && comingIn.length > 0
           ? `Si, da incassare ${formatEuro(amountOf(comingIn))}`
           : askedFor(reading) === "who" && toPay.length > 0
             ? namesText(toPay.map(shareOf), "passiva", reading, context, true)
