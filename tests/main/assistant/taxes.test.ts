@@ -31,6 +31,14 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
   ],
   ["manager", ["in che mese ho versato più iva"], "Aprile 2026, IVA versata: 638,00 €"],
   ["manager", ["iva di aprile", "e l'altra volta quanto avevo pagato?"], "Ultima IVA versata: 638,00 €"],
+  // What is asked after it: its day, its sum, another month, a delay
+  ["manager", ["iva di aprile", "entro quando?"], "IVA aprile 2026: si versa entro il 18/05/2026, 44,00 €"],
+  ["manager", ["iva di marzo", "è stata pagata?", "quant'era?"], "638,00 €. IVA marzo 2026"],
+  ["manager", ["iva di aprile", "si versa a giugno?"], "No. IVA aprile 2026: da versare 44,00 € entro il 18/05/2026"],
+  ["manager", ["quanta iva verso il 18", "più o meno del mese prima?"], "Di meno. IVA da versare: maggio 2026"],
+  ["manager", ["quanto ho pagato di f24 quest'anno", "e solo di iva?"], "2026, IVA versata:"],
+  ["manager", ["iva di aprile", "e la multa?"], "Niente sanzioni ne interessi di ritardo se paghi entro il 18/05/2026"],
+  ["manager", ["quando scade la lipe", "e se la dimentico?"], "Risposta: chi non presenta la LIPE rischia"],
   // Why, and against what
   [
     "manager",
@@ -84,11 +92,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
     "Risposta: la ritenuta si versa entro il 16/07/2026",
   ],
   // What is due
-  [
-    "manager",
-    ["che tasse ho questo mese"],
-    "Maggio 2026, F24 da pagare: 44,00 €.\n- F24 IVA 2026-04 44,00 €, entro il 18/05/2026",
-  ],
+  ["manager", ["che tasse ho questo mese"], "Maggio 2026, F24 da pagare: F24 IVA 2026-04 44,00 € entro il 18/05/2026."],
   ["manager", ["quando pago l'inps"], "Scadenze fiscali, INPS: niente di dovuto"],
   ["partner", ["chi non ha versato l'iva"], "Studio (2 aziende) - IVA scaduta e non versata: nessuno."],
   [

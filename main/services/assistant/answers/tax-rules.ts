@@ -13,6 +13,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf, lateText, unpaidAdvances } from "./due";
 import { type Rule, withholdingTerm } from "./rules";
+import { type Case, toldCase, verdictOn } from "./told";
 import { asksWhen, asksWho, asksYesOrNo, owedVerdict } from "./verdict";
 
 // Codes of taxes, the communication of VAT figures, and the VAT advance.
@@ -35,7 +36,7 @@ const taxCodesByName: TaxCode[] = [
   {
     words: /(?<!\bcondomin.*)\britenut(?!.*\bcondomin)/,
     name: "ritenute",
-    codes: "1040 sui compensi dei professionisti, 1001 sugli stipendi",
+    codes: "1040 sui compensi dei professionisti, 1001 sugli stipendi, con l'anno in cui li hai pagati",
     late: "sanzione 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale)",
   },
   {
@@ -137,7 +138,9 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
   const periods = (period?.parts ?? (period ? [period] : [])).filter(
     (one) => isOfMonths(one) && monthsOf(one).length <= 3,
   );
-  const ofPeriods = periods.map((one) => vatCodeOf(one, companies)).join("; ");
+  const ofAdvance = "per l'acconto IVA 6013 se liquidi ogni mese, 6035 se ogni trimestre";
+  const isOfAdvance = /\bacconto\b/.test(plain);
+  const ofPeriods = isOfAdvance ? ofAdvance : periods.map((one) => vatCodeOf(one, companies)).join("; ");
   const named = taxCodesByName.filter(({ words }) => words.test(plain));
   if (ofLatePayment.test(plain)) {
     const known = named.filter(({ late }) => late);
@@ -146,7 +149,7 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
       : `nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991, con l'anno del tributo${ofPeriods && `; ${ofPeriods}`}; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).`;
   }
   if (named.length > 0) return `${named.map(({ name, codes }) => `${name}: ${codes}`).join("; ")}.`;
-  if (/\bacconto\b/.test(plain)) return "per l'acconto IVA 6013 se liquidi ogni mese, 6035 se ogni trimestre.";
+  if (isOfAdvance) return `${ofAdvance}.`;
   if (/\b(?:annual\w+|saldo)\b/.test(plain)) return "per il saldo annuale dell'IVA il codice e 6099.";
   if (periods.length === 0) {
     return `dipende dal tributo e dal periodo. IVA mensile da 6001 (gennaio) a 6012 (dicembre), IVA trimestrale da 6031 a 6033, saldo annuale 6099; ritenute ${taxCodes.ritenute.main}.`;
@@ -204,7 +207,9 @@ export const taxCode: Rule = (reading, context) => {
   const months = dueTime && isOfMonths(dueTime.period) ? monthsOf(dueTime.period) : [];
   // "L'IVA da versare a gennaio" is that of the period before.
   const isPast = dueTime !== undefined && dueTime.period.to < todayUtc() && !/\b(?:pagat|versat)\w\b/.test(plain);
-  const isOfPayment = months.length === 1 && !isPast && /^(a|ad|in|entro)$/.test((time ?? dueTime)!.preposition);
+  const isOfForms = reading.before?.topic === "f24" && !reading.itself?.time;
+  const isOfPayment =
+    months.length === 1 && !isPast && (isOfForms || /^(a|ad|in|entro)$/.test((time ?? dueTime)!.preposition));
   const day = dueTime && !isOfMonths(dueTime.period) ? dueTime.period.to : undefined;
   const paidIn = isOfPayment ? months[0] : day?.slice(0, 7);
   const period = paidIn
@@ -271,6 +276,33 @@ function lipeLines(reading: Reading, clients: Company[]): string[] {
   return asksWho(reading) ? [whose, due] : [due, whose];
 }
 
+const lipeCases: Case[] = [
+  {
+    told: /\b(?:mult[ae]|sanzion\w+|rischi\w*|succede|dimentic\w+|salt\w+)\b/,
+    said: "chi non presenta la LIPE rischia una sanzione da 500 a 2.000 euro, la meta se la invia entro 15 giorni dalla scadenza (art. 11 del D.Lgs. 471/1997, dal 2027 raccolto nel D.Lgs. 173/2024).",
+  },
+  {
+    told: /^(?!.*\b(?:quando|entro|scad\w+)\b).*\b(?:mandat|inviat|trasmess|spedit|fatt)[ao]\b/,
+    said: "se la LIPE e gia stata inviata non risulta nei dati di Telvara: lo conferma lo studio, con la ricevuta.",
+  },
+  {
+    told: /^(?!.*\b(?:quando|entro|come|cosa)\b).*\b(?:dev[eo]|devono|dobbiamo)\b/,
+    is: "si",
+    said: "chi liquida l'IVA presenta la LIPE ogni trimestre; di solito la invia il commercialista.",
+  },
+  {
+    told: /\b(?:commercialist\w|studio|io|chi .*(?:fa|prepar\w+|mand\w+|invi\w+))\b/,
+    said: "di solito la prepara e la invia il commercialista.",
+  },
+];
+
+/** What is asked of it besides its day. */
+function toldLipe(reading: Reading): string[] {
+  const { text } = reading;
+  const found = toldCase(lipeCases, { ...reading, plain: plainText(text), goesOnFrom: undefined });
+  return found ? [`Risposta: ${verdictOn(found, reading)}`] : [];
+}
+
 export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companies, companyCount }) =>
   accountingRegime === "forfettario"
     ? [
@@ -278,17 +310,7 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
         "Azione: verifica che il regime dell'azienda sia ancora quello; se cambia, la comunicazione torna dovuta.",
       ]
     : [
-        ...(/\b(?:mandat|inviat|trasmess|spedit)\w\b/.test(plainText(reading.text)) && !asksWhen(reading)
-          ? ["Se la LIPE e gia stata inviata non risulta nei dati di Telvara: lo conferma lo studio, con la ricevuta."]
-          : []),
-        ...(companyCount === 1 && asksYesOrNo(reading) && /\b(?:dev[eo]|devono|dobbiamo)\b/.test(reading.plain)
-          ? ["Si: chi liquida l'IVA presenta la LIPE ogni trimestre; di solito la invia il commercialista."]
-          : []),
-        ...(/\bcommercialist\w|\bstudio\b|\bchi\b.*\b(?:fa|prepar\w+|mand\w+|invi\w+)\b/.test(
-          plainText(reading.text),
-        ) && companyCount === 1
-          ? ["Di solito la prepara e la invia il commercialista."]
-          : []),
+        ...(companyCount === 1 ? toldLipe(reading) : []),
         ...lipeLines(reading, companyCount > 1 ? [...companies.values()] : []),
         "Risposta: la comunicazione LIPE si prepara solo dopo aver quadrato i registri IVA: fatture attive e passive, note di variazione, reverse charge e operazioni con l'estero.",
         ...(todayUtc() <= "2026-06-01"
@@ -306,7 +328,9 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
 function advanceLines(year: number, due: string, reading: Reading, context: AiContext): string[] {
   const { vatSettlements, companies, companyCount } = context;
   if (companyCount > 1) {
-    const owing = advancesOf(year, vatSettlements);
+    const isOfUnpaid = asksWho(reading) && /\bnon\b/.test(plainText(reading.text));
+    const owed = new Set(unpaidAdvances(context).map(({ companyId }) => companyId));
+    const owing = advancesOf(year, vatSettlements).filter(({ companyId }) => !isOfUnpaid || owed.has(companyId));
     if (owing.length === 0) return [];
     const others = [...companies.values()].filter(({ id }) => !owing.some(({ companyId }) => companyId === id));
     const names = (
@@ -334,6 +358,18 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
   return [`${verdict ? `${verdict}. ` : ""}Acconto IVA ${year}: ${said}.`];
 }
 
+const advanceCases: Case[] = [
+  {
+    told: /\b(?:togli\w*|tolg\w+|tolt\w|scal\w+|sottra\w+)\b/,
+    is: "si",
+    said: "l'acconto si toglie da quello che devi per la fine dell'anno: dall'IVA di dicembre se liquidi ogni mese, dal saldo annuale se liquidi ogni trimestre.",
+  },
+  {
+    told: /\b(?:guadagnat\w|fatturat\w|vendut\w|lavorat\w|andat\w|vado) (?:\w+ )?(?:meno|male|peggio)\b/,
+    said: "se prevedi meno IVA dell'anno prima puoi versare l'88% di quella prevista (metodo previsionale); se poi risulta troppo poco, sulla differenza c'e la sanzione.",
+  },
+];
+
 const paidWords = /\b(?:versat|pagat|dat[oi]\b)/;
 
 export const vatAdvance: Rule = (reading, context) => {
@@ -347,7 +383,8 @@ export const vatAdvance: Rule = (reading, context) => {
   // Until the year is settled, whoever asks whether it was paid means that of the last December.
   const isLast = today.slice(5) <= "03-16" && (hasPaid || (dueTime && dueTime.period.to < today));
   // "L'anno scorso quanto era?"
-  const asked = (reading.itself ?? reading).time?.period;
+  const { time, dueTime: asIsDue = time } = reading.itself ?? reading;
+  const asked = asIsDue?.period;
   const isOfPast =
     asked !== undefined &&
     /\banno (?:scorso|prima|passato)\b|\b20\d\d\b/.test(plainText(reading.text)) &&
@@ -357,8 +394,11 @@ export const vatAdvance: Rule = (reading, context) => {
   const due = formatIsoDate(taxDueDate(dateIso(year, 12, 27)));
   const rule = `Risposta: l'acconto IVA si versa entro il 27 dicembre, nel ${year} entro il ${due}. Con il metodo storico e l'88% dell'IVA versata per dicembre, o per l'ultimo trimestre, dell'anno prima; codice tributo 6013 per i mensili, 6035 per i trimestrali.`;
   const asksRule = /\bcalcol/.test(plainText(reading.text));
+  const told = toldCase(advanceCases, { ...reading, plain: plainText(reading.text), goesOnFrom: undefined });
   const settled =
-    paidWords.test(plainText(reading.text)) && context.vatSettlements.filter(({ period }) => period === `${year}-12`);
+    !asksWho(reading) &&
+    paidWords.test(plainText(reading.text)) &&
+    context.vatSettlements.filter(({ period }) => period === `${year}-12`);
   const paid = settled && settled.length > 0 ? sumMoney(settled, (one) => one.paid) : undefined;
   return [
     ...(paid !== undefined
@@ -366,6 +406,7 @@ export const vatAdvance: Rule = (reading, context) => {
           `${asksYesOrNo(reading) ? (paid > 0 ? "Si. " : "No. ") : ""}Acconto IVA ${year}: ${paid > 0 ? `versati ${formatEuro(paid)}` : "nessun versamento"} nei dati visibili.`,
         ]
       : []),
+    ...(told ? [`Risposta: ${verdictOn(told, reading)}`] : []),
     ...(asksRule ? [rule] : []),
     ...advanceLines(year, due, reading, context),
     ...(asksRule ? [] : [rule]),

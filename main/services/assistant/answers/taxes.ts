@@ -39,7 +39,7 @@ import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } 
 import { punctualityAnswer } from "./punctual";
 import { type Case, toldCase, verdictOn } from "./told";
 import { vatAnswer } from "./vat";
-import { amountVerdict, asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict } from "./verdict";
+import { amountVerdict, asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict, sinceVerdict } from "./verdict";
 
 // Tax payments, and what else the tax office wants by some day.
 
@@ -188,8 +188,8 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: A
   const known = items.filter(({ amount }) => exceeds(amount, 0));
   const late = reading.overdue ? [] : known.filter(isOverdue);
   const [next] = items.filter((item) => !isOverdue(item)).toSorted(ascending(({ dueDate }) => dueDate));
-  const dated = ({ title, amount, dueDate }: TaxPayment) =>
-    `${title}${exceeds(amount, 0) ? ` ${formatEuro(amount)}` : ""} entro il ${formatIsoDate(dueDate)}`;
+  const dated = (...those: TaxPayment[]) =>
+    `${those.map((item) => withAmount(item).title).join(", ")} ${isOverdue(those[0]!) ? "scaduto il" : "entro il"} ${formatIsoDate(those[0]!.dueDate)}`;
   const names = new Set(known.map(({ companyName }) => companyName));
   const others = [...new Set(items.map(({ companyName }) => companyName))].filter((name) => !names.has(name));
   if (asksWho(reading) && companyCount > 1 && (known.length > 0 || next)) {
@@ -210,18 +210,27 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: A
   if (next && (known.length === 0 || asksWhen(reading))) {
     const isUnknown = exceeds(next.amount, 0) ? "" : `, ${unknownAmount(context)}`;
     const lateText = late.length > 0 ? `; gia scaduti ${totalOf(late)}` : "";
-    return `${companyCount > 1 ? `${next.companyName}: ` : ""}${dated(next)}${isUnknown}${lateText}`;
+    const ofDay = companyCount > 1 ? [next] : items.filter(({ dueDate }) => dueDate === next.dueDate);
+    return `${companyCount > 1 ? `${next.companyName}: ` : ""}${dated(...ofDay)}${isUnknown}${lateText}`;
   }
   if (known.length === 0) return "nessuno con un importo";
+  const only = known.length === 1 && companyCount === 1 ? known[0] : undefined;
+  const isBeside = (item: TaxPayment) => reading.dueTime || (only && item.dueDate <= only.dueDate);
   const unknown = new Set(
-    items.filter((item) => !exceeds(item.amount, 0) && !isOverdue(item)).map(({ title }) => title),
+    items.filter((item) => !exceeds(item.amount, 0) && !isOverdue(item) && isBeside(item)).map(({ title }) => title),
   );
-  const more = reading.dueTime && unknown.size > 0 ? `, piu ${[...unknown].join(", ")} ${unknownAmount(context)}` : "";
-  return `${withLate(amountOf(known), amountOf(late))}${more}`;
+  const more = unknown.size > 0 ? `, piu ${[...unknown].join(", ")} ${unknownAmount(context)}` : "";
+  return `${only ? dated(only) : withLate(amountOf(known), amountOf(late))}${more}`;
 }
 
 function withAmount(item: TaxPayment): TaxPayment {
   return exceeds(item.amount, 0) ? { ...item, title: `${item.title} ${formatEuro(item.amount)}` } : item;
+}
+
+/** "Qual e la piu alta?" */
+function largestOf(payments: readonly TaxPayment[]): string | undefined {
+  const [largest] = payments.toSorted(descending(({ amount }) => amount));
+  return largest && exceeds(largest.amount, 0) ? `${largest.title}, ${formatEuro(largest.amount)}` : undefined;
 }
 
 function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answer {
@@ -255,7 +264,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   ];
   // "Quando pago le tasse?" is told by more than the next small duty.
   const isOfAll = asksWhen(reading) && named.length === 0 && /\btasse\b/.test(reading.plain);
-  const isOfNext = reading.pick === "next" || /\bprossim/.test(reading.plain);
+  const isOfNext = reading.pick === "next" || reading.pick === "urgent" || /\bprossim/.test(reading.plain);
   const isOnlyUnknown = meant.length === 1 && !exceeds(meant[0]!.amount, 0);
   const toCome = meant.filter((item) => !isOverdue(item)).sort(ascending(({ dueDate }) => dueDate));
   // "E quello dopo?"
@@ -284,7 +293,10 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
     : "";
   const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
   // Nothing is known of what has passed without an amount.
-  const isNone = meant.length === 0 && dueTime && !passed.some(({ dueDate }) => dueDate >= dueTime.period.from);
+  const isNone =
+    meant.length === 0 &&
+    (overdue || dueTime) &&
+    !passed.some(({ dueDate }) => dueDate >= (dueTime?.period.from ?? ""));
   const owes = meant.length > 0 || isNone ? owedVerdict(reading, flatText === "" ? meant.length : 0) : undefined;
   if (!first) {
     return {
@@ -300,17 +312,22 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
     };
   }
   const overdueAmount = amountOf(late);
+  const isOfDay = dueTime !== undefined && dueTime.period.from === dueTime.period.to;
+  const paidThen = isOfDay
+    ? amountOf(context.f24Items.filter((item) => isPaidF24(item) && isTaxDueBy(item, { dueTime })))
+    : Number(named.length === 0);
   // What is late without an amount may have been paid elsewhere: nobody is told that all is well.
   const isKnown = passed.length === 0 || exceeds(overdueAmount, 0);
   return {
     verdict:
       (isKnown
-        ? paidVerdict(reading, { paid: named.length > 0 ? 0 : 1, open: amountOf(payments), overdue: overdueAmount })
+        ? paidVerdict(reading, { paid: paidThen, open: amountOf(payments), overdue: overdueAmount })
         : ofStanding.test(reading.plain) && late.length === 0
           ? "Non risulta niente di scaduto"
           : undefined) ??
+      (late[0] && sinceVerdict(reading, late[0].dueDate)) ??
       owes ??
-      amountVerdict(reading, amountOf(payments)),
+      (reading.pick === "largest" ? largestOf(payments) : amountVerdict(reading, amountOf(payments))),
     said,
     amount: amountOf(payments),
     parts: {
@@ -325,9 +342,15 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   };
 }
 
+function paidText({ title, amount, paidAt, dueDate }: F24OperationalItem): string {
+  return `${title} ${formatEuro(amount)} il ${formatIsoDate(paidAt ?? dueDate)}`;
+}
+
 /** What was paid in some time, or for it. */
 function f24Paid(reading: Reading, context: AiContext): Answer {
-  const period = reading.time?.period ?? usualYear();
+  // "Ne ho gia pagato uno?" after what is to be paid
+  const isToCome = reading.itself && !reading.itself.time && (reading.dueTime?.period.to ?? "") > todayUtc();
+  const period = (isToCome ? undefined : reading.time?.period) ?? usualYear();
   const paid = context.f24Items.filter(isPaidF24);
   const { items, named } = ofNamedTaxes(paid, reading, context);
   const isAbout = reading.by === "issue" && reading.time !== undefined && isOfMonths(period);
@@ -376,7 +399,7 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
           open: sumMoney(open, (item) => item.amount),
           overdue: sumMoney(open.filter(isOverdue), (item) => item.amount),
         }) ?? (open.length > 0 ? owedVerdict(reading, 1) : undefined)),
-    said: `${label}: ${last ? `${last.title} ${formatEuro(last.amount)} il ${formatIsoDate(last.paidAt ?? last.dueDate)}` : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}${openText}`,
+    said: `${label}: ${last ? paidText(last) : found.length === 1 ? paidText(found[0]!) : found.length > 0 ? `${totalOf(found)} (${found.length})` : "nessuno registrato"}${openText}`,
     amount: sumMoney(found, (item) => item.amount),
     parts: {
       situation: lines || "Non risultano F24 pagati in questo periodo nei dati visibili.",
@@ -411,20 +434,22 @@ export function f24ReceiptAnswer({ plain }: Reading, context: AiContext): Answer
 }
 
 /** "Se la verso lunedi": a day to come, else today. */
-function paymentDay({ dueTime }: Reading): string {
+function paymentDay({ dueTime, text }: Reading): string {
   const today = todayUtc();
   const said = dueTime ? (dueTime.period.parts ?? [dueTime.period]) : [];
   const isAfter = dueTime?.preposition === "dopo";
-  const day = said.find(({ from, to }) => (from === to || isAfter) && from > today)?.from;
+  const day = said.findLast(({ from, to }) => (from === to || isAfter) && from > today)?.from;
   // "A dicembre" may be its last day.
-  const isIn = /^(?:a|ad|in)$/.test(dueTime?.preposition ?? "");
-  return day ?? said.find(({ from }) => isIn && from > today)?.to ?? today;
+  const isIn = /^(?:a|ad|in|aspett\w+)$/.test(dueTime?.preposition ?? "");
+  const isEnd = /\bfine (?:mese|anno)\b/.test(plainText(text));
+  return day ?? said.find(({ from, to }) => isIn && (from > today || (isEnd && to > today)))?.to ?? today;
 }
 
 /** "Con 10 giorni di ritardo", "in ritardo di una settimana". */
-function daysLate({ plain, text }: Reading): number {
-  const [, count, weeks] = /\b(\d{1,3}|una|due|tre) (?:giorn\w|gg|(settiman\w))/.exec(plainText(text)) ?? [];
-  if (!count || !/\b(?:ritard|tardi|dopo\b)/.test(plain)) return 0;
+function daysLate({ text, goesOnFrom = "" }: Reading): number {
+  const said = plainText(text);
+  const [, count, weeks] = /\b(\d{1,3}|una|due|tre) (?:giorn\w|gg|(settiman\w))/.exec(said) ?? [];
+  if (!count || !/\b(?:ritard|tardi|dopo\b)/.test(`${plainText(goesOnFrom)} ${said}`)) return 0;
   return (Number(count) || ["una", "due", "tre"].indexOf(count) + 1) * (weeks ? 7 : 1);
 }
 
@@ -439,6 +464,10 @@ function lateOn(day: string, reading: Reading, context: AiContext): LatePayment[
   const late = ofNamedTaxes(open, reading, context).items.filter(
     ({ dueDate, amount }) => dueDate < day && exceeds(amount, 0),
   );
+  // "Se aspetto gennaio?" after the F24 of a day
+  const spokenOf = reading.itself && reading.before?.dueTime?.period;
+  if (spokenOf && spokenOf.from === spokenOf.to && spokenOf.to < todayUtc())
+    return late.filter(({ dueDate }) => dueDate === spokenOf.to);
   const isOfTime = /^(?:di|del|dell|dello|iva|e)$/.test(reading.time?.preposition ?? "");
   const months = (reading.time?.period.parts ?? [reading.time?.period]).flatMap((part) =>
     part && isOfTime && isOfMonths(part) ? monthsOf(part) : [],
@@ -457,7 +486,9 @@ function paidLate(reading: Reading, context: AiContext): LatePayment[] {
 
 /** "L'IVA di ottobre con un mese di ritardo": the day that many months after its own. */
 function dayMonthsLate(reading: Reading, context: AiContext): string | undefined {
-  const said = /\b(\d{1,2}|un|due|tre|sei) mes[ei] (?:di ritardo|dopo|in ritardo)\b/.exec(plainText(reading.text))?.[1];
+  const said = /\b(\d{1,2}|un|due|tre|sei) mes[ei](?: (?:di ritardo|dopo|in ritardo)\b|$)/.exec(
+    plainText(reading.text),
+  )?.[1];
   const [first] = said && reading.time ? lateOn("9999", reading, context) : [];
   if (!said || !first) return undefined;
   const [year, month, day] = first.dueDate.split("-").map(Number) as [number, number, number];

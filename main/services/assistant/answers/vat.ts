@@ -1,7 +1,7 @@
 import { isPaidForm } from "../../../../shared/cash";
 import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
 import type { VatSettlement } from "../../../../shared/contracts";
-import { addDaysIso, dateIso, daysBetween, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, monthLabel, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
@@ -9,6 +9,7 @@ import { counted } from "../../../../shared/text";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue } from "../open-work";
+import { ofUsual } from "../reading/conditions";
 import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, shifted, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { asksWhy } from "../reading/taxes";
@@ -22,7 +23,7 @@ import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { punctualityAnswer } from "./punctual";
-import { amountVerdict, asksWhen, asksWho, owedVerdict, paidVerdict } from "./verdict";
+import { amountVerdict, asksWhen, asksWho, owedVerdict, paidVerdict, sinceVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
 
@@ -192,14 +193,13 @@ function allToPay(reading: Reading, context: AiContext): VatFigures {
     ? `Subito, scadeva il ${formatIsoDate(late.dueDate)}`
     : next &&
       `Entro il ${formatIsoDate(next.dueDate)}${"title" in next ? ` l'acconto, ${formatEuro(next.amount)}` : ""}`;
-  const days = late && /\b(?:quanti giorni|da quant\w+)\b/.test(plainText(reading.text));
-  const day = days
-    ? `Da ${counted(daysBetween(late.dueDate, todayUtc()), "giorno", "giorni")}`
-    : asksWhen(reading) && !isLate
-      ? term
-      : undefined;
+  const day = (late && sinceVerdict(reading, late.dueDate)) ?? (asksWhen(reading) && !isLate ? term : undefined);
   return {
-    verdict: day ?? paidVerdict(reading, amounts) ?? owedVerdict(reading, sumMoney(open, leftOf)),
+    verdict:
+      day ??
+      paidVerdict(reading, amounts) ??
+      owedVerdict(reading, sumMoney(open, leftOf)) ??
+      amountVerdict(reading, sumMoney(open, leftOf)),
     amount: sumMoney(ofOver, leftOf),
     said: `${label}: ${open.length === 0 ? (asksWho(reading) ? "nessuno" : "niente") : owedText(open, context)}.${hasCredit ? ` ${credit.said}` : ""}${isLate ? "" : advanceText(reading, context)}${interestText(context)}`,
     lines: hasCredit ? credit.lines : open.map((settlement) => paymentText(settlement, context)),
@@ -253,10 +253,10 @@ function dueThen(reading: Reading, context: AiContext): VatFigures {
         overdue: sumMoney(due.filter(isOverdue), leftOf),
       }) ??
       owedVerdict(reading, owed) ??
-      amountVerdict(reading, owed) ??
       (asksWhen(reading) && due.length === 1 && !/\bquant/.test(reading.plain)
         ? `Entro il ${formatIsoDate(due[0]!.dueDate)}`
         : undefined),
+    amount: owed,
     said: `${readLine(`IVA da versare, ${dueText(reading.dueTime!)}`)}: ${amounts}.${more.filter(Boolean).join("")}`,
     lines: open.map((settlement) => paymentText(settlement, context)),
   };
@@ -380,6 +380,8 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   const { text, goesOnFrom, before, plain } = reading;
   const [time, dueTime] = [latestOf(reading.time), latestOf(reading.dueTime)];
   if (!time || !dueTime) return "arisen";
+  // "L'IVA del 2026? E quanta ne ho versata?"
+  if (reading.itself && !reading.itself.time && before?.topic === "vat" && before.time) return senseOf(before);
   // "Quanto pago di IVA questo mese" has no word before the month that could tell, "IVA ottobre" has.
   const isThisOrNext = thisOrNextMonth.test(`${goesOnFrom} ${text}`);
   const isOfTime =
@@ -395,10 +397,9 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   const { preposition: own = "", comparedWith } = (reading.itself ?? reading).time ?? {};
   if (
     goesOnFrom &&
-    before?.topic === "vat" &&
     (comparedWith || !ofIt.test(own)) &&
     !isLong &&
-    senseOf(before) === "due"
+    (before?.topic === "f24" || (before?.topic === "vat" && senseOf(before) === "due"))
   )
     return "due";
   if (wasPaid.test(plain)) {
@@ -548,7 +549,11 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
           ? "A credito"
           : "A debito"
         : undefined) ??
-      (isOfPayers ? ownersOf(payers, (one) => one.paid, context) || "Nessuno" : isNobodys ? "Nessuno" : undefined) ??
+      (isOfPayers
+        ? ownersOf(payers, (one) => one.paid, context) || "Nessuno"
+        : isNobodys
+          ? "Nessuno"
+          : mostOf(found, reading, context)) ??
       paidVerdict(reading, {
         paid,
         open: sumMoney(unpaid, leftOf),
@@ -557,9 +562,20 @@ function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): Va
       (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
         ? "Non ancora"
         : owedVerdict(reading, asksCredit ? only.remainingCredit : left)),
-    said: `${name}: ${standing}.${others.length === 0 ? yearEndText(only, reading, context) : ""}`,
+    amount:
+      unpaid.some((one) => exceeds(leftOf(one), 0)) && !isPast.test(plainText(reading.text))
+        ? left
+        : sumMoney(found, ({ owed }) => owed),
+    said: `${name}: ${standing}.${others.length + sides.length === 0 ? yearEndText(only, reading, context) : ""}`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
+}
+
+/** "Chi ce l'ha piu alta?" */
+function mostOf(found: readonly VatSettlement[], reading: Reading, context: AiContext): string | undefined {
+  const isOfMost = context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plainText(reading.text));
+  const [most] = isOfMost ? found.toSorted(descending(({ owed }) => owed)) : [];
+  return most && `${context.companies.get(most.companyId)?.ragioneSociale}, ${formatEuro(most.owed)}`;
 }
 
 /** What was paid ahead in December, or is to be, is taken off the end of that year. */
@@ -614,6 +630,20 @@ function standingOf(settlement: VatSettlement, reading: Reading, context: AiCont
   const credit = exceeds(remainingCredit, 0) ? `, credito da riportare ${formatEuro(remainingCredit)}` : "";
   const day = isRunning(settlement) && asksWhen(reading) ? `si versa entro il ${formatIsoDate(dueDate)}; per ora ` : "";
   return `${day}niente da versare, saldo ${signed(balance)}${credit}`;
+}
+
+/** "Piu del trimestre scorso?" after the VAT that is to be paid: that of the last one against the one before it. */
+function ofToPay(reading: Reading): Reading {
+  const { time, before } = reading;
+  const parts = time?.period.parts ?? [];
+  const isRunningOne = parts.some((part) => part !== time?.comparedWith && isWithin(part, todayUtc()));
+  if (!time?.comparedWith || !isRunningOne || before?.topic !== "vat" || before.time) return reading;
+  const comparedWith = shifted(time.comparedWith, -1);
+  return {
+    ...reading,
+    time: { ...time, period: joined([time.comparedWith, comparedWith]), comparedWith },
+    dueTime: undefined,
+  };
 }
 
 /** "Piu o meno del mese scorso?" compares payments after a question on what is to be paid, else what arose. */
@@ -679,8 +709,9 @@ function monthByMonth(reading: Reading, context: AiContext): VatFigures {
     return { net: owed, total: owed };
   };
   if (!exceeds(owedIn(period).total, 0) && isPaid) return paidThen({ ...reading, each: undefined }, context);
-  const { label, said } = overTime(reading, period, owedIn, context)!;
+  const { label, said, verdict } = overTime(reading, period, owedIn, context)!;
   return {
+    verdict,
     said: `${readLine(label, isPaid ? "IVA versata" : "IVA")}: ${said}.`,
     lines: foundIn(period).map((settlement) => balanceText(settlement, context)),
   };
@@ -747,11 +778,29 @@ function mostOwed(context: AiContext): VatFigures {
   };
 }
 
-function vatFigures(asked: Reading, context: AiContext): VatFigures | undefined {
+/** "Si versa a giugno?" after the VAT of a month is asked of that one. */
+function whetherThen(reading: Reading, context: AiContext): VatFigures | undefined {
+  const { itself, before, dueTime } = reading;
+  const isAsked = /^(?:e |ma )?(?:si |la )?(?:vers|pag|scad)\w+ (?:a|ad|in)\b/.test(itself?.plain ?? "");
+  if (!isAsked || before?.topic !== "vat" || !before.time || senseOf(before) !== "arisen") return undefined;
+  const [only, ...others] = settlementsOf(before.time.period, context);
+  if (!only || others.length > 0) return undefined;
+  const figures = arisenIn(before.time.period, { ...reading, time: before.time }, context);
+  return { ...figures, verdict: isWithin(dueTime!.period, only.dueDate) ? "Si" : "No" };
+}
+
+function vatFigures(whole: Reading, context: AiContext): VatFigures | undefined {
+  // "E a debito?", "quindi pago?" after the credit
+  const own = plainText(whole.text);
+  const isOfDebt = whole.goesOnFrom !== undefined && !/\bcredit/.test(own) && /\b(?:debit|pag|vers|dev)\w*/.test(own);
+  const asked = isOfDebt ? { ...whole, plain: whole.plain.replace(/\b(?:a )?credit\w\b/g, "") } : whole;
   // "L'IVA piu alta dell'anno" is that of a month.
+  const isOfUsual = ofUsual.test(plainText(asked.text));
   const extreme = /\bpiu (?:(alt\w|car\w|salat\w)|bass\w)\b(?! (?:di|del))/.exec(asked.plain);
   const reading: Reading =
-    extreme && !asked.time?.comparedWith ? { ...asked, each: extreme[1] ? "most" : "least" } : asked;
+    extreme && !asked.time?.comparedWith
+      ? { ...asked, each: isOfUsual ? "average" : extreme[1] ? "most" : "least" }
+      : asked;
   const { time, plain } = reading;
   if (context.vatSettlements.length === 0) return undefined;
   if (/\bsaldo\b/.test(plain) && /\bannual/.test(plainText(reading.text)) && asksWhen(reading)) {
@@ -759,24 +808,28 @@ function vatFigures(asked: Reading, context: AiContext): VatFigures | undefined 
     const due = [year, year + 1].map((one) => taxDueDate(dateIso(one, 3, 16))).find((day) => day >= todayUtc());
     return { said: `Saldo IVA annuale: si versa entro il ${formatIsoDate(due!)}.`, lines: [] };
   }
-  const reasons = asksWhy.test(plainText(reading.text)) ? reasonsOf(reading, context) : undefined;
+  const reasons =
+    asksWhy.test(plainText(reading.text)) && !notPaid.test(plain) ? reasonsOf(reading, context) : undefined;
   if (reasons) return reasons;
   if (!time && context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plain) && !/\bcredit/.test(plain))
     return mostOwed(context);
-  if (reading.each && (!time || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
+  if (reading.each && (!time || isOfUsual || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
   if (!time) {
     if (/\bcredit/.test(plain)) return creditFigures(reading, context);
     const asksHowMuch =
-      wasPaid.test(plain) && (reading.pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
+      (wasPaid.test(plain) || (reading.pick === "latest" && isPast.test(plain))) &&
+      (reading.pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
     return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
   }
   if (reading.pick === "latest" && /\b(?:versament|pagament)/.test(plain)) return paidThen(reading, context);
-  if (time.comparedWith) return compared(reading, context);
+  if (time.comparedWith) return compared(ofToPay(reading), context);
   // "L'IVA del trimestre l'ho pagata?" can't be that of the one that runs.
   if (wasPaid.test(plain) && ofRunning.test(plainText(reading.text)) && isWithin(time.period, todayUtc())) {
     return arisenIn(shifted(time.period, -1), reading, context);
   }
   const sense = senseOf(reading);
+  const isThen = sense === "due" ? whetherThen(reading, context) : undefined;
+  if (isThen) return isThen;
   if (sense === "due" && /\bcredit/.test(plain)) return creditFigures(reading, context, reading.dueTime!.period.to);
   const figures = { due: dueThen, paid: paidThen, arisen: toPayNow }[sense];
   return figures?.(reading, context) ?? stillToArise(reading, context) ?? arisenIn(time.period, reading, context);
@@ -819,7 +872,7 @@ export function vatAnswer(whole: Reading, context: AiContext): Answer {
   // Beside the figure that was asked for, that of another month only confuses, and so do registers that nobody keeps.
   const kept = hasEntries || vatLiquidations.length > 0 ? `${lines && "\n"}${readLine(registers)}` : "";
   return {
-    verdict: figures?.verdict,
+    verdict: figures?.verdict ?? (figures?.amount === undefined ? undefined : amountVerdict(reading, figures.amount)),
     said: figures?.said,
     amount: figures?.amount,
     parts: {

@@ -1,5 +1,7 @@
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { exceeds } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { Reading } from "../reading/reading";
 import { ofStanding } from "../reading/references";
 import { inPresent } from "../reading/tense";
@@ -9,7 +11,7 @@ import { plainText, withoutGreeting } from "../reading/words";
 
 const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
 const asksWhether =
-  /\b(?:pagat|versat|saldat|incassat)[oa]$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|(?:pag|vers|sald)ar\w+|dare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari|mess[oaie] bene)\b|^(?:mi|ci) manca\w*\b|^(?:(?:e|ma|quindi|allora|l iva|le tasse) )*(?:si|la|le|li) (?:vers|pag|scad)\w{1,4} (?:ad?|in|entro|il|lunedi|domani)\b|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
+  /\b(?:pagat|versat|saldat|incassat)[oa](?: tutt[oa])?$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|(?:pag|vers|sald)ar\w+|dare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari|mess[oaie] bene)\b|^(?:mi|ci) manca\w*\b|^(?:(?:e|ma|quindi|allora|l iva|le tasse) )*(?:si|la|le|li) (?:vers|pag|scad)\w{1,4} (?:ad?|in|entro|il|lunedi|domani)\b|^(?:(?:e|ma|quindi|allora|la|lo|li) )+(?:pago|verso|paghiamo|versiamo)$|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|entrat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat|dat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
 const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
@@ -24,7 +26,7 @@ export function asksYesOrNo({ text }: Reading): boolean {
 
 /** "Quando la pago?", "entro che giorno?" */
 export function asksWhen({ text }: Reading): boolean {
-  return /\b(?:quand[oe]?|qnd|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|tassa|f24|rata|versamento))\b|\bentro$|^(?:e |ma )?(?:la )?scadenza\b/.test(
+  return /\b(?:quand[oe]?|qnd|(?:che|il) giorno$|che giorno|entro (?:che|quale)|(?:che|quale) data|data|scade|scadono|prossim[ao] (?:scadenza|tassa|f24|rata|versamento))\b|\bentro$|^(?:e |ma )?(?:la )?scadenza\b/.test(
     plainText(text),
   );
 }
@@ -85,8 +87,16 @@ export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts):
   return ofStanding.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
 }
 
+/** "Di quanti giorni?", "da quanto tempo?" of what is late. */
+export function sinceVerdict({ text }: Reading, dueDate: string): string | undefined {
+  const days = daysBetween(dueDate, todayUtc());
+  return days > 0 && /\b(?:quanti giorni|da quant\w+)\b/.test(plainText(text))
+    ? `Da ${counted(days, "giorno", "giorni")}`
+    : undefined;
+}
+
 const onlyHowMuch =
-  /^(?:(?:e|ma|quindi|allora|di|a) )*quant[oaie]?(?: (?:e|era|sono|saranno|viene|fa|ammonta|esattamente|in (?:tutto|totale)))*$/;
+  /^(?:(?:e|ma|quindi|allora|di|a|in|tutto|totale) )*(?:quant[oaie]?|(?:che )?import[oi])(?: (?:e|era|sono|saranno|viene|fa|fanno|ammonta|esattamente|in|tutto|totale))*$/;
 
 /** "Quanto?", "quant'e?" after a question that asked something else. */
 export function amountVerdict({ text }: Reading, amount: number): string | undefined {

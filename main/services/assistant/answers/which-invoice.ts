@@ -64,7 +64,15 @@ const ofInvoices = new Set(
 );
 
 /** Where that isn't certain, a rule that is likely asked for is on no invoice of the books, unless somebody is named. */
-function isOnInvoices({ topic, guesses: [best], parties, plain }: Reading): boolean {
+function isOnInvoices(reading: Reading): boolean {
+  const {
+    topic,
+    guesses: [best],
+    parties,
+    plain,
+  } = reading;
+  // "Quando devo versare l'IVA la prossima volta?"
+  if (topic === "vat" && asksWhen(reading) && !speaksOfOne(reading)) return false;
   const isNamed = topic === undefined && parties.length > 0;
   // "Quanta IVA c'è nella fattura dei rubinetti?" is no rule.
   const isWritten = topic === "sale-vat" && /\b(?:c e|c era)\b.*\b(?:[nds]u?\w*lla) fattura\b/.test(plain);

@@ -132,7 +132,7 @@ export const company: Topic[] = [
       quando devo fare la dichiarazione dei redditi / scadenzario fiscale / modello 770 quando / 770 scadenza
       dichiarazione redditi quando / cu quando / scadenze passate / scadenze saltate / scadenze arretrate
       quando scade l'imu / quando scade l'irpef / quando si paga l'acconto / scadenze aperte / qnd scade
-      quando ho scadenze / termine 770 / termine dichiarazione iva / quando vanno mandate le cu
+      quando ho scadenze / ho una scadenza il 15 / termine 770 / termine dichiarazione iva / quando vanno mandate le cu
       entro quando si manda il 770 / entro quando la dichiarazione iva / scadenza inps novembre / scadenza imu
       scadenza tari / secondo acconto imposte quando / acconto di novembre quando
       il secondo acconto lo devo fare anch'io / devo pagare il secondo acconto

@@ -151,7 +151,7 @@ export const laws: Topic[] = [
       scadenza lipe del quarto trimestre
       per il terzo trimestre la comunicazione iva quando va fatta
     `,
-    { details: ["term", "doer"], sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
+    { details: ["term", "doer", "penalty"], sources: ["ADE-LIPE-Q1-2026"], guide: ["iva", "LIPE"] },
   ),
   law(
     "vat-return",
@@ -548,6 +548,7 @@ export const laws: Topic[] = [
       meglio fare l'iva ogni mese o ogni tre / cosa cambia tra mensile e trimestrale / perché pago l'1 per cento in più
       fino a che fatturato posso stare trimestrale / sono trimestrale quanto mi costa in più
       voglio versare l'iva ogni tre mesi / quando si sceglie la periodicità dell'iva
+      Beta paga l'iva a trimestre o al mese
     `,
     { sources: ["IVA-DPR633-001"] },
   ),
@@ -718,8 +719,8 @@ export const laws: Topic[] = [
       Beta ha versato l'acconto iva di dicembre / quali clienti devono pagare l'acconto iva
       acconto iva col metodo storico quanto viene / acconto iva metodo storico per ogni cliente
       chi deve pagare l'acconto iva e quanto / acconto iva dei clienti
-      a natale devo dare un anticipo di iva / l'88 per cento di cosa / a dicembre si paga l'iva due volte
-      il 27 dicembre cosa devo versare
+      a natale devo dare un anticipo di iva / l'88 per cento di cosa / a dicembre si paga anche l'acconto dell'iva
+      Beta ha pagato l'acconto
     `,
     { sources: ["IVA-DPR633-001"] },
   ),

@@ -68,7 +68,7 @@ const withoutTopic = wordsLike(`
    oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor… attiv… passiv…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
-   cosi stavolta rispetto cambiat… erano stat…
+   cosi stavolta rispetto cambiat… erano stat… rata
    riguard… bast… registro registriamo metto mettiamo segno segniamo
    succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa fanno
 `);
@@ -118,7 +118,7 @@ export function refers(said: string): boolean {
 
 /** Whether no word means anything by itself. */
 export function saysNothingElse(plain: string): boolean {
-  return plain.split(" ").every((word) => marks.test(word) || !meaningOf(word));
+  return plain.split(" ").every((word) => marks.test(word) || !meaningOf(word) || word === "solo");
 }
 
 /** "E Bianchi?", "e a settembre?" say nothing but whom or when. */

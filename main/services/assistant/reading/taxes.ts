@@ -2,6 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { isDealing } from "./dealings";
 import { isOfMonths } from "./periods";
 import type { Reading } from "./reading";
+import { hasOwnTopic } from "./references";
 import { latestOf } from "./times";
 import { plainText } from "./words";
 
@@ -93,27 +94,28 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
 export const ofTaxes = new Set(["vat", "f24", "deadlines", "vat-advance", "tax-code", "late-tax"]);
 /** Codes, penalties and interest are those of the tax that was spoken of. */
 const aboutTax = new Set(["tax-code", "late-tax", "late-interest", "legal-interest"]);
-const ofDelay = /\b(?:cost\w+|mult[ae]|sanzion\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;
+const ofDelay =
+  /\b(?:cost\w+|dimentic\w+|rischi\w*|mult[ae]|sanzion\w+|rimett\w+|perd\w+|se (?:aspett\w+|(?:la |lo )?(?:pag|vers)\w+))\b/;
 /** "L'ha versata?", "quella di ottobre l'abbiamo pagata?", "a che data?", "quindi quanto devo dare adesso?" */
 const ofPayment =
-  /\b(?:quando|data|che giorno|anno di riferimento|volta)\b|\bquant\w\b.*\b(?:dev\w+|dobbiamo|pag\w+|vers\w+)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
+  /\b(?:quando|data|(?:che|il) giorno|anno di riferimento|volta)\b|^(?:(?:e|ma|gia|stat\w) )*(?:pagat|versat)\w\b|\bquant\w\b.*\b(?:dev\w+|dobbiamo|pag\w+|vers\w+|tocca|manca)\b|\b(?:l|la|lo|le|li|quell[aeio])\b.*\b(?:pag|vers)\w+/;
 /** "Chi e a credito?", "e sulle vendite?" after VAT */
 const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite|acquisti))\b/;
 /** "E IRAP?" is about no other. */
 export const onlyTax =
-  /^(?:(?:e|ma|invece|quanto|di|per|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|f24)(?: quant\w)?$/;
+  /^(?:(?:e|ma|invece|solo|anche|compres\w|quanto|di|per|con|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|iva|f24)(?: quant\w)?$/;
 /** "Come mai e piu alta?" */
 export const asksWhy = /\b(?:perche|come mai)\b/;
 /** "A quanto ammonta?" */
 const ofAmount = /^(?:e |ma )?(?:a )?quanto\b/;
-const isDone = /\b(?:ho|ha|abbiamo|hanno|stat[ao])(?: gia)? (?:pagat|versat)/;
+export const isDone = /\b(?:ho|ha|abbiamo|hanno|stat[ao])(?: gia)? (?:pagat|versat)\w/;
 const ofElse = /\b(?:fattur|client|fornitor|bollett|soldi|xcliente|xfornitore|iva|f24)/;
 
 /** A question that leaves out which tax it is about. */
 export function ofSameTax(own: Reading, before: Reading, said: string): Reading | undefined {
   if (!ofTaxes.has(before.topic ?? "") || own.parties.length + own.documents.length > 0) return undefined;
   const subject = `${before.plain} ${plainText(before.goesOnFrom ?? "")}`;
-  const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!);
+  const isOpen = open.has(own.topic) || own.topic === "beyond" || isDealing(own.topic!) || !hasOwnTopic(own);
   const isElse = ofElse.test(own.plain) || /\brate\b/.test(own.plain);
   const isOfIt =
     ofPayment.test(own.plain) ||
@@ -135,30 +137,34 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
     before.topic === "late-tax" && isOpen && !isElse && asked && isOfMonths(asked) && asked.to >= todayUtc();
   // "E di ritenute?" is how much of them is due, not what they are.
   const isOther = before.topic !== "tax-code" && before.topic !== "late-tax" && onlyTax.test(own.plain);
-  const topic = isOther
-    ? "f24"
-    : aboutTax.has(own.topic ?? "")
-      ? isOfCodes || own.topic === "tax-code"
-        ? "tax-code"
-        : "late-tax"
-      : isOpen && !isElse && ofDelay.test(said)
-        ? "late-tax"
-        : isToCome
-          ? namesVat.test(subject)
-            ? "vat"
-            : "f24"
-          : isOpen && !isElse && own.asks === "data" && isOfIt
-            ? // "Entro quando la verso?" after its code, "l'ho pagata?" after what a delay costs
-              (before.topic === "tax-code"
-                ? /\b(?:quando|quanto)\b/
-                : before.topic === "late-tax"
-                  ? isDone
-                  : /^$/
-              ).test(said) && namesVat.test(subject)
+  const isOfSums = before.topic === "deadlines" && /\b(?:import[oi]|quant[oaie])\b/.test(said) && isOpen;
+  const topic =
+    isOther || isOfSums
+      ? "f24"
+      : aboutTax.has(own.topic ?? "")
+        ? isOfCodes || own.topic === "tax-code"
+          ? "tax-code"
+          : "late-tax"
+        : isOpen && !isElse && ofDelay.test(said)
+          ? "late-tax"
+          : isToCome
+            ? namesVat.test(subject)
               ? "vat"
-              : before.topic
-            : undefined;
+              : "f24"
+            : isOpen && !isElse && own.asks === "data" && isOfIt
+              ? // "Entro quando la verso?" after its code, "l'ho pagata?" after what a delay costs
+                (before.topic === "tax-code"
+                  ? /\b(?:quando|quanto)\b/
+                  : before.topic === "late-tax"
+                    ? isDone
+                    : /^$/
+                ).test(said) && namesVat.test(subject)
+                ? "vat"
+                : before.topic
+              : undefined;
   if (!topic) return undefined;
+  // What is only sent in has a penalty of its own.
+  if (topic === "late-tax" && namesLipe.test(subject)) return { ...own, topic: "lipe", companies: before.companies };
   // "Quando si paga?" after one time and another, "l'altra volta quanto avevo pagato?" after any
   const spokenOf = own.pick === "latest" ? undefined : latestOf(before.time);
   const dueThen = own.pick === "latest" ? undefined : latestOf(before.dueTime);
@@ -169,6 +175,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
     unknown: [],
     // "Quella di prima l'ho pagata?"
     pick: !own.time && /\bquell[ao] (?:di )?prima\b/.test(said) ? "latest" : own.pick,
+    overdue: own.overdue ?? (topic === before.topic && !own.time ? before.overdue : undefined),
     companies: own.companies.length > 0 ? own.companies : before.companies,
     // "E se aspetto fino a venerdi?" is when that tax is paid.
     time:

@@ -35,7 +35,7 @@ import {
   thingLeftOut,
   whichInvoices,
 } from "./references";
-import { asksWhy, ofSameTax, ofTaxes, onlyTax } from "./taxes";
+import { asksWhy, isDone, ofSameTax, ofTaxes, onlyTax } from "./taxes";
 import { latestOf, timeMark } from "./times";
 import { marks, plainText } from "./words";
 
@@ -46,13 +46,26 @@ import { marks, plainText } from "./words";
 export function continued(own: Reading, last: Reading, readAlone: (text: string) => Reading): Reading {
   // What was only understood by the invoice that it was on leaves open what was asked before it.
   const { shown, told } = last;
-  if (!last.topic && shown && last.before?.topic) return continued(own, { ...last.before, shown, told }, readAlone);
+  const isOfOneBefore = shown || (own.time && !hasOwnTopic(own));
+  if (!last.topic && isOfOneBefore && last.before?.topic)
+    return continued(own, { ...last.before, shown, told }, readAlone);
   const said = plainText(own.text);
   // "E gli altri mesi?" is the same in all of that year.
   if (ofOtherMonths.test(said) && !hasOwnTopic(own) && !own.time && last.time) {
     const time = { ...last.time, period: ofMonths(Number(last.time.period.from.slice(0, 4)), 1, 12) };
     const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
     return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: last.dueTime && time, each };
+  }
+  // "In che mese di piu?", "il mese piu caro?" after the VAT of a year
+  const isByMonth = own.each !== undefined && own.each !== "document" && !own.time && !namesSomething(own);
+  if (isByMonth && ofTaxes.has(last.topic ?? "") && !/\b(?:fattur|sp(?:es|end)|incass|vend|guadagn|cost)/.test(said)) {
+    return {
+      ...last,
+      text: own.text,
+      plain: joinedText(last.plain, own.plain),
+      goesOnFrom: textUpTo(last),
+      each: own.each,
+    };
   }
   // "Quanto era?", "di cosa?" after the best month is on that month.
   const best = last.told?.time;
@@ -195,7 +208,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
         ? withOneBefore(previous, said)
         : previous;
   const companies = own.companies.length > 0 || own.clients || isOfAnyone ? own.companies : before.companies;
-  const tax = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
+  const ownCode = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
+  const tax = before.topic === "late-tax" && ownCode ? `ravvedimento ${taxSpokenOf(before)}` : ownCode;
   if (tax) return { ...own, plain: `${tax} ${own.plain}`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   // "Perche cosi tanto?" after the VAT of a time, or of one and another
   if (before.topic === "vat" && asksWhy.test(said) && !namesSomething(own) && !hasOwnTopic(own)) {
@@ -206,7 +220,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (way) return { ...way, text: own.text, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
   const ofTax = ofSameTax(own, before, said);
   if (ofTax) {
-    const plain = onlyTax.test(own.plain) ? own.plain : joinedText(before.plain, own.plain);
+    // "E di IVA?" after what was paid is what was paid of it.
+    const plain = onlyTax.test(own.plain)
+      ? `${isDone.exec(before.plain)?.[0] ?? ""} ${own.plain}`.trim()
+      : joinedText(before.plain, own.plain);
     return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
@@ -480,6 +497,12 @@ const onlyNext = /^(?:e |ma )?(?:poi|dopo)(?: (?:che|cosa) (?:faccio|devo fare|s
 const asksForBest =
   /^(?=.*\b(?:qual\w*|chi|client\w*)\b).*\b(?:piu|meno|meglio|peggio|prima|(?:miglior|peggior|maggior)\w*)\b/;
 
+/** What is paid late, with codes of its own. */
+function taxSpokenOf(before: Reading): string {
+  const named = /\b(?:acconto iva|tari|imu|irpef|ires|irap|inps|ritenut\w|boll[oi]|sostitutiva)\b/;
+  return named.exec(plainText(textUpTo(before)))?.[0] ?? "iva";
+}
+
 /** "Da quando?", "entro quando?" after "chi mi deve di piu?" */
 function isOfBest(own: Reading, { plain, told, clients }: Reading, said: string): boolean {
   const isOne =
@@ -548,7 +571,7 @@ function isOtherCase(
     asked.topic !== topic &&
     asked.topic !== "sale-vat" &&
     (isRule(asked.topic) || asked.topic === "deadlines" || !topicOf(asked.topic).answer) &&
-    (asked.guesses[0]?.confidence ?? 0) >= likelyOther;
+    ((asked.guesses[0]?.confidence ?? 0) >= likelyOther || /\b(?:cu|770|lipe|imu|tari|inps)\b/.test(own.plain));
   const isOther = isOtherRule && !supposes.test(said);
   if (isRule(topic) && !isOther && (isAsWell.test(said) || (namesCase.test(said) && !namesBefore.test(said))))
     return true;
@@ -583,11 +606,11 @@ const ofThatCase =
 const detailWords = {
   term: /\b(?:quando|entro|termin\w+|scad\w+|che giorno|giorno dopo|quant\w+ (?:tempo|giorni))\b/,
   years: /\b(?:quanti|piu) anni\b/,
-  penalty: /\b(?:mult[ae]|sanzion\w+|ritardo|tardi|salto|risch\w+|succede)\b/,
+  penalty: /\b(?:mult[ae]|sanzion\w+|ritardo|tardi|dimentic\w+|salt\w+|risch\w+|succede)\b/,
   vat: /\biva\b/,
   refund: /\biva\b(?: (?:la|me|si|posso))* recuper\w+/,
   wording: /\b(?:scriv\w+|dicitur\w+|scritt[ao]|fras[ei])\b(?: metto)?(?: (?:in|nella|sulla) fattura)?/,
-  doer: /\b(?:commercialist\w|consulente|studio)\b|\bchi (?:la|lo|li|ci|se)\b/,
+  doer: /\b(?:commercialist\w|consulente|studio|io|noi)\b|\bchi (?:la|lo|li|ci|se)\b/,
   // "Dove lo metto?" asks for the way.
   proof:
     /(?<!\b(?:dove|come)\b.*)\b(?:scontrin\w+|ricevut[ae]|senza (?:la )?fattura|non ho (?:la )?fattura)\b(?!.*\b(?:dove|come)\b)/,
@@ -599,7 +622,10 @@ const detailWords = {
 /** "Entro quando lo mando?", "va pagata l'IVA?" after the document for a purchase from abroad */
 function asksForDetail(own: Reading, topic: string, said: string): boolean {
   const words = (topicOf(topic).details ?? []).map((detail) => detailWords[detail]).filter((form) => form.test(said));
-  const rest = words.reduce((text, form) => text.replace(new RegExp(form, "g"), " "), said);
+  // "La multa quant'e se sforiamo?"
+  const rest = words
+    .reduce((text, form) => text.replace(new RegExp(form, "g"), " "), said)
+    .replace(/\bse (?:\w+ )?\w+$/, "");
   return (
     words.length > 0 &&
     !namesSomething(own) &&
@@ -642,7 +668,7 @@ function matterOf(plain: string): string {
 /** The question anew, about the same: whatever it asks itself takes the place of what was asked before. */
 function joinedText(before: string, own: string): string {
   const about =
-    saysDealing(own) || /\b(?:solito|pag\w+|vers\w+|devo|dobbiamo|deve)\b/.test(own)
+    saysDealing(own) || /\b(?:solito|pag\w+|vers\w+|scad\w+|devo|dobbiamo|deve)\b/.test(own)
       ? matterOf(before)
       : interrogative.test(own)
         ? before.replace(new RegExp(interrogative, "g"), " ")
@@ -1029,7 +1055,9 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
     return { time: own.time, dueTime: own.dueTime, by: "issue" };
   // "E a settembre?" after "IVA di ottobre" is that of September.
   const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
-  const preposition = (isOf ? undefined : wordBefore(before)) ?? own.time.preposition;
+  // "Si versa a giugno?" asks for its day.
+  const isOfDay = /^(?:e |ma )?(?:si |la )?(?:vers|pag|scad)\w+ (?:a|ad|in)\b/.test(own.plain);
+  const preposition = (isOf || isOfDay ? undefined : wordBefore(before)) ?? own.time.preposition;
   return { time: { ...own.time, preposition }, dueTime: own.dueTime, by: before.by };
 }
 

@@ -65,7 +65,9 @@ function yearFor(month: number, said: string | undefined, moment: Moment): numbe
   const follows = before?.to === fromNow("mese", 0, moment).to && fromNow("mese", 1, moment);
   if (follows && Number(follows.from.slice(5, 7)) === month) return Number(follows.from.slice(0, 4));
   if (direction === "last") return month > current ? year - 1 : year;
-  if (direction === "ahead") return month < current ? year + 1 : year;
+  // After a June to come "e a novembre?" is the one to come, too.
+  const isAhead = direction === "ahead" || (before !== undefined && before.from > moment.today);
+  if (isAhead) return month < current ? year + 1 : year;
   const ahead = month - current;
   return year + (ahead < -3 ? 1 : ahead > 8 ? -1 : 0);
 }
@@ -184,6 +186,13 @@ const forms: [string, Resolve][] = [
       Number(day) <= 31 && Number(month) <= 12 && Number(month) > 0
         ? ofDays(dateIso(yearFor(Number(month), year, moment), Number(month), Number(day)))
         : undefined,
+  ],
+  [
+    `(\\d{1,2}) (?:del|di) mese (?:(${later}|${coming})|${gone})`,
+    ([day, next], moment) => {
+      const { from } = beside("mese", next ? 1 : -1, moment);
+      return ofDays(`${from.slice(0, 8)}${day!.padStart(2, "0")}`);
+    },
   ],
   [
     `(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
@@ -316,7 +325,7 @@ const forms: [string, Resolve][] = [
     (_, moment) => shifted(fromNow("mese", 0, moment), -12),
   ],
   [
-    `(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})`,
+    `(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})|anno ${gone} (?:(?:nel|nello|lo) )?stesso (?:mese|periodo|trimestre)`,
     (_, moment) => beside("anno", -1, { ...moment, before: moment.before ?? fromNow("mese", 0, moment) }),
   ],
   ...(["mese", "trimestre", "anno"] as const).flatMap((unit): [string, Resolve][] => [
