@@ -304,8 +304,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ciao kelvo, devo ancora soldi a enel?", /^Si\. Da pagare, Enel/],
   ["ad aprile l'iva era a credito o a debito?", /^A debito\. IVA aprile 2026/],
   ["rossi paga puntuale?", "Non sempre. Tempi di pagamento", "non ancora pagati 3.660,00 € (1 fattura), scaduta da"],
-  // Whoever owns a company reads no bookkeeper's words.
-  ["ci sto guadagnando o sono in perdita", /^In utile\. (?![\s\S]*(?:EBITDA|centro di costo))/],
+  ["ci sto guadagnando o sono in perdita", "In utile. "],
   ["rossi qnt mi deve", /^Da incassare, Rossi/],
   [
     ["quanto mi deve bianchi", "e di questo quanto è scaduto?"],

@@ -35,7 +35,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
   ["manager", ["iva di aprile", "entro quando?"], "IVA aprile 2026: si versa entro il 18/05/2026, 44,00 €"],
   ["manager", ["iva di marzo", "è stata pagata?", "quant'era?"], "638,00 €. IVA marzo 2026"],
   ["manager", ["iva di aprile", "si versa a giugno?"], "No. IVA aprile 2026: da versare 44,00 € entro il 18/05/2026"],
-  ["manager", ["quanta iva verso il 18", "più o meno del mese prima?"], "Di meno. IVA da versare: maggio 2026"],
+  ["manager", ["quanta iva verso il 18", "più o meno del mese prima?"], "Di meno. IVA da versare: aprile 2026"],
   ["manager", ["quanto ho pagato di f24 quest'anno", "e solo di iva?"], "2026, IVA versata:"],
   ["manager", ["iva di aprile", "e la multa?"], "Niente sanzioni ne interessi di ritardo se paghi entro il 18/05/2026"],
   ["manager", ["quando scade la lipe", "e se la dimentico?"], "Risposta: chi non presenta la LIPE rischia"],

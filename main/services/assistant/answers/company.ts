@@ -2,34 +2,24 @@ import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { yearResult } from "../figures";
-import { usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import type { AskedTime } from "../reading/times";
 import type { Answer } from "./answer";
 import { createBalanceAnalysisAnswer } from "./balance";
-import { firstOf, isOwner, type OperationalAnswerParts } from "./parts";
-import { resultAnswer } from "./results";
+import { firstOf, type OperationalAnswerParts } from "./parts";
 
 // How a company is doing, read off its balance.
 
 const asksForAnalysis =
   /\banali[zs]|\bspiega|\bcome (va|sta|siamo|stiamo|vanno)\b(?! andando l azienda| il bilancio)|\bindic|\broi\b|\bros\b|\bsalute\b|\bsana\b|\bsituazione finanziaria\b|\bva bene\b/;
 
-const howItGoes = /\bcome (?:sta )?(?:va|vanno|andando|siamo|stiamo)\b/;
-const ofBalance = /\b(?:bilanci|anali[zs]|indic|roi\b|ros\b|finanziari|patrimoni)/;
-
 /** Whoever wants it analysed reads more than who asks how it stands. */
-export function companyAnswer(reading: Reading, context: AiContext): Answer {
-  const { plain, time } = reading;
-  // "Come va il negozio?" asks whether it earns something.
-  if (isOwner(context) && howItGoes.test(plain) && !ofBalance.test(plain)) {
-    const year: AskedTime = { period: usualYear(), preposition: "", isUntil: false };
-    return resultAnswer({ ...reading, time: time ?? year, plain: "guadagno", text: "ci guadagno" }, context);
-  }
+export function companyAnswer({ plain, time }: Reading, context: AiContext): Answer {
   const balance = time ? context.balanceOf(Number(time.period.to.slice(0, 4))) : context.balance;
+  const result = resultText(context, balance);
+  // "Come va?" is told in a line, "analizza il bilancio" in many.
   return asksForAnalysis.test(plain)
-    ? { text: createBalanceAnalysisAnswer(context, balance) }
-    : { said: resultText(context, balance), parts: balanceParts(context, balance) };
+    ? { said: /\bcome\b/.test(plain) ? result : undefined, text: createBalanceAnalysisAnswer(context, balance) }
+    : { said: result, parts: balanceParts(context, balance) };
 }
 
 function resultText({ companyCount, kpis }: AiContext, balance: AiContext["balance"]): string | undefined {

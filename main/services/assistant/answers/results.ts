@@ -19,7 +19,7 @@ import { documentsAnswer, stillToBegin } from "./dealings";
 import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { eachMonthText, type OverTime, overTime, yearOf } from "./over-time";
-import { isOwner, professionalLine } from "./parts";
+import { professionalLine } from "./parts";
 
 // What a company earns and spends, by month and by kind.
 
@@ -164,11 +164,9 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const costs = entriesOf(everything, context).filter(({ isCost, date }) => isCost && isWithin(period, date));
   const withVat = measure?.[1] === "costs" && !ofYear ? paidText(costs, result.costs) : "";
   const beforeTaxes = measure?.[1] === "margin" ? " e prima delle tasse" : "";
-  // Centres and EBITDA are words of those who keep the books.
-  const isOfOwner = isOwner(context);
-  const unclassified = isOfOwner
-    ? []
-    : context.costRevenueItems.filter(({ costCenterCode, accountCode }) => !costCenterCode || !accountCode);
+  const unclassified = context.costRevenueItems.filter(
+    ({ costCenterCode, accountCode }) => !costCenterCode || !accountCode,
+  );
   const [incomplete] = ifAny(
     unclassified,
     (count) =>
@@ -184,17 +182,13 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     amount: told?.change ?? result[measure?.[1] ?? "margin"],
     holds: held.holds,
     parts: {
-      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) && !isOfOwner ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
+      situation: `${period.label}: ${textOf(result)}${isWithin(period, todayUtc()) ? `, EBITDA gestionale YTD ${formatEuro(kpis.ebitda)}` : ""}.${listOf(parts, (one) => `${one.part.label}: ${textOf(one)}`, "altri", 24)}${told && !period.parts ? told.lines : ""}`,
       missing:
         incomplete ??
-        (isOfOwner
-          ? "Il margine e prima delle tasse e conta cio che e registrato: stipendi, ammortamenti e fatture non ancora arrivate possono cambiarlo."
-          : "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo."),
+        "Il margine usa i dati caricati: competenze, ratei, costi non ricevuti e movimenti non riconciliati possono cambiarlo.",
       action: incomplete
         ? "Classifica le voci incomplete e riconcilia banca e fatture passive, poi aggiorna il controllo di gestione."
-        : isOfOwner
-          ? 'Apri "Costi, ricavi e margini" per il dettaglio per categoria e per mese.'
-          : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
+        : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
       professional: professionalLine(context, result.margin < 0 || unclassified.length > 0),
     },
   };

@@ -10,10 +10,19 @@ import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue } from "../open-work";
 import { ofUsual } from "../reading/conditions";
-import { type AskedPeriod, isOfMonths, isWithin, joined, monthsOf, shifted, usualYear } from "../reading/periods";
+import {
+  type AskedPeriod,
+  isOfMonths,
+  isWithin,
+  joined,
+  monthsOf,
+  ofMonths,
+  shifted,
+  usualYear,
+} from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { asksWhy } from "../reading/taxes";
-import { latestOf } from "../reading/times";
+import { type AskedTime, latestOf } from "../reading/times";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
@@ -646,13 +655,27 @@ function ofToPay(reading: Reading): Reading {
   };
 }
 
+/** Payments of single periods are told by these: what falls due in January is December's. */
+function ofSettled(time: AskedTime, context: AiContext): AskedTime | undefined {
+  const parts = time.period.parts ?? [];
+  const settled = parts.map((part) => context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)));
+  if (settled.some(({ length }) => length !== 1)) return undefined;
+  const periods = settled.map(([one]) => {
+    const [year, last] = one!.period.split("-").map(Number) as [number, number];
+    return ofMonths(year, isQuarterly(one!, context) ? last - 2 : last, last);
+  });
+  return { ...time, period: joined(periods), comparedWith: periods[parts.indexOf(time.comparedWith!)] };
+}
+
 /** "Piu o meno del mese scorso?" compares payments after a question on what is to be paid, else what arose. */
 function compared(whole: Reading, context: AiContext): VatFigures {
   const sense = senseOf(whole);
   // "Quanto pago a dicembre? E meno di novembre?" is on the December to come.
-  const reading = sense === "due" && whole.dueTime?.comparedWith ? { ...whole, time: whole.dueTime } : whole;
-  const { period } = reading.time!;
-  const isByDay = sense !== "arisen";
+  const asked = sense === "due" && whole.dueTime?.comparedWith ? whole.dueTime : whole.time!;
+  const settled = sense === "due" ? ofSettled(asked, context) : undefined;
+  const reading = { ...whole, time: settled ?? asked };
+  const { period } = reading.time;
+  const isByDay = sense !== "arisen" && !settled;
   const foundIn = (part: AskedPeriod) =>
     isByDay ? context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)) : settlementsOf(part, context);
   const owedIn = (part: AskedPeriod) => {

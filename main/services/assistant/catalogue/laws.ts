@@ -119,7 +119,7 @@ export const laws: Topic[] = [
       reverse charge pulizie che natura / natura per le pulizie in reverse charge / l'iva la devo aggiungere al prezzo / al prezzo aggiungo l'iva
       iva sulle camicie / iva sulle scarpe / iva sulla pasta / in subappalto la faccio senza iva giusto / la fattura la faccio senza iva
       che iva ha la cassa previdenza / condizioni per l'iva agevolata / quando ci va l'iva al 10
-      un cliente di londra mi chiede una fattura / una turista compra un vestito tax free / tax free come funziona
+      un cliente inglese mi chiede una fattura / una turista compra un vestito tax free / tax free come funziona
       il cliente mi chiede l'iva al 4 posso / fattura a un'azienda americana
       iva sul trasporto e la chiamata / iva sulle spese di trasferta / quando metto il 10 e quando il 22
       il dieci per cento vale anche per un negozio / ci va il dieci o il ventidue
