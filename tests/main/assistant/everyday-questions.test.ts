@@ -226,6 +226,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto mi deve rossi", "e bianchi?"], "Da incassare, Bianchi Maria: 610,00 €"],
   [["quanto mi deve rossi", "e quanto gli ho fatturato?"], "Rossi Costruzioni S.r.l.: 4.800,00 € senza IVA"],
   [["quanto mi deve bianchi", "entro quando?"], "Fattura 4/2026 del 20/04/2026"],
+  [["chi mi deve soldi", "entro quando?"], /^La \d+\/2026 e scaduta il .*Da incassare, tutti i clienti/],
+  [["chi mi deve soldi", "e chi ha il debito piu vecchio?"], /La fattura piu vecchia, da incassare/],
+  [["chi mi deve pagare entro il 5 giugno", "e pagano in orario?"], /^No.*Tempi di pagamento, (?!tutti i clienti)/],
   [["ultima fattura fatta", "e quella prima?"], "5/2026"],
   [["quanto devo a enel", "di che mesi"], /^(?:Gennaio|Febbraio|Marzo|Aprile) 2026[.,]? /],
   [["quanto ho speso quest'anno di luce", "da chi"], /^Enel Energia S\.p\.A\. 500,00 €\. /],
@@ -437,6 +440,33 @@ test("whoever is under the flat rate hears about how much tax his year takes", a
     // 2,220.00 collected, of which 86 % count as income.
     for (const amount of ["1.909,20", "286,38", "95,46"]) expect(content).toContain(amount);
     await app.command("manager", "ai.clear", {});
+  }
+});
+
+test("what a shop takes in without an invoice is told beside its invoices, and is no expense", async () => {
+  const data = workshop();
+  const taking = {
+    ...data.cashLedgerDocuments[0]!,
+    id: "taking",
+    type: "scontrino" as const,
+    direction: "entrata" as const,
+    date: "2026-03-10",
+    paidAt: "2026-03-10",
+    amount: 100,
+    vatRate: 22,
+    total: 122,
+  };
+  const app = application({ ...data, cashLedgerDocuments: [...data.cashLedgerDocuments, taking] });
+  const answers: [question: string, said: string | RegExp][] = [
+    ["quanto ho fatto di scontrini a marzo", /^Marzo 2026, corrispettivi .*: 122,00 € \(1\)\./],
+    ["i corrispettivi di febbraio ci sono?", /^No\. Febbraio 2026, corrispettivi .*: nessuno/],
+    ["quanto ho speso di scontrini a marzo", /altre spese senza fattura: 0,00 € \(0\)/],
+    ["quanto ho venduto a marzo", /^Marzo 2026, fatture emesse.*oltre alle fatture: 122,00 €/],
+    ["quanto ho incassato a marzo", /^Marzo 2026, incassi.*oltre alle fatture: 122,00 €/],
+  ];
+  for (const [question, said] of answers) {
+    const { content } = await app.command("manager", "ai.ask", { question });
+    expect(content.replaceAll("\u00a0", " ")).toMatch(said);
   }
 });
 

@@ -1,3 +1,4 @@
+import type { CashLedgerDocument } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -5,7 +6,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
-import { isWithin, monthsOf, thisYear, usualYear } from "../reading/periods";
+import { type AskedPeriod, isWithin, monthsOf, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
@@ -14,6 +15,7 @@ import { type Answer, placeOf } from "./answer";
 import { listOf, overdueText, readLine, speaksOf, sumsOf } from "./invoices";
 import { professionalLine } from "./parts";
 import { accruals } from "./rules";
+import { asksYesOrNo } from "./verdict";
 
 // The journal and the bank.
 
@@ -44,29 +46,52 @@ export function journalAnswer({ time }: Reading, context: AiContext): Answer {
   };
 }
 
-/** What was spent and taken in without an invoice. */
-export function receiptsAnswer({ time }: Reading, context: AiContext): Answer {
-  const period = time?.period ?? usualYear();
-  const found = context.cashDocuments
+function withoutInvoice(period: AskedPeriod, { cashDocuments }: AiContext) {
+  const found = cashDocuments
     .filter(({ type, date }) => type !== "f24" && type !== "estratto_conto" && isWithin(period, date))
     .sort(descending(({ date }) => date));
-  const [spent, received] = (["uscita", "entrata"] as const).map((side) => {
-    const those = found.filter(({ direction }) => direction === side);
-    return { count: those.length, total: sumMoney(those, ({ total }) => total) };
-  });
-  const income = received!.count > 0 ? `; incassi ${formatEuro(received!.total)} (${received!.count})` : "";
+  const ofSide = (side: CashLedgerDocument["direction"]) => {
+    const documents = found.filter(({ direction }) => direction === side);
+    return { documents, total: sumMoney(documents, ({ total }) => total) };
+  };
+  return { found, spent: ofSide("uscita"), received: ofSide("entrata") };
+}
+
+/** What a shop took in then is no invoice, and is told beside them. */
+export function takingsText(period: AskedPeriod, context: AiContext): string {
+  const { total } = withoutInvoice(period, context).received;
+  return exceeds(total, 0) ? ` Corrispettivi, oltre alle fatture: ${formatEuro(total)} con IVA.` : "";
+}
+
+/** Receipts that a shop gives are its takings, those that it gets are expenses. */
+const ofTakings = /\b(?:corrispettiv|incass|chiusur|battut|emess|vendut|(?:ho|abbiamo|ha) fatt)/;
+
+/** What was spent and taken in without an invoice. */
+export function receiptsAnswer(reading: Reading, context: AiContext): Answer {
+  const period = reading.time?.period ?? usualYear();
+  const { found, spent, received } = withoutInvoice(period, context);
+  const isOfTakings = ofTakings.test(reading.plain);
+  const asksWhether = asksYesOrNo(reading) && /\b(?:c e|ci sono|sono|ho|abbiamo|risult\w+)\b/.test(reading.plain);
+  const sumOf = ({ documents, total }: typeof spent) => `${formatEuro(total)} (${documents.length})`;
+  const income = received.documents.length > 0 ? `; incassi ${sumOf(received)}` : "";
+  const takings = received.documents.length > 0 ? sumOf(received) : "nessuno registrato in Telvara";
   return {
-    said: `${readLine(period.label, "scontrini, ricevute e altre spese senza fattura")}: ${formatEuro(spent!.total)} (${spent!.count})${income}.`,
+    verdict: isOfTakings && asksWhether ? (received.documents.length > 0 ? "Si" : "No") : undefined,
+    said: isOfTakings
+      ? `${readLine(period.label, "corrispettivi (incassi con lo scontrino)")}: ${takings}.`
+      : `${readLine(period.label, "scontrini, ricevute e altre spese senza fattura")}: ${sumOf(spent)}${income}.`,
     parts: {
       situation:
         listOf(
-          found,
+          isOfTakings ? received.documents : found,
           ({ date, subjectName, description, total }) =>
             `${formatIsoDate(date)} ${subjectName === description ? subjectName : `${subjectName}, ${description}`}: ${formatEuro(total)}`,
           "altri",
           12,
         ) || "nessun documento nei dati visibili.",
-      missing: "Contano i documenti inseriti in Telvara: scontrini non caricati non compaiono.",
+      missing: isOfTakings
+        ? "Contano gli incassi inseriti in Telvara: quelli che stanno solo nel registratore di cassa non compaiono, neanche nell'IVA."
+        : "Contano i documenti inseriti in Telvara: scontrini non caricati non compaiono.",
       action: 'Apri "Spese, F24 e banca" per aggiungerne o allegare il file.',
       professional: professionalLine(context, false),
     },

@@ -17,6 +17,7 @@ import { ofOneOrOther } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
+import { takingsText } from "./books";
 import { isInBound, sideBySide, totalBound } from "./comparison";
 import { balanceAhead, dueText } from "./due";
 import {
@@ -188,6 +189,8 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
         period,
       )
     : "";
+  const isOfAll = cycle === "attiva" && !isOfSomething && !isSearch && !told && !named && !reading.besides;
+  const takings = isOfAll && period ? takingsText(period, context) : "";
   const signedOf = (invoice: Invoice) =>
     invoiceAccountingSign(invoice) * (vat === "with" ? invoice.totale : invoice.imponibile);
   const asksForSum = /\bquant\w+\b|\btotale\b/.test(reading.plain) && !isSearch;
@@ -214,7 +217,7 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
           ? isInBound(bound, vat === "with" ? sums.total : sums.net, reading)
           : (doneLead(shares, cycle, reading, context) ??
             existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)),
-    said: said + split,
+    said: said + takings + split,
     amount:
       told?.change ?? (/\bquant[ie]\b|\b(?:piu|meno) fattur/.test(plainText(reading.text)) ? sums.count : sums.net),
     parts: { situation, ...frame },
@@ -387,10 +390,12 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     // Whoever names a time asks whether something was paid then; for which month a rent was, that doesn't tell.
     const isOfTime = time !== undefined && !isOfInvoices;
     // Money goes out for taxes, too.
-    const isOfAll =
-      cycle === "passiva" && isOfTime && !isOfSomething && !/\b(?:fornitor|fattur|bollett)/.test(reading.plain);
+    const isOfAll = !isOfSomething && !reading.pick && !/\b(?:client|fornitor|fattur|bollett)/.test(reading.plain);
+    const takings = isOfAll && cycle === "attiva" && period && !told ? takingsText(period, context) : "";
     const forms =
-      isOfAll && !reading.pick ? context.f24Items.filter(({ paidAt }) => paidAt && isWithin(period!, paidAt)) : [];
+      isOfAll && cycle === "passiva" && isOfTime
+        ? context.f24Items.filter(({ paidAt }) => paidAt && isWithin(period!, paidAt))
+        : [];
     const taxes = sumMoney(forms, ({ amount }) => amount);
     const taxText = exceeds(taxes, 0) && !told ? ` Tributi pagati con F24: ${formatEuro(taxes)}.` : "";
     const isTold = (pickedInvoice || (isOfSomething && !reading.pick)) && !(isOfTime && reading.accounts.length > 0);
@@ -429,7 +434,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
             )
           : missing.length > 0
             ? missingText
-            : `${label}: ${(told ?? named)?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${split}`,
+            : `${label}: ${(told ?? named)?.said ?? formatEuro(sum)}${one}${ofYear}${left}.${taxText}${takings}${split}`,
       amount: told?.change ?? sum,
       parts: {
         situation:

@@ -335,7 +335,7 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
             ? sales.some(({ late }) => late > 0)
               ? "Si"
               : "No"
-            : asksWhetherPunctual.test(reading.plain)
+            : asksWhetherPunctual.test(plainText(reading.text))
               ? all.unpaid > 0
                 ? sinceThen > 1 && parties.length === 1
                   ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`

@@ -182,6 +182,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     ofAllAnew.test(own.plain) ||
     // "E di questo quanto e scaduto?" asks for what is late, and not what the invoice comes to.
     (own.overdue !== undefined && /\bquanto\b/.test(own.plain)) ||
+    // "Quanto gli devo ancora?" is all that he is owed, not what the answer showed by chance.
+    (spokenOf?.isShown === true && owes.test(own.plain)) ||
     // "E quanto ha da incassare?" after a supplier's
     (invoice?.cycle === "passiva" && /\bincass/.test(own.plain)) ||
     (own.topic === "today" && own.time !== undefined) ||

@@ -35,7 +35,7 @@ const incoming = any(
   "ricevut\\w+ (?:pagam|bonif|soldi)",
   "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere|chiedere (?:dei |i )?soldi)",
   "chi (?:chiamo|sento|sollecito)\\b",
-  "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:quello )?(?:piu )?(?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|deve)",
+  "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:quello )?(?:piu )?(?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|ha (?:il |un |dei |i )?debit|deve)",
   "(?:qualcuno|nessuno) (?:mi |ci )?ha (?:gia )?(?:pag|sald)",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
   "arrivat\\w+ (?:\\w+ )?(?:soldi|bonific|pagament)",

@@ -76,8 +76,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const next = nextInOrder(own, last, said);
   if (next) return next;
   const isOfBoth = ofBoth.test(said) || (ofSum.test(said) && isOnAnother(last));
-  const isOfHim = (ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
-  const previous = isOfHim ? withWhomItTold(last) : last;
+  const isOfThem = details.has(own.topic ?? "") && ofThem.test(said) && !namesSomething(own);
+  const isOfHim =
+    (isOfThem || ofHim.test(said) || isOfBest(own, last, said) || ofReminder.test(said)) && !ofAnyone.test(said);
+  const previous = isOfHim ? withWhomItTold(last, isOfThem) : last;
   // "E senza contare Rossi?"
   if (own.besides && !own.topic && isDealing(last.topic ?? "")) {
     return { ...last, text: own.text, goesOnFrom: textUpTo(last), parties: [], besides: own.besides };
@@ -817,6 +819,8 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   if (saysNothingElse(own.plain) && (!topic || !isDealing(topic))) return topic;
   // "L'ultima e arrivata?" after those that are still to be sent
   if (topic === "unsent" && /\b(?:arrivat|consegnat|ricevut)/.test(own.plain)) return "sdi-status";
+  // "Entro quando?" after what is owed is when that falls due.
+  if (isOpen(topic) && ofWhen.test(own.plain) && !/\b(?:mand|invi|sped|emett|emess)/.test(own.plain)) return topic;
   // "Ne ho da mandare?" after what was invoiced
   if (topic && isDealing(topic) && toBeSent.has(own.topic ?? "")) return own.topic;
   if (topic === "sales" && /\b(?:arrivat|consegnat|ricevut)[ae]\b/.test(own.plain)) return "sdi-status";
@@ -883,11 +887,17 @@ function namesSomething({ parties, companies, documents, accounts, unknown, besi
   return named > 0 || besides !== undefined;
 }
 
-/** "Quanto mi deve?", of whoever was the answer to "chi e il mio miglior cliente?", or was spoken of last. */
-function withWhomItTold(last: Reading): Reading {
+/** "Quelli pagano in orario?" after who has to pay tomorrow */
+const ofThem = /\b(?:quelli|questi|loro|pagano)\b/;
+
+/**
+ * "Quanto mi deve?", of whoever was the answer to "chi e il mio miglior cliente?", or was spoken of last; of all whom it
+ * named, where several are meant.
+ */
+function withWhomItTold(last: Reading, areSeveral = false): Reading {
   const spokenOf = (one: Reading | undefined): Pick<Reading, "parties" | "companies"> => {
     if (!one) return { parties: [], companies: [] };
-    const parties = one.parties.length > 0 ? one.parties : (one.told?.parties ?? []);
+    const parties = one.parties.length > 0 ? one.parties : (one.told?.[areSeveral ? "named" : "parties"] ?? []);
     const told = one.told?.companies.length === 1 ? one.told.companies : [];
     const companies = one.companies.length > 0 ? one.companies : told;
     return parties.length + companies.length > 0 || one.clients ? { parties, companies } : spokenOf(one.before);
