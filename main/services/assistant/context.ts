@@ -125,6 +125,8 @@ export interface AiContext {
   professionalNotes: ProfessionalNote[];
   cashDocuments: CashLedgerDocument[];
   vatRegisters: VatRegisterEntry[];
+  /** The same of the documents that the user sees, where the registers are closed to him. */
+  documentVat: VatRegisterEntry[];
   vatLiquidations: VatLiquidation[];
   sdiLogs: SdiLogEntry[];
   /** When and why the exchange system has refused invoices, by their ids. */
@@ -233,6 +235,10 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
       ),
     cashDocuments: () => only(canUse("cash"), () => standing(ofCompanies(data.cashLedgerDocuments))),
     vatRegisters: () => only(canUse("iva"), () => computeVatRegisters(data, scope)),
+    documentVat: () =>
+      canUse("iva")
+        ? context.vatRegisters
+        : only(canUse("fatture"), () => computeVatRegisters(data, scope).filter(isOfInvoice(""))),
     vatLiquidations: () => only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
     sdiLogs: () => only(canUse("sdi"), () => logsOf(data.sdiLogs, context.invoices)),
     refusals: () => refusalsOf(logsOf(data.sdiLogs, context.invoices.filter(isRejected))),

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Invoice } from "../../../shared/contracts";
 import { answerOn, contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
 import { application } from "../../support/requests";
@@ -156,4 +157,20 @@ test.each<[day: string, companyId: string | undefined, question: string, begins:
 ])("on %s, of %s: %s", (day, companyId, question, begins) => {
   const said = answerOn(question, contextOf(firmOn(day), "partner", companyId)).said?.replaceAll("\u00a0", " ");
   expect(said?.slice(0, begins.length)).toBe(begins);
+});
+
+test.each([
+  [
+    "vendite di maggio e giugno divise per aliquota",
+    "22% imponibile 1.000,00 €, IVA 220,00 €; 10% imponibile 1.000,00 €, IVA 100,00 €; in tutto",
+  ],
+  ["quanto ho venduto al 10% a maggio e giugno", "vendite per aliquota IVA: 10% imponibile 1.000,00 €, IVA 100,00 €."],
+])("what was sold is told by its VAT rate: %s", (question, figures) => {
+  const data = firmOn("2026-07-07");
+  const ofMay = ({ cycle, issueDate }: Invoice) => cycle === "attiva" && issueDate.startsWith("2026-05");
+  const invoices = data.invoices.map((invoice) =>
+    ofMay(invoice) ? { ...invoice, lines: invoice.lines.map((line) => ({ ...line, vatRate: 10 })) } : invoice,
+  );
+  const said = answerOn(question, contextOf({ ...data, invoices }, "partner", "alfa")).said;
+  expect(said?.replaceAll("\u00a0", " ")).toContain(figures);
 });

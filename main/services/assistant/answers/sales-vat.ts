@@ -13,7 +13,7 @@ const confirmNature =
   "Azione: scegli la natura nella riga con IVA 0% e falla confermare al commercialista la prima volta che la usi.";
 
 const outsideUnion =
-  "(?:cina|cinesi?|svizzer\\w+|american\\w+|america|stati uniti|usa|ingles\\w+|inghilterra|regno unito|londra|zurigo|lugano|new york|turc\\w+|giappon\\w+|extra ?-?(?:ue|cee|europ\\w+)|fuori (?:ue|europa))";
+  "(?:cina|cinesi?|svizzer\\w+|american\\w+|america|stati uniti|(?:negli|dagli|gli) usa|ingles\\w+|inghilterra|regno unito|londra|zurigo|lugano|new york|turc\\w+|giappon\\w+|extra ?-?(?:ue|cee|europ\\w+)|fuori (?:ue|europa))";
 const inUnion =
   "(?:tedesc\\w+|germania|berlino|monaco di baviera|parigi|madrid|barcellona|vienna|bruxelles|amsterdam|frances\\w+|francia|spagn\\w+|olandes\\w+|olanda|austriac\\w+|austria|belg\\w+|polacc\\w+|polonia|croat\\w+|irlandes\\w+|portoghes\\w+|grec\\w+|europe\\w+|(?:della |in )ue|intracomunitari\\w+)";
 const abroad = new RegExp(`\\b(?:${outsideUnion}|${inUnion}|ester[oi]|stranier\\w+|turist\\w+)\\b`);

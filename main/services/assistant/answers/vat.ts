@@ -5,7 +5,6 @@ import { addDaysIso, dateIso, monthLabel, taxDueDate, todayUtc } from "../../../
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
-import { counted } from "../../../../shared/text";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue } from "../open-work";
@@ -32,6 +31,7 @@ import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { punctualityAnswer } from "./punctual";
+import { vatRatesAnswer } from "./vat-rates";
 import { amountVerdict, asksWhen, asksWho, owedVerdict, paidVerdict, sinceVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
@@ -470,40 +470,7 @@ const vatSides = [
   [new RegExp(`\\bacquist|\\b(?:${bothSides})\\b`), "sugli acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
 ] as const;
 
-/** "Acquisti di dicembre, imponibile e IVA": as the registers say. */
-function taxableIn(
-  period: AskedPeriod,
-  { plain, text }: Reading,
-  { vatRegisters, invoices }: AiContext,
-): VatFigures | undefined {
-  // What was bought with a receipt is in the registers, but its VAT isn't deducted.
-  const received = new Set(invoices.map(({ id }) => id));
-  const entries = vatRegisters.filter(
-    ({ date, registerType, invoiceId }) =>
-      isWithin(period, date) && (registerType !== "acquisti" || received.has(invoiceId)),
-  );
-  if (!/\bimponibil/.test(plainText(text)) || entries.length === 0) return undefined;
-  const [sales, purchases] = vatSides.map(([form]) => form.test(plain));
-  const textOf = (side: string, own: typeof entries) => {
-    const [taxable, vat] = [sumMoney(own, (one) => one.taxable), sumMoney(own, (one) => one.vat)];
-    const count = new Set(own.map(({ invoiceId }) => invoiceId)).size;
-    return `${side}: imponibile ${formatEuro(taxable)}, IVA ${formatEuro(vat)}, totale ${formatEuro(taxable + vat)} (${counted(count, "documento", "documenti")})`;
-  };
-  const isPurchase = ({ registerType }: (typeof entries)[number]) => registerType === "acquisti";
-  const texts = [
-    (sales || !purchases) &&
-      textOf(
-        "vendite",
-        entries.filter((one) => !isPurchase(one)),
-      ),
-    (purchases || !sales) && textOf("acquisti", entries.filter(isPurchase)),
-  ];
-  return { said: `${readLine(period.label, texts.filter(Boolean).join("; "))}.`, lines: [] };
-}
-
 function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): VatFigures {
-  const taxable = taxableIn(period, reading, context);
-  if (taxable) return taxable;
   const found = settlementsOf(period, context);
   const [only, ...others] = found;
   if (!only) return { said: `IVA ${period.label}: nessuna operazione nei dati visibili.`, lines: [] };
@@ -877,6 +844,8 @@ export function vatAnswer(whole: Reading, context: AiContext): Answer {
   const punctuality = punctualityAnswer(whole, context, "iva");
   if (punctuality) return punctuality;
   const reading = withoutDays(withoutToday(whole));
+  // "Acquisti di dicembre, imponibile e IVA"
+  if (reading.time && /\bimponibil/.test(plainText(reading.text))) return vatRatesAnswer(reading, context);
   const { kpis, vatRegisters, vatLiquidations } = context;
   const figures = vatFigures(reading, context);
   if (!reading.time && /\b(stima\w*|presunt\w|previst\w)\b/.test(reading.plain)) {

@@ -5,6 +5,7 @@ import { orFlatRateIncome } from "../answers/flat-rate";
 import { resultAnswer } from "../answers/results";
 import { deadlinesAnswer, f24Answer, f24ReceiptAnswer, ravvedimentoAnswer } from "../answers/taxes";
 import { vatAnswer } from "../answers/vat";
+import { vatRatesAnswer } from "../answers/vat-rates";
 import { type Topic, uses } from "./topic";
 
 /** Taxes, results and the books. */
@@ -33,7 +34,7 @@ export const company: Topic[] = [
       quanto devo versare di iva stimata / stima dell'iva / iva prevista / stima iva del mese / iva presunta
       come calcolo l'iva / come si calcola la liquidazione / come faccio la liquidazione iva
       dove calcolo la liquidazione / come si calcola l'iva da versare / fai la liquidazione / calcola l'iva
-      come verifico che i registri iva quadrino con la liquidazione del trimestre / chi è in ritardo con l'iva
+      come verifico che i registri iva quadrino con la liquidazione del trimestre / chi è in ritardo con l'iva / qualcuno è indietro con l'iva
       quali clienti sono in ritardo con l'iva / chi non ha versato l'iva / clienti con iva scaduta
       iva trimestrale versata / l'iva di Beta è stata versata / Beta ha versato l'iva / l'iva è stata pagata
       stiamo pagando più iva dell'anno scorso / paghiamo più iva di prima / l'iva è aumentata
@@ -53,6 +54,23 @@ export const company: Topic[] = [
     guide: ["iva", "Calcolare la liquidazione IVA"],
     intent: "iva_da_controllare",
     takes: ["time"],
+  },
+  {
+    id: "vat-rates",
+    subject: "per aliquota iva",
+    examples: `
+      vendite di ottobre per aliquota iva / acquisti di ottobre per aliquota / vendite divise per aliquota, imponibile e imposta
+      imponibile e iva per aliquota / riepilogo iva per aliquota del trimestre / riepilogo acquisti per aliquota
+      totali del registro vendite aliquota per aliquota / quanto ho fatturato al 10% / quanto ho venduto al 22% a ottobre
+      imponibile al 22% di novembre / iva al 10% sulle vendite di ottobre
+      quanto abbiamo comprato con iva al 10 / dividi il fatturato tra 10 e 22 per cento / per ogni aliquota quanto imponibile e quanta imposta
+      totale fatture in reverse charge / quanto ho fatturato in reverse charge quest'anno / suddivisione del fatturato per aliquote iva
+      quanta iva al 22 ho sugli acquisti / iva al 10 delle fatture ricevute a marzo / la parte al 22 per cento di novembre quant'è
+      che imponibile ho al 10 per cento a marzo / imponibile e imposta degli acquisti di ottobre
+      vendite di marzo imponibile iva e totale / totale degli acquisti con imponibile e iva a parte
+    `,
+    answer: vatRatesAnswer,
+    takes: ["party", "time"],
   },
   {
     id: "f24",

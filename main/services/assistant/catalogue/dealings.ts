@@ -68,7 +68,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quante fatture passive ho / elenco fatture passive / quante fatture passive ho caricato
       fatture dei fornitori di novembre / totale acquisti / quanto ho speso da Enel
       quanto ho speso con Enel quest'anno / fatture di acquisto / fatture fornitori
-      che fatture mi sono arrivate questa settimana / quante fatture ho ricevuto / ultima fattura ricevuta
+      che fatture mi sono arrivate questa settimana / merce comprata l'anno scorso totale / quante fatture ho ricevuto / ultima fattura ricevuta
       quando è arrivata l'ultima fattura di Enel / acquisti da Enel / quanto abbiamo acquistato dai fornitori
       totale fatture passive di ottobre / imponibile acquisti / spesa fornitori / fatture arrivate ieri
       bollette di Enel / l'ultima bolletta di Enel / quanto era l'ultima bolletta della luce

@@ -146,7 +146,7 @@ const daysOf: Record<string, number> = { gio: 1, set: 7, mes: 30, ann: 365 };
 const lateBy =
   /\b(?:da |oltre |piu di |piu vecchi\w* di |di )*(?:piu di|oltre|almeno|da|vecchi\w* di|super(?:a|ano|ior[ei] a)) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn\w|settiman\w|mes\w|ann\w)\b(?! fa)/;
 const withoutVat =
-  /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa(?! quell)|escl\b)|al netto (?:dell )?iva|netto iva|(?<!\b(?:pag|vers|dev|ha|hanno|chi)\w* )piu iva|imponibil\w+|tolta l iva)\b/;
+  /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa(?! quell)|escl\b)|al netto (?:dell )?iva|netto iva|(?<!\b(?:pag|vers|dev|ha|hanno|chi)\w* )piu iva|imponibil\w+(?! al \d)|tolta l iva)\b/;
 /** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
   /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?! (?:a (?:debito|credito)|da (?:vers|pag)|scadut|arretrat|trimestral|mensil|non\b))(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;

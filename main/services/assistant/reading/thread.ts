@@ -127,14 +127,20 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if ((last.topic === "to-post" || toBeSent.has(last.topic ?? "")) && whatIsLeft.test(said)) {
     return { ...last, text: own.text, asks: "data", goesOnFrom: textUpTo(last) };
   }
-  // "E tra quelle emesse?" after those that are to be posted
-  if (last.topic === "to-post" && onlySide.test(said)) {
+  // "E tra quelle emesse?" after those that are to be posted, "e gli acquisti?" after the sales rate by rate
+  const toldBySide = ofEachSide[last.topic ?? ""];
+  if (toldBySide && onlySide.test(said)) {
     return {
       ...last,
       text: own.text,
-      plain: `fatture da registrare ${own.plain.replace(connective, "")}`,
+      plain: `${toldBySide} ${own.plain.replace(connective, "")}`,
       goesOnFrom: textUpTo(last),
     };
+  }
+  // "Divisa per aliquota?" after the VAT or the sales of a month is of that month.
+  if (own.topic === "vat-rates" && !own.time && last.time) {
+    const { companies, parties } = namesSomething(own) ? own : last;
+    return { ...own, companies, parties, time: last.time, goesOnFrom: textUpTo(last), isDoubtful: false };
   }
   const isOnInvoice = last.shown !== undefined && /\bse non l\w* (?:ri)?(?:mand|invi|sped|emett)/.test(said);
   if (toBeSent.has(last.topic ?? "") || last.documents.length > 0 || isOnInvoice) {
@@ -727,8 +733,9 @@ const isLeftUndone =
   /\bse (?:poi )?non (?:la|le|l|lo) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo$|tardi$|dopo$|aspett|ritard|lasci)|\b(?:rischi|mult[ae]|sanzion)/;
 const byWhenSent =
   /^(?:e |ma )?entro (?:quando|(?:che|quale) \w+)$|\b(?:quando|giorn[oi]|tempo)\b.*\b(?:ri)?(?:mand|invi|sped|trasm|emess|emett)\w+$|\b(?:scadono|termine)\b/;
+const ofEachSide: Record<string, string> = { "to-post": "fatture da registrare", "vat-rates": "per aliquota" };
 const onlySide =
-  /^(?:(?:e|ma|invece|solo|tra|di|dei|da|quell[ei]|le) )*(?:attive|passive|emesse|ricevute|vendit[ae]|acquist[oi]|client[ie]|fornitor[ie])$/;
+  /^(?:(?:e|ma|invece|solo|tra|di|dei|da|per|quell[aei]|le|gli|sugli|sulle) )*(?:attive|passive|emesse|ricevute|vendit[ae]|acquist[oi]|client[ie]|fornitor[ie])$/;
 /** "Quante mancano?" */
 const whatIsLeft =
   /^(?:e |ma )?(?:quant[ei]|qual[ei]|(?:che )?cosa)(?: (?:ne|mi|ci))* (?:manca|mancano|resta|restano)$/;
