@@ -51,6 +51,13 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto ho speso quest'anno", "tolta la luce?"], /^2026, costi, senza Energia elettrica: /],
   [["quanto spendo di benzina al mese", "e di luce?", "quale costa di piu?"], /^Energia elettrica\. /],
   [["quanto devo a Enel", "da quanto non lo pago?"], /^Restano 366,00 € da pagare, scaduti il .*, da \d+ giorni/],
+  [["quanto spendo di benzina", "in che mese ho speso di piu"], /^\w+ 2026, costi, Carburante: .*il mese piu alto/],
+  // What was asked for comes first, and of all that was asked for.
+  ["totale fatturato e totale incassato", "fatture emesse, tutti i clienti", "incassi, tutti i clienti"],
+  ["quanti f24 devo preparare", /^\d+ con l'importo/],
+  ["sono sopra o sotto il mese scorso", /^Di piu come vendite\. Ricavi/],
+  ["hai il numero di telefono di rossi", /^Telefono e IBAN non sono tra i dati/],
+  [["la 1 la posso mandare domani?", "e la 2"], /^No\. Gia /],
   // When
   ["a giugno cosa devo pagare", "Giugno 2026, da pagare", "732,00 €", "F24 IVA 2026-05 44,00 €, entro il 16/06/2026"],
   ["quanto ho incassato a marzo", "Marzo 2026, incassi, tutti i clienti: 1.000,00 €"],

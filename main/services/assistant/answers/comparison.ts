@@ -48,7 +48,7 @@ const sides = [
   ["Meglio", "Peggio"],
 ];
 const asksWhich =
-  /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|no\b|(?:mi )?sbaglio|sono io|e una mia)\w+/;
+  /\bo (?:(?:con|da|di|a|ad|in|nel|nell|il|lo|l|la|quest\w) )*(?!meno|peggio|sotto|indietro|no\b|(?:mi )?sbaglio|sono io|e una mia)\w+/;
 const asksWhat = /\b(?:quant\w*|come|cosa|perche|confront\w*|differenz\w*|percentual\w*)\b/;
 const asksWhichTime = /\b(?:qual[ei]?|che) (?:mes|trimestr|period|ann|dei (?:due|2)\b)/;
 const asksWhom = /\b(?:qual[ei]?|chi|dove)\b/;

@@ -298,6 +298,15 @@ function totalsText(invoices: Invoice[], context: AiContext): string {
   return totals.length > 0 ? ` Totale: ${totals.join("; ")}.` : "";
 }
 
+/** "Quante fatture ho registrato?", but not "sono tutte registrate?" */
+function asksForPosted({ plain }: Reading): boolean {
+  return (
+    /\b(?:registrat|contabilizzat)[aeio]\b/.test(plain) &&
+    !/\b(?:non|da|senza|manca\w*|tutt\w)\b/.test(plain) &&
+    !asksWhether(plain)
+  );
+}
+
 export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answer {
   const side = sideOf(reading);
   const waiting = ofReading(reading, context).filter(
@@ -305,6 +314,16 @@ export function invoicesToPostAnswer(reading: Reading, context: AiContext): Answ
   );
   const [first] = waiting;
   const whose = reading.parties.length > 0 && whoOf(reading, side ?? "attiva");
+  if (asksForPosted(reading)) {
+    const posted = ofReading(reading, context).filter(
+      ({ cycle, accountingMovementId }) => accountingMovementId !== undefined && (!side || cycle === side),
+    );
+    const left = waiting.length > 0 ? `, ancora da registrare ${waiting.length}` : "";
+    return {
+      said: `${readLine(reading.time?.period.label, `fatture ${side ? `${sideNames[side]} ` : ""}gia registrate in contabilita`, whose)}: ${posted.length || "nessuna"}${left}.${totalsText(posted, context)}`,
+      amount: posted.length,
+    };
+  }
   const clients = [...groupBy(waiting, ({ companyId }) => context.companies.get(companyId)?.ragioneSociale ?? "")];
   const text = (invoice: Invoice) =>
     `${documentName(invoice)} ${invoiceCounterpartyName(context, invoice)} ${formatEuro(invoiceAccountingSign(invoice) * invoice.totale)}`;

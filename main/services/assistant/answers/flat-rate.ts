@@ -318,7 +318,8 @@ export function flatRateTaxes(reading: Reading, context: AiContext): Answer | un
   const withInps = (rate: number) =>
     formatEuro(roundMoney(income * rate) + roundMoney(income * separateContributionRate));
   // "Quanto mi resta in tasca, tolte le tasse?"
-  const isOfRest = isSeparate && /\b(?:rest\w*|riman\w*|rimast\w*|avanz\w*|in tasca|pulit[oi]|nett[oi])\b/.test(plain);
+  const isOfRest =
+    isSeparate && /\b(?:rest\w*|riman\w*|rimast\w*|avanz\w*|guadagn\w*|in tasca|pulit[oi]|nett[oi])\b/.test(plain);
   const rest = collected - roundMoney(income * 0.15) - roundMoney(income * separateContributionRate);
   return {
     verdict: isOfRest

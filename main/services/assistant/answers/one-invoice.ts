@@ -11,6 +11,7 @@ import type { AiContext } from "../context";
 import { isOverdue, lastDayToSend } from "../open-work";
 import { asksWhether, type InvoiceMatter } from "../reading/invoice";
 import type { Reading } from "../reading/reading";
+import { namesOnlyOther } from "../reading/references";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { openOf, readLine, settledOf } from "./invoices";
@@ -112,7 +113,9 @@ interface Told {
 type Telling = (invoice: Invoice, context: AiContext, asked: string) => Told;
 
 function toldOf({ invoices, matters, others = [] }: AskedInvoices, reading: Reading, context: AiContext) {
-  const asked = (reading.itself ?? reading).plain;
+  // "La 3 la posso mandare? E la 2?" asks the same of another one.
+  const own = reading.itself ?? reading;
+  const asked = (namesOnlyOther(own.plain) ? reading : own).plain;
   const tell = (invoice: Invoice) => {
     const about = askedOf(invoice, matters);
     const told = about.map((matter) => tellings[matter](invoice, context, asked));
@@ -255,6 +258,8 @@ const tellings: Record<InvoiceMatter, Telling> = {
     const day = /\b(?:quando|giorno|data)\b/.test(asked)
       ? `; emessa il ${formatIsoDate(issueDate)}, il giorno dell'invio non e tra i dati`
       : "";
+    // Nobody may send again what has gone out.
+    if (isToCome) return { isSo: false, text: `gia ${sdiStates[sdiState]}` };
     return { isSo: sdiState !== "in_coda", text: `${sdiStates[sdiState]}${day}` };
   },
   refusal: (invoice, context, asked) =>

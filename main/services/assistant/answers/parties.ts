@@ -57,9 +57,11 @@ export function partyDataAnswer({ parties, plain }: Reading, context: AiContext)
     ([name, [party]]) =>
       `${name}: ${shown.map(([, label, read]) => `${label} ${read(party!) || "non indicato"}`).join("; ")}.`,
   );
-  const isPhone = /\btelefon|\bnumero di tel|\biban\b/.test(plain);
+  // "Hai il suo numero?" is for calling him.
+  const isPhone = asked.length === 0 && /\btelefon|\bnumero\b|\biban\b/.test(plain);
   return {
-    said: texts.length > 0 ? texts.join("\n") : undefined,
+    verdict: isPhone && texts.length > 0 ? "Telefono e IBAN non sono tra i dati dell'anagrafica" : undefined,
+    said: texts.join("\n") || "Non so di chi parli: scrivimi il nome del cliente o del fornitore.",
     parts: {
       situation: isPhone
         ? "telefono e IBAN non sono tra i dati dell'anagrafica."

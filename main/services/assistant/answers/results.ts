@@ -234,7 +234,7 @@ export function costOfThing(reading: Reading, context: AiContext): Answer | unde
 // By kind
 
 const asksForKinds =
-  /\b(fiss[ei]\b|maggior|in cosa|(?:cosa|dove) .*(?:spes|spend)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono (?:i|le) (?:costi|spese)|(?:quali|che) (?:costi|spese)|di cosa)/;
+  /\b(fiss[ei]\b|maggior|in cosa|(?:cosa|dove) .*(?:spes|spend|pesa)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono (?:i|le) (?:costi|spese)|(?:quali|che) (?:costi|spese)|di cosa)/;
 
 type Conditions = Parameters<typeof fitting>[1];
 

@@ -1,4 +1,5 @@
-import { settlesByQuarter } from "../../../../shared/companies";
+import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
+import type { Company } from "../../../../shared/contracts";
 import { dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
@@ -11,7 +12,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { smallAsset, yearsOfDepreciation } from "./deductible";
 import { type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./told";
-import { asksWhen } from "./verdict";
+import { asksWhen, asksWho } from "./verdict";
 
 // Recurring questions of tax practice. What they rest on is law, with the time for which it holds; what depends on the
 // case is for the professional.
@@ -20,6 +21,17 @@ import { asksWhen } from "./verdict";
 export type Rule = (reading: Reading, context: AiContext) => string[];
 
 export const askTheProfessional = "Verifica: se il caso non e quello ordinario, fallo confermare al commercialista.";
+
+/** Which clients settle VAT and which don't. */
+export function withVatText(what: string, { time }: Reading, companies: Company[]): string {
+  const today = todayUtc();
+  const day = time && time.period.to < today ? time.period.to : today;
+  const [flat, others] = [true, false].map((is) =>
+    companies.filter((company) => isFlatRate(company, day) === is).map(({ ragioneSociale }) => ragioneSociale),
+  ) as [string[], string[]];
+  const exempt = flat.length > 0 ? `; non per ${flat.join(", ")}, in regime forfettario` : "";
+  return `${what} da fare per ${others.join(", ") || "nessun cliente"}${exempt}.`;
+}
 
 /** The yearly VAT return. */
 export const vatReturn: Rule = (reading, context) => {
@@ -32,7 +44,13 @@ export const vatReturn: Rule = (reading, context) => {
         is: "si",
         said: "chi ha la partita IVA presenta ogni anno la dichiarazione IVA, tra il 1 febbraio e il 30 aprile dell'anno dopo. Ne e escluso chi e in regime forfettario o fa solo operazioni esenti.",
       };
-  return [`Risposta: ${verdictOn(rule, reading)}`, askTheProfessional];
+  const { companies, companyCount } = context;
+  const whose = companyCount > 1 && asksWho(reading);
+  return [
+    ...(whose ? [withVatText("Dichiarazione IVA", reading, [...companies.values()])] : []),
+    `Risposta: ${verdictOn(rule, reading)}`,
+    askTheProfessional,
+  ];
 };
 
 const services =
@@ -423,7 +441,11 @@ export const vatRhythm: Rule = (reading, context) => {
 /** "Ogni quanto pago l'IVA?" */
 function ownRhythm({ text }: Reading, { companies, companyCount, accountingRegime }: AiContext): string[] {
   const [company] = companies.values();
-  if (!company || companyCount > 1 || !/\b(?:ogni quanto|quante volte|ogni mes[ei]|mensile o)\b/.test(plainText(text)))
+  if (
+    !company ||
+    companyCount > 1 ||
+    !/\b(?:ogni quanto|quante volte|ogni (?:mes[ei]|tre mesi|trimestre)|mensile o)\b/.test(plainText(text))
+  )
     return [];
   const said =
     accountingRegime === "forfettario"

@@ -146,7 +146,7 @@ function dueNext(context: AiContext): string[] {
 
 /** "Sulle mie dell'anno scorso c'era?", "su quali fatture manca?" */
 const asksIfThere =
-  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|senza(?! (?:l |partita )?iva)|(?:ho|abbiamo) mess[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|(?:ho|abbiamo) (?:gia )?(?:mess|fatt|emess|mandat)[oaie])\b)/;
+  /^(?!.*\b(?:se|pag\w+|vers\w+|bisogno)\b)(?=.*\b(?:c (?:e|era)|manca\w*|avev\w+|hanno|senza(?! (?:l |partita )?iva)|(?:ho|abbiamo) (?:mess|fatt)[oa])\b)(?=.*\b(?:fatture|qualche fattura|mi[ae]|nostr[ae]|(?:ho|abbiamo) (?:gia )?(?:mess|fatt|emess|mandat)[oaie])\b)/;
 
 /** "Io l'ho messa?" */
 const hasPut =

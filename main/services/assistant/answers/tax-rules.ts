@@ -1,4 +1,4 @@
-import { isFlatRate, settlesByQuarter } from "../../../../shared/companies";
+import { settlesByQuarter } from "../../../../shared/companies";
 import type { Company } from "../../../../shared/contracts";
 import { addDaysIso, dateIso, monthNames, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -12,7 +12,7 @@ import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf, lateText, unpaidAdvances } from "./due";
-import { type Rule, withholdingTerm } from "./rules";
+import { type Rule, withholdingTerm, withVatText } from "./rules";
 import { type Case, toldCase, verdictOn } from "./told";
 import { asksWhen, asksWho, asksYesOrNo, owedVerdict } from "./verdict";
 
@@ -257,22 +257,11 @@ function lipeTerms(reading: Reading): string {
     .join("; ");
 }
 
-/** Which clients settle VAT and which don't. */
-function withVatText({ time }: Reading, companies: Company[]): string {
-  const today = todayUtc();
-  const day = time && time.period.to < today ? time.period.to : today;
-  const [flat, others] = [true, false].map((is) =>
-    companies.filter((company) => isFlatRate(company, day) === is).map(({ ragioneSociale }) => ragioneSociale),
-  ) as [string[], string[]];
-  const exempt = flat.length > 0 ? `; non per ${flat.join(", ")}, in regime forfettario` : "";
-  return `LIPE da fare per ${others.join(", ") || "nessun cliente"}${exempt}.`;
-}
-
 /** When it is due and for which clients, what was asked for first. */
 function lipeLines(reading: Reading, clients: Company[]): string[] {
   const due = `Scadenza della LIPE: ${lipeTerms(reading)}.`;
   if (clients.length === 0) return [due];
-  const whose = withVatText(reading, clients);
+  const whose = withVatText("LIPE", reading, clients);
   return asksWho(reading) ? [whose, due] : [due, whose];
 }
 

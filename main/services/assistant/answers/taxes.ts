@@ -233,6 +233,14 @@ function largestOf(payments: readonly TaxPayment[]): string | undefined {
   return largest && exceeds(largest.amount, 0) ? `${largest.title}, ${formatEuro(largest.amount)}` : undefined;
 }
 
+/** "Quanti F24 devo preparare?" */
+function countOf(payments: readonly TaxPayment[], { text }: Reading): string | undefined {
+  if (!/\bquanti (?:f24|modelli|versamenti)\b/.test(plainText(text))) return undefined;
+  const known = payments.filter(({ amount }) => exceeds(amount, 0)).length;
+  const others = payments.length - known;
+  return `${known} con l'importo${others > 0 ? `, ${others} ancora senza` : ""}`;
+}
+
 function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answer {
   const { dueTime, overdue } = reading;
   const { items: asked, named } = ofNamedTaxes(openF24(context), reading, context);
@@ -327,6 +335,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
           : undefined) ??
       (late[0] && sinceVerdict(reading, late[0].dueDate)) ??
       owes ??
+      countOf(payments, reading) ??
       (reading.pick === "largest" ? largestOf(payments) : amountVerdict(reading, amountOf(payments))),
     said,
     amount: amountOf(payments),

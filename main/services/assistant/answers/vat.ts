@@ -809,7 +809,10 @@ function vatFigures(whole: Reading, context: AiContext): VatFigures | undefined 
     const asksHowMuch =
       (wasPaid.test(plain) || (reading.pick === "latest" && isPast.test(plain))) &&
       (reading.pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
-    return asksHowMuch && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
+    // "Ha pagato l'IVA? Quant'era?" is the one that isn't paid.
+    const own = reading.itself?.plain ?? plain;
+    const isOfOpen = /\bquant/.test(own) && !wasPaid.test(own) && toPayIn(context, isOverdue).length > 0;
+    return asksHowMuch && !isOfOpen && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
   }
   if (reading.pick === "latest" && /\b(?:versament|pagament)/.test(plain)) return paidThen(reading, context);
   if (time.comparedWith) return compared(ofToPay(reading), context);

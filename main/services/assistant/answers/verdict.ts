@@ -38,7 +38,7 @@ export function asksWho({ text, clients }: Reading): boolean {
 
 /** "Piu o meno di ottobre?" */
 export const eitherWay =
-  /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|peggior\w*|inferior\w*|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b/;
+  /\b(?:piu|meglio|aumentat\w) o (?:di )?(?:meno|peggio|peggior\w*|inferior\w*|diminuit\w|calat\w)\b|\bmeno o (?:di )?piu\b|\b(?:sopra|avanti) o (?:sotto|indietro)\b/;
 const less =
   /\b(?:meno|crescente|cal(?:at|and|o)\w*|diminu\w+|sces\w+|scend\w+|sotto la|brutto|poc[oh]i?|ridott\w+|bass\w+|piccol\w+|minor\w*)\b/;
 /** "Dal piu grande al piu piccolo" */
@@ -115,7 +115,7 @@ export function owedVerdict(reading: Reading, open: number): string | undefined 
 export function existsVerdict({ text }: Reading, count: number): string | undefined {
   const said = inPresent(plainText(text));
   // "Ho lavorato di piu nei primi mesi?" isn't answered by that there was work.
-  if (!asksWhetherThereAre.test(said) || asksWhat.test(said) || /\b(?:di piu|di meno|meglio|peggio)\b/.test(said))
+  if (!asksWhetherThereAre.test(said) || asksWhat.test(said) || /\b(?:piu|meno|meglio|peggio)\b/.test(said))
     return undefined;
   return count > 0 ? "Si" : "No";
 }

@@ -41,12 +41,12 @@ export const company: Topic[] = [
       quali clienti sono a credito iva / chi è a credito di iva / Beta con l'iva è a credito o a debito
       Beta è in ritardo con l'iva / quando ho pagato l'iva l'ultima volta / quanta iva pago al mese in media / in che mese ho versato più iva
       Beta deve versare iva per dicembre
-      con l'iva sono sopra o sotto questo mese / con l'iva vado a credito o a debito / Beta com'è messa con l'iva a credito o a debito / quanta iva mi tocca
+      con l'iva sono sopra o sotto questo mese / e Beta la sua iva / l'iva di Beta a quanto ammonta / la sua iva quant'è / con l'iva vado a credito o a debito / Beta com'è messa con l'iva a credito o a debito / quanta iva mi tocca
       di iva come sono messo / iva da tirare fuori / quanta iva mi tornano indietro
       conteggio iva di ottobre vendite meno acquisti / iva vendite meno iva acquisti / il conto dell'iva del mese
       se l'iva di settembre l'ho data o no / l'iva di settembre l'ho versata o no
       non mi ricordo se l'iva l'abbiamo pagata / quant'era l'iva di ottobre
-      situazione iva dei clienti / riepilogo iva di tutti / chi è sotto con l'iva / clienti con iva a debito / con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
+      situazione iva dei clienti / riepilogo iva di tutti / chi è sotto con l'iva / chi dei clienti è indietro con l'iva / clienti con iva a debito / con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
       fino a quando ho tempo per l'iva del terzo trimestre / entro che giorno va pagata l'iva di ottobre
     `,
     answer: vatAnswer,
@@ -217,7 +217,7 @@ export const company: Topic[] = [
       quanto ho guadagnato a novembre / guadagni / stiamo guadagnando o perdendo / spese e guadagni
       quanto ho speso / costi / quanto spendo di luce / quanto spendo di luce al mese / luce e telefono
       affitto del magazzino quanto pago / quanto ho speso di benzina / spese di carburante / quanto pago di affitto / costi principali
-      dove spendo di più / per cosa spendo di più / costi per categoria / voci di spesa
+      dove spendo di più / per cosa spendo di più / cosa ha pesato di più / che cosa pesa di più sulle spese / costi per categoria / voci di spesa
       quanto mi costa la luce / quanto spendo di telefono / spese di pubblicità / quanto ho speso in consulenze
       bolletta della luce quanto spendo / spese per categoria / dettaglio dei costi / quanto spendo di gasolio
       gasolio del furgone in tutto l'anno / la benzina del furgone quanto fa in totale
@@ -236,7 +236,7 @@ export const company: Topic[] = [
       com'è andato l'ultimo trimestre / perché il margine è calato / quanto pago di internet
       quanto pago di assicurazione / cosa vuol dire ebitda / cosa significa margine
       che differenza c'è tra ricavi e margine / il terzo trimestre è andato meglio o peggio del secondo
-      quarto trimestre meglio o peggio del terzo / è andata meglio o peggio dell'anno scorso
+      quarto trimestre meglio o peggio del terzo / siamo sopra o sotto l'anno scorso / sono avanti o indietro rispetto all'anno scorso / stiamo sotto il mese scorso / è andata meglio o peggio dell'anno scorso
       costi per tipo di spesa / spese per tipologia / spese divise per tipo / siamo andati meglio a ottobre o a novembre / a marzo ho fatto meglio che a febbraio
       questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
       sto spendendo più di luce quest'anno

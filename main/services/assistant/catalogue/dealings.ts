@@ -248,6 +248,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "due",
     subject: "pagamenti",
     examples: `
+      quanto gli devo ancora dare / quanto devo ancora dargli
       cosa devo pagare / cosa pago da qui a fine mese / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
       roba già scaduta / soltanto quello che è scaduto / c'è qualcosa in scadenza questo mese
       cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre

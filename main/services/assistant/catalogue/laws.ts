@@ -542,6 +542,7 @@ export const laws: Topic[] = [
     rules.vatRhythm,
     `
       quanti interessi pago perché sono trimestrale / posso passare a trimestrale / iva mensile o trimestrale cosa conviene
+      l'iva la pago ogni mese / pago l'iva ogni mese o ogni tre mesi / io verso ogni trimestre vero
       chi può fare l'iva trimestrale / interessi dell'1 per cento iva trimestrale / come passo all'iva mensile
       limite per essere trimestrale / ogni quanto si versa l'iva / quando versano l'iva i trimestrali
       limite per passare a contabilità ordinaria / fino a quanto posso restare in contabilità semplificata / limiti contabilità semplificata
@@ -619,7 +620,7 @@ export const laws: Topic[] = [
       come riceve la fattura elettronica un consumatore finale senza pec / il cliente non ha la pec
       codice univoco per cliente estero / cliente privato codice destinatario
       cosa scrivo nel codice destinatario / codice univoco pubblica amministrazione / fattura a un comune che codice metto / un cliente privato senza partita iva come lo fatturo
-      fattura a una persona fisica / come fatturo a un privato
+      posso fare fattura senza la partita iva del cliente / fattura a una persona fisica / come fatturo a un privato
       posso emettere fattura a un privato senza partita iva / il cliente non ha la partita iva come fatturo
       mi serve la partita iva di un cliente privato / che dati mi servono per fatturare a un privato
       i sette zeri quando si usano / che codice si usa per uno straniero / xxxxxxx quando si mette

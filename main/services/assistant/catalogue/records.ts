@@ -207,6 +207,7 @@ export const records: Topic[] = [
       fatture da registrare / quali documenti sono da registrare ora / quali documenti devo registrare ora
       devo registrare la fattura: manca il documento / cosa manca per la prima nota
       che cosa manca per la prima nota / documenti fuori contabilità / fatture non registrate
+      quante fatture ho già registrato / fatture già contabilizzate / quante ne abbiamo registrate a ottobre
       fatture da contabilizzare / cosa devo registrare / quante fatture devo ancora registrare
       quante fatture passive ho ancora da registrare / fatture dei fornitori ancora da registrare
       fatture non ancora in contabilità / le fatture sono tutte registrate / documenti da contabilizzare
@@ -231,7 +232,7 @@ export const records: Topic[] = [
     id: "to-classify",
     examples: `
       quali documenti sono da classificare / righe senza conto / documenti da classificare
-      fatture senza centro di costo / cosa c'è da classificare / righe da classificare / fatture da classificare
+      fatture senza centro di costo / documenti senza centro / cosa c'è da classificare / righe da classificare / fatture da classificare
       righe senza conto o centro
       righe a cui manca il conto / a quali righe manca il conto
       come si classifica una riga
@@ -412,7 +413,7 @@ export const records: Topic[] = [
       indirizzo di Rossi / email di Rossi / dove sta Rossi / mi dai la partita iva di Rossi
       codice destinatario di Rossi / qual è la pec di Enel / dati di Rossi / telefono di Rossi / mail di Bianchi
       sede di Enel / anagrafica di Rossi / codice univoco di Rossi
-      dove mando la roba a Rossi / in che via sta Rossi / come contatto Rossi / il numero di Rossi
+      dove mando la roba a Rossi / in che via sta Rossi / come contatto Rossi / il numero di Rossi / che numero di telefono ha Rossi / hai il suo numero di telefono / il suo numero
     `,
     answer: partyDataAnswer,
     guide: ["fatture", "Clienti e fornitori"],

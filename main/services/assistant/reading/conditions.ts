@@ -225,7 +225,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "largest",
-    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:(?:d\w+ )?(?:x?(?:client|fornitor)\w*|passiva|attiva|ricevuta|emessa) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)/,
+    /^(?:e |qual e )?(?:la|quella|il|quello) piu (?:alt|grand|gross|car)\w+\b|\b(?:fattur|bollett|import|spes|incass|pagament|nota|costo|acquisto)\w* (?:(?:d\w+ )?(?:x?(?:client|fornitor)\w*|passiva|attiva|ricevuta|emessa) )?(?:e |era )?(?:la |il )?(?:piu (?:alt|grand|gross|car|sostanz|import)\w*|maggiore|massim\w)|\bpiu (?:alt|grand|gross)\w* (?:fattur|import|spes|incass|pagament)|\b(?:fattura|bolletta) grossa\b/,
   ],
   [
     "smallest",

@@ -109,7 +109,7 @@ const open = any(
   "client\\w+ che (?:mi |ci )?dev\\w+",
   "(?:a chi|quanto|cosa) (?:devo|dobbiamo)",
   "(?:dev[eo]|devono|dobbiamo) (?:ancora |piu |meno |di |xsomma )*(?:a|ai|all|dei|soldi|qualcosa|tanto|molto|di piu|xsomma)\\b",
-  "quanto (?:dev(?:e|ono))\\b",
+  "quan[td]o dev(?:e|ono)\\b",
   "(?:devo|dobbiamo)(?: ancora)?$",
   "dev(?:e|ono) xcliente",
   "(?:pagament\\w+ .*da fare|per pagare)",
@@ -140,7 +140,7 @@ const open = any(
 const settled = any(
   "(?<!\\bquant\\w (?!sold|euro)[a-z]{4,} )(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
   "(?:incass|intasc|pagat|saldat|sborsat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
-  "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:piu |meno |tanto )?lavoro)",
+  "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:(?:piu |meno |tanto )?lavoro|da (?:lavorare|fare)))",
   moneyCame,
   `${weHave} (?:dato|tirato fuori)\\b`,
   "quanto (?:ho|abbiamo) visto",

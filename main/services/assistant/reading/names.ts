@@ -141,7 +141,7 @@ function followsArticle(words: readonly string[], from: number): boolean {
 }
 
 const owes =
-  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:quant[oaie] |non )?dev(?:e|ono) (?:ancora |gia |dei |soldi |qualcosa )*a(?:d|l|ll|lla|llo)? |^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^e (?:\w+ )?in ritardo|^quando (?:mi |ci )?(?:deve pag|paga)/;
+  /^(?:(?:quant[oaie]|quando|cosa) )?(?:mi|ci) (?:(?:ha|hanno) (?:gia )?(?:pagat|saldat|dat)|dev[eo]|paga)|^(?:quant[oaie] |non )?dev(?:e|ono) (?:ancora |gia |dei |soldi |qualcosa )*a(?:d|l|ll|lla|llo)? |^(?:non )?(?:ha|hanno) (?:gia |poi )?(?:pagat|saldat)|^(?:e|paga) (?:\w+ )?(?:in (?:ritardo|orario|tempo)|puntual\w*|regolar\w*)|^quando (?:mi |ci )?(?:deve pag|paga)/;
 const isOwed =
   /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$|\b(?:credit|debit)[oi] .*\bverso (?:il|la|lo|l)$|\b(?:credit|debit)[oi] verso (?:il|la|lo|l)$/;
 const isOwing =

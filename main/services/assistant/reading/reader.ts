@@ -29,7 +29,7 @@ import {
   ofThemAll,
   ofThird,
 } from "./references";
-import { ofTaxes, saysTax, taxTopicOf } from "./taxes";
+import { ofTaxes, saysTax, speaksOfVat, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
 import { type AskedTime, readTime, timeMark, timeWords } from "./times";
@@ -380,6 +380,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // What is still to be sent tells of what was refused, too.
   const isRefusedOrUnsent = refusedOrUnsent.test(marked) && guesses.some(({ topic }) => topic === "unsent");
   if (isRefusedOrUnsent) guesses.splice(0, guesses.length, { topic: "unsent", confidence: 1 });
+  if (guesses[0]?.topic === "vat" && !speaksOfVat.test(plain)) {
+    const others = 1 - guesses.shift()!.confidence;
+    for (const guess of guesses) guess.confidence /= others;
+  }
   const [best, next] = guesses;
   const things = findAccounts(words, names.accounts);
   const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
@@ -431,7 +435,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     tense === "ahead" && !isOfTax && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
   const meant = ofMoneyAhead ?? time;
   const later =
-    meant && (meant.period.from > todayUtc() || (meant.period.from === todayUtc() && meant.period.to > todayUtc()))
+    meant &&
+    (meant.period.from > todayUtc() ||
+      // "Quanto incassa entro fine mese?"
+      ((meant.period.from === todayUtc() || (meant.isUntil && tense !== "over")) && meant.period.to > todayUtc()))
       ? (toCome[entry === "result" && /\bsp(?:es|end)/.test(marked) ? "paid" : (entry ?? "")] ?? entry)
       : entry;
   // A plumber sells "manutenzioni", for which others have an account of costs.
@@ -571,11 +578,13 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     besides: named.besides,
     accounts,
     isWithout: isWithout || undefined,
-    unknown: isSold
-      ? words.filter((word) => isAccountWord(word, names.accounts))
-      : accounts.length > 0
-        ? []
-        : unknownIn(words, usual, capitals, vocabulary),
+    // "Il telefono di Rossi" is no sale.
+    unknown:
+      isSold && isOfMoney
+        ? words.filter((word) => isAccountWord(word, names.accounts))
+        : accounts.length > 0
+          ? []
+          : unknownIn(words, usual, capitals, vocabulary),
     pick: isOfBestTime ? undefined : pickOf(marked),
     time:
       (isOfCall ? undefined : isOfNamed && ofOneOrOther.test(marked) ? notHeldAgainst(meant) : meant) ??
@@ -928,7 +937,7 @@ function partsOf(asked: string, names: KnownNames): string[] {
       return [one, other].map((thing) => `${spending.replace(/ tra$/i, " di")} ${thing}${each}`);
   }
   const joint = new RegExp(
-    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
+    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24|totale)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
     "giu",
   );
   const parts = asked.split(joint).filter((part) => part.trim());

@@ -28,7 +28,7 @@ export const object =
 export const details = new Set(["payment-days", "party-data"]);
 /** "Ha superato il limite?", but not "chi ha superato il limite?" A firm says "siamo" of its client. */
 export const ofThird =
-  /\b(?:ha|hanno|sta|stanno|puo|rientra|sfora|esce|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
+  /\b(?:ha|hanno|sta|stanno|puo|ce la fa|resta|rimane|rientra|sfora|esce|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
 export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */
@@ -68,7 +68,7 @@ const withoutTopic = wordsLike(`
    oltre import… somm… finora aspett… urgent… solo soltanto solamente insieme differenza dammi dimmi fammi mostrami intendo dico tanto tanta poco saranno sarebbe viene vengono non normale sia dato ultim… volta sue suoi sua suo sicuro vero gia adesso prossim… total… elenc… mostr… vedere dettagl… altr… tutt… singol… client… fornitor… attiv… passiv…
    scad… ritard… arretrat… pag… da danno incass… sald… vers… manca resta rest… rimast… riman… avanz… qualcosa costa costo
    costano deve devo dov… inviat… mandat… mando mandi mandiamo partit… ricevut… consegnat… registrat… apert…
-   cosi stavolta rispetto cambiat… erano stat… rata
+   pesa… cosi stavolta rispetto cambiat… erano stat… rata
    riguard… bast… registro registriamo metto mettiamo segno segniamo
    succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa fanno
 `);
@@ -92,6 +92,9 @@ const isOnlyCase =
   /^(?:ma )?se\b(?!.*\b(?:che|cosa|come|chi|qual\w*|quant\w*|quando|dev\w+|dobbiamo|poss\w+|puo|serve|va|vale|convien\w+|iva)\b)/;
 export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
 
+/** "In che mese ho speso di piu?" after the petrol */
+const ofWhichMonth = /^(?:in )?(?:che|qual[ei]) mes[ei]\b/;
+
 /** "Con che codice si paga?" says nothing of what. */
 const ofPaying = /^(?:codic[ei]|tribut[oi]|f24|pag\w+|vers\w+|mett\w+)$/;
 
@@ -106,6 +109,7 @@ export function continues(plain: string): boolean {
     ofBoth.test(said) ||
     oneOfThose.test(said) ||
     isOnlyCase.test(said) ||
+    ofWhichMonth.test(said) ||
     words.length <= 4 ||
     (/\bcodic[ei]\b/.test(said) && words.every((word) => ofPaying.test(word) || !isTopical(word))) ||
     (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))

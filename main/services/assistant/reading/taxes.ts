@@ -45,6 +45,9 @@ export function saysTax(text: string, topic: string | undefined): boolean {
   return isNamed && /\b(?:(?:pag|vers)\w+|dev\w+|dobbiamo)\b/.test(text);
 }
 
+/** "Sono sopra o sotto l'anno scorso?" is asked of the VAT only where that is spoken of. */
+export const speaksOfVat = /\biva\b|\b(?:liquid|regist|quadr|credit|debit|vers|trimestral|erario|imponibil|detra)/;
+
 /** The entries that a question on a tax may have been taken for. */
 const open = new Set([undefined, "result", "today", "studio-queue", "sending-term", "payment-days"]);
 

@@ -301,6 +301,12 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     !howMuch.test(said) &&
     !isOfBoth
   ) {
+    // "Quale mese ho speso di piu?" after the petrol of one month and another is on the petrol.
+    const isOfThing = own.each !== undefined && own.topic === "result" && before.topic === "result" && !own.time;
+    if (isOfThing && !namesSomething(own)) {
+      const { accounts, unknown } = before;
+      return { ...own, accounts, unknown, companies, goesOnFrom: textUpTo(before) };
+    }
     // What wasn't understood at first still told whom it is about.
     const parties = namesSomething(own) || (last.topic && !isOfHim) ? own.parties : previous.parties;
     const isShort = said.split(" ").length < 4;
