@@ -106,6 +106,9 @@ export function accountingRegimeOn(
   return earlier ? earlier.accountingRegime : accountingRegime;
 }
 
+/** What may be collected in a year under the flat rate, in euro. */
+export const flatRateLimit = 85_000;
+
 /** Whether the documents of a day are under the flat rate, which neither charges VAT nor recovers it. */
 export function isFlatRate(company: Partial<RegimeHistory> | undefined, date: string): boolean {
   return accountingRegimeOn(company, date) === "forfettario";

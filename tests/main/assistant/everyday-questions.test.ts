@@ -58,6 +58,15 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["sono sopra o sotto il mese scorso", /^Di piu come vendite\. Ricavi/],
   ["hai il numero di telefono di rossi", /^Telefono e IBAN non sono tra i dati/],
   [["la 1 la posso mandare domani?", "e la 2"], /^No\. Gia /],
+  // What has come in
+  [
+    ["quanto ho fatturato a marzo", "e di questi quanti ne ho visti sul conto"],
+    "incassi sulle fatture di quel periodo",
+  ],
+  [["l'ultimo bonifico che ho ricevuto di chi era", "quando"], /^Il 12\/03\/2026/],
+  ["venerdi dovrebbe arrivarmi un pagamento o ricordo male?", /^No\. In scadenza: 15\/05\/2026/],
+  ["la piu vecchia non pagata qual e", /^La fattura piu vecchia, da incassare: 2\/2026/],
+  [["chi mi deve soldi", "da quale mi conviene cominciare a sollecitare?"], /^Hotel Paradiso S\.p\.A\. 1\.440,00 €/],
   // When
   ["a giugno cosa devo pagare", "Giugno 2026, da pagare", "732,00 €", "F24 IVA 2026-05 44,00 €, entro il 16/06/2026"],
   ["quanto ho incassato a marzo", "Marzo 2026, incassi, tutti i clienti: 1.000,00 €"],

@@ -1,5 +1,6 @@
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { AskedAmount } from "../reading/conditions";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -25,7 +26,11 @@ export interface Figure {
 function measureOf({ text, vat }: Reading, { count }: Figure) {
   const ofDocuments = askedFor({ text }) === "count" || /\b(?:piu|meno) fatture\b/.test(plainText(text));
   if (count !== undefined && ofDocuments) {
-    return { of: (figure: Figure) => figure.count!, text: (amount: number) => `${amount} documenti`, unit: "" };
+    return {
+      of: (figure: Figure) => figure.count!,
+      text: (amount: number) => counted(amount, "documento", "documenti"),
+      unit: "",
+    };
   }
   const of = (figure: Figure) => (vat === "with" ? figure.total : figure.net);
   return { of, text: formatEuro, unit: vat === "with" ? " con IVA" : "" };
@@ -38,7 +43,7 @@ export function figureText(figure: Figure, reading: Reading, among = 1): string 
     return amountText({ net: net / among, total: total / among }, reading.vat);
   }
   const mean = (Math.round((count / among) * 10) / 10).toString().replace(".", ",");
-  return `${mean} documenti`;
+  return `${mean} ${mean === "1" ? "documento" : "documenti"}`;
 }
 
 const more =

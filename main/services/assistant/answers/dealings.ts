@@ -11,7 +11,7 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import type { AskedAmount } from "../reading/conditions";
 import { bothWays } from "../reading/dealings";
-import { type AskedPeriod, isWithin, ofMonths, thisYear } from "../reading/periods";
+import { type AskedPeriod, isWithin, ofMonths, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { ofOneOrOther } from "../reading/references";
 import { plainText } from "../reading/words";
@@ -386,7 +386,15 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     // All that somebody was ever paid may be more than one thinks of.
     const inYear = paidIn(thisYear()).net;
     const isOfYears = ofParty && !reading.pick && !told && exceeds(inYear, 0) && exceeds(sum, inYear);
-    const ofYear = isOfYears ? `, di cui ${formatEuro(inYear)} nel ${thisYear().label}` : "";
+    // At the beginning of a year the last one tells more.
+    const isOfNewYear =
+      !isOfSomething && !time && period?.label === thisYear().label && usualYear().label !== period.label && !told;
+    const lastYear = ofMonths(Number(todayUtc().slice(0, 4)) - 1, 1, 12);
+    const ofYear = isOfYears
+      ? `, di cui ${formatEuro(inYear)} nel ${thisYear().label}`
+      : isOfNewYear
+        ? `; nel ${lastYear.label} ${formatEuro(paidIn(lastYear).net)}`
+        : "";
     // Whoever names a time asks whether something was paid then; for which month a rent was, that doesn't tell.
     const isOfTime = time !== undefined && !isOfInvoices;
     // Money goes out for taxes, too.

@@ -442,7 +442,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
           : known.length > 0
             ? "niente con un importo"
             : "niente";
-  const [first] = [
+  const inOrder = [
     ...taxes.filter(({ amount: euro }) => exceeds(euro, 0)).map((item) => ({ ...item, euro: item.amount })),
     ...toPay.map((invoice) => ({
       dueDate: invoice.dueDate,
@@ -450,6 +450,10 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
       euro: openOf(invoice, context),
     })),
   ].sort(ascending(({ dueDate }) => dueDate));
+  const [first] = inOrder;
+  // "Quando scade la prossima cosa da pagare?" asks for what is still to come.
+  const ahead = /\bprossim/.test(reading.plain) ? inOrder.find((item) => !isOverdue(item)) : undefined;
+  const next = ahead ?? first;
   const shareOf = (invoice: Invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate });
   const isOwed =
     owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
@@ -458,13 +462,15 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const comingIn = toCollect.filter((invoice) => isThen(invoice) && !isOverdue(invoice));
   return {
     verdict:
-      reading.pick === "urgent" && first
-        ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
-        : dueTime && isOwed === "No" && comingIn.length > 0
-          ? `Si, da incassare ${formatEuro(amountOf(comingIn))}`
-          : askedFor(reading) === "who" && toPay.length > 0
-            ? namesText(toPay.map(shareOf), "passiva", reading, context, true)
-            : isOwed,
+      askedFor(reading) === "when" && next
+        ? `${isOverdue(next) ? "Scaduto il" : "Entro il"} ${formatIsoDate(next.dueDate)}, ${next.title}, ${formatEuro(next.euro)}`
+        : reading.pick === "urgent" && first
+          ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
+          : dueTime && isOwed === "No" && comingIn.length > 0
+            ? `Si, da incassare ${formatEuro(amountOf(comingIn))}`
+            : askedFor(reading) === "who" && toPay.length > 0
+              ? namesText(toPay.map(shareOf), "passiva", reading, context, true)
+              : isOwed,
     said: `${label}: ${amounts}.${overdue || amount ? "" : nextAfter(reading, later, taxes.length + toPay.length === 0, context)}${onlyMoney || amount ? "" : toSendText(reading, context)}${dueTime ? "" : interestText(context)}`,
     amount: total,
     parts: {

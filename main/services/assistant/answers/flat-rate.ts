@@ -1,4 +1,4 @@
-import { isFlatRate } from "../../../../shared/companies";
+import { flatRateLimit, isFlatRate } from "../../../../shared/companies";
 import type { Company, Invoice } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -32,7 +32,6 @@ function collectedIn(period: AskedPeriod, context: AiContext): number {
   );
 }
 
-const flatRateLimit = 85_000;
 /** Above that the flat rate ends at once. */
 const hardLimit = 100_000;
 
@@ -53,7 +52,8 @@ function limitVerdict(reading: Reading, collected: number): string | undefined {
   if (!asksYesOrNo(reading) || /\bconvien|^(?:e |ma )?se\b/.test(asked)) return undefined;
   if (/\b(?:lontan|tranquill|larg|comod)/.test(asked)) return isFar ? "Si" : "No";
   if (/\b(?:vicin|rischi\w*)/.test(asked)) return isFar ? "No" : "Si";
-  if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti)/.test(asked)) return isWithinLimit ? "Si" : "No";
+  if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti|ancora (?:\w+ )?(?:forf|minimi))/.test(asked))
+    return isWithinLimit ? "Si" : "No";
   if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(asked)) return isWithinLimit ? "No" : "Si";
   return undefined;
 }
@@ -86,7 +86,7 @@ const ownRules: Case[] = [
     said: "in regime forfettario non subisci la ritenuta sulle tue fatture e non la trattieni ai professionisti che paghi.",
   },
   {
-    told: /\b(?:aliquot\w+|percentual\w+|primi (?:cinque |5 )?anni)\b/,
+    told: /\b(?:aliquot\w+|percentual\w+|5 per cento|primi (?:cinque |5 )?anni)\b/,
     said: "l'imposta sostitutiva e il 15%, o il 5% nei primi cinque anni di una nuova attivita, sul reddito calcolato con il coefficiente della tua attivita.",
   },
   {
@@ -123,9 +123,11 @@ export const flatRate: Rule = (reading, context) => {
   const year = thisYear();
   // What was collected last year decides on this one.
   const lastYear = yearBefore(year);
+  // "Quanto posso fatturare a dicembre?"
+  const isToCome = /\b(?:posso|puo) (?:ancora )?(?:fattur|incass|guadagn)\w+ (?:a|ad|in)\b/.test(plain);
   const asked =
     // The limit is that of a year, also for whoever speaks of a month.
-    time && isOfMonths(time.period) && time.period.from <= todayUtc()
+    time && isOfMonths(time.period) && time.period.from <= todayUtc() && !isToCome
       ? [ofMonths(Number(time.period.to.slice(0, 4)), 1, 12)]
       : usualYear().label === year.label
         ? [year]
@@ -177,7 +179,7 @@ export const flatRate: Rule = (reading, context) => {
   if (
     amount !== undefined ||
     (verdict && own.length > 0) ||
-    /\b(limit|sogli|super|85|100|quanto (?:(?:mi|ci|gli|le) )?manc|fino a quanto|(?:posso|puo) (?:ancora )?(?:fattur|incass|rest|guadagn)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
+    /\b(limit|sogli|super|85|100|quanto (?:(?:mi|ci|gli|le) )?manc|fino a quanto|(?:posso|puo) (?:ancora )?(?:fattur|incass|rest|guadagn)|ancora (?:\w+ )?(?:forf|minimi)|rest[oa]|usci|esc[eo]\b|sfor|vicin|lontan)/.test(
       plain,
     )
   ) {
@@ -221,7 +223,7 @@ const separateContributionRate = 0.2607;
 const ofIncome =
   /\b(?:reddit[oi]|imponibil\w+|coefficient\w+)\b(?<!\bdichiarazione dei redditi)|\b(?:40|54|62|67|78|86) per cento\b/;
 const ofTaxes =
-  /\b(?:tass[ae]|impost[ae]|sostitutiva|inps|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via|pulit[oi]|in tasca|allo stato|al fisco)\b/;
+  /\b(?:tass[ae]|impost[ae]|sostitutiva|inps|gestione separata|contributi|accanton\w+|da parte|(?:met+\w+|teng\w+|tener\w+) via|pulit[oi]|in tasca|guadagn\w+ nett[oi]|allo stato|al fisco)\b/;
 
 /** The year whose receipts are meant: at the beginning of a year one asks for what the last one will cost. */
 function yearAsked({ plain, time }: Reading): { period: AskedPeriod; isPaidThen: boolean } {
@@ -280,12 +282,14 @@ export function orFlatRateIncome(answering: Answering): Answering {
 export function flatRateTaxes(reading: Reading, context: AiContext): Answer | undefined {
   const { plain, goesOnFrom = "" } = reading;
   const { period, isPaidThen } = yearAsked(reading);
+  // "E se ho il 5%?"
+  const rate = /\b(?:al|il|col) (5|15)\b/.exec(plainText(reading.text))?.[1];
   const asksForYear =
-    ofTaxes.test(plain) &&
+    ofTaxes.test(rate ? `${plain} ${plainText(goesOnFrom)}` : plain) &&
     /\b(?:quant|stim|previst|aliquot|percentual|parte\b|via\b|che (?:tass|impost))/.test(
       `${plain} ${plainText(goesOnFrom)}`,
     );
-  const asksForPayments = /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
+  const asksForPayments = !rate && /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!asksForYear || asksForPayments) return undefined;
   // "Da gennaio" is this year, too.
   const isYear = isOfMonths(period)
@@ -301,13 +305,12 @@ export function flatRateTaxes(reading: Reading, context: AiContext): Answer | un
     };
   }
   const rated = (rate: number) => formatEuro(roundMoney(income * rate));
-  // "E al 5%?"
-  const rate = /\b(?:al|il|col) (5|15)\b/.exec(plainText(reading.text))?.[1];
   const tax = rate
     ? `circa ${rated(Number(rate) / 100)} (${rate}%)`
     : `circa ${rated(0.15)} (15%), o ${rated(0.05)} se hai diritto al 5% dei primi cinque anni`;
   const isSeparate = company.inpsManagement === "gestione_separata";
-  const isOfInps = isSeparate && /\b(?:inps|contribut\w+)\b/.test(plain) && !/\b(?:tass|impost)/.test(plain);
+  const isOfInps =
+    isSeparate && /\b(?:inps|gestione separata|contribut\w+)\b/.test(plain) && !/\b(?:tass|impost)/.test(plain);
   if (isOfInps) {
     return {
       said: `${readLine(label, "INPS stimata, Gestione Separata")}: circa ${rated(separateContributionRate)}, il 26,07% del reddito di ${formatEuro(income)} (${share}% di ${formatEuro(collected)} incassati).`,

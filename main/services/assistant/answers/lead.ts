@@ -34,12 +34,12 @@ const forms: [Asked, RegExp][] = [
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
     "count",
-    /\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|mesi|tasse))/,
+    /\bnumero (?:di |delle )(?:fattur|bollett|document)|\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|mesi|tasse))/,
   ],
   ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade (?:per )?prim/],
   [
     "who",
-    /\bchi\b|\bquello che\b.*\b(?:piu|meno|meglio|peggio)\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
+    /\bchi\b|\bquello che\b.*\b(?:piu|meno|meglio|peggio)\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|(?<!\b(?:fattur|sold)\w )che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
   ],
 ];
 
@@ -190,6 +190,8 @@ export function doneLead(
     return enumerated([...subjects], mostNames);
   }
   const [last] = shares.toSorted(descending(({ date }) => date));
+  // "Da quanto non lavoro per Rossi?"
+  if (asked === "since" && last && /\bnon\b/.test(reading.plain)) return `Da ${daysText(last.date)}`;
   return asked === "when" && last ? `Il ${formatIsoDate(last.date)}` : undefined;
 }
 

@@ -426,7 +426,7 @@ function termOf({ dueDate }: Invoice, [past, toCome]: [past: string, toCome: str
 
 /** "Devo ancora pagare la fattura?" */
 const stillToPay =
-  /\b(?:dev\w+|dobbiamo|da|manca\w*|resta\w*) (?:\w+ )?(?:pagar|saldar|incassar|dar|qualcosa)|\b(?:apert|insolut|rimast)[ao]\b/;
+  /\b(?:dev\w+|dobbiamo|da|manca\w*|resta\w*) (?:\w+ )?(?:pagar|saldar|incassar|dar|qualcosa)|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:apert|insolut|rimast)[ao]\b/;
 
 function creditText(credited: number): string {
   return exceeds(credited, 0) ? `, tolti ${formatEuro(credited)} di nota di credito` : "";

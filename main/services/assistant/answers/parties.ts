@@ -188,7 +188,7 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
     ? "passiva"
     : "attiva";
   const period = reading.time?.period ?? usualYear();
-  const { amount } = reading;
+  const { amount, parties } = reading;
   // "Clienti in crescita"
   const asksWho = askedFor(reading) === "who" || /^(?:client|fornitor)/.test(reading.plain);
   if (reading.time?.comparedWith && !asksWho) return documentsAnswer(cycle)(reading, context);
@@ -229,7 +229,9 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
   return {
     verdict:
       first && (isAlone ? `${first.name}: ${formatEuro(first.net)} senza IVA${share(first.net)}` : enumerated(each, 6)),
-    said: first ? `${label}: in tutto ${formatEuro(total)}.` : `${label}: nessun documento.`,
+    said: first
+      ? `${label}: in tutto ${formatEuro(total)}.`
+      : `${readLine(label, parties.length > 0 && whoOf(reading, cycle))}: nessun documento.`,
     parts: {
       situation:
         listOf(ranked, ({ name, net }) => `${name}: ${formatEuro(net)}${share(net)}`, "altri", 10) ||
@@ -329,23 +331,25 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     verdict:
       sales.length === 0
         ? undefined
-        : askedFor(reading) === "who" || (reading.parties.length === 0 && ofMost.test(reading.plain))
-          ? alwaysOnTime.test(plainText(reading.text))
-            ? enumerated(neverLate.length > 0 ? neverLate : ["Nessuno"], 5)
-            : parties[0]?.name
-          : /\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)
-            ? sales.some(({ late }) => late > 0)
-              ? "Si"
-              : "No"
-            : asksWhetherPunctual.test(plainText(reading.text))
-              ? all.unpaid > 0
-                ? sinceThen > 1 && parties.length === 1
-                  ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`
-                  : "Non sempre"
-                : all.late > 0
-                  ? `No, in media paga ${lateText(all.late)}`
-                  : "Si"
-              : undefined,
+        : /\bquante volte\b.*\b(?:ritardo|tardi)\b/.test(reading.plain)
+          ? `${counted(sales.filter(({ late }) => late > 0).length, "volta", "volte")} su ${sales.length}`
+          : askedFor(reading) === "who" || (reading.parties.length === 0 && ofMost.test(reading.plain))
+            ? alwaysOnTime.test(plainText(reading.text))
+              ? enumerated(neverLate.length > 0 ? neverLate : ["Nessuno"], 5)
+              : parties[0]?.name
+            : /\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)
+              ? sales.some(({ late }) => late > 0)
+                ? "Si"
+                : "No"
+              : asksWhetherPunctual.test(plainText(reading.text))
+                ? all.unpaid > 0
+                  ? sinceThen > 1 && parties.length === 1
+                    ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`
+                    : "Non sempre"
+                  : all.late > 0
+                    ? `No, in media paga ${lateText(all.late)}`
+                    : "Si"
+                : undefined,
     said: `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,
     parts: {
       situation:

@@ -73,7 +73,7 @@ function textOf({ revenues, costs, margin }: Result): string {
 }
 
 const takesTaxesOff =
-  /\bpulit[oi]\b|\bin tasca\b|\b(?:tolt|pagat|dopo|meno|al nett|nett)\w* .*\b(?:tass|impost|inps|contribut)/;
+  /\bpulit[oi]\b|\bin tasca\b|\bguadagn\w+ nett[oi]\b|\b(?:tolt|pagat|dopo|meno|al nett|nett)\w* .*\b(?:tass|impost|inps|contribut)/;
 
 export function resultAnswer(reading: Reading, context: AiContext): Answer {
   const { time, each, accounts, unknown, parties } = reading;
@@ -88,7 +88,11 @@ export function resultAnswer(reading: Reading, context: AiContext): Answer {
     return documentsAnswer(parties.every(({ kind }) => kind === "fornitore") ? "passiva" : "attiva")(reading, context);
   }
   // "Quanto mi resta, tolte le tasse?" can be told where they are a share of what is collected.
-  const withoutTaxes = takesTaxesOff.test(reading.plain) ? flatRateTaxes(reading, context) : undefined;
+  const isOfSum = reading.amount !== undefined && /\b(?:rest|riman)\w*/.test(reading.plain);
+  const withoutTaxes =
+    takesTaxesOff.test(reading.plain) || isOfSum
+      ? flatRateTaxes({ ...reading, plain: `${reading.plain} in tasca` }, context)
+      : undefined;
   if (withoutTaxes) return withoutTaxes;
   if (/\bcommess/.test(plain)) return projectsAnswer(reading, context);
   const asksForLargest = reading.pick === "largest" && /\b(?:spes|spend|cost|uscit)/.test(plain);

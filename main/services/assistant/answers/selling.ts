@@ -59,6 +59,11 @@ const invoiceTerm: Case = {
 export function invoiceDuty(reading: Reading): string[] {
   return answered(
     [
+      {
+        told: /\bfirm(?:a|e|are|ata|ate|o)\b/,
+        is: "no",
+        said: "tra imprese e verso i privati la firma digitale sulla fattura elettronica non e obbligatoria; serve solo per la pubblica amministrazione.",
+      },
       returned,
       {
         told: /\bdev\w+ (?:fare|battere|dare) (?:anche )?(?:lo )?scontrin\w+ (?:anche )?se\b.*\bfattur/,

@@ -57,7 +57,7 @@ const cases: Case[] = [
     said: "se il bollo manca in fattura lo aggiunge l'Agenzia nel conteggio del trimestre, e lo versi con gli altri. Se lo versi in ritardo la sanzione e il 25% del bollo, ridotta dal ravvedimento (violazioni dal 1 settembre 2024), piu gli interessi.",
   },
   {
-    told: /\briga\b|\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/,
+    told: /\briga\b|\baggiung\w+\b.*\btotale\b|\b(?:posso|puo)\b.*\b(?:client\w|addebit\w+|carico|chied\w+)\b/,
     is: "si",
     said: "puoi addebitare al cliente i 2 euro, aggiungendoli in fattura. All'Agenzia li versi comunque tu, ogni trimestre.",
   },
@@ -69,7 +69,7 @@ const cases: Case[] = [
 /** "Come lo metto?", "dove si paga il bollo?", "va indicato in fattura?" */
 const isWithoutVat = /\b(?:senza iva|esent\w+|forfet+ar\w+)\b/;
 const asksForWay =
-  /\b(?:come|dove) (?:(?:faccio|fare|devo|posso|va|a|si|lo|la|li|ce|ci|il|i) )*(?:mett|inser|aggiung|scriv|segn|appl|indic|attiv|pag|vers|mess)|\b(?:scritt[oa]|scriver\w+|indicat[oa]|indicar\w+|riportat[oa])\b/;
+  /\b(?:come|dove) (?:(?:faccio|fare|devo|posso|va|a|si|lo|la|li|ce|ci|il|i) )*(?:mett|inser|aggiung|scriv|segn|appl|indic|attiv|pag|vers|mess)|\bf24\b.*\bcome\b|\bcome\b.*\bf24\b|\b(?:scritt[oa]|scriver\w+|indicat[oa]|indicar\w+|riportat[oa])\b/;
 const way =
   "in fattura il bollo va indicato (D.M. 17 giugno 2014, art. 6), ma Telvara non ha ancora il campo per scriverlo. Rimedi sul portale Fatture e Corrispettivi dell'Agenzia delle Entrate: trovi la fattura tra quelle senza bollo (elenco B), la confermi e lo versi con gli altri del trimestre.";
 const wayToPay =
@@ -87,7 +87,7 @@ function answerOn(reading: Reading, context: AiContext): string {
   if (asksForTerm.test(plainText(text)))
     return `il bollo si versa a trimestri, non fattura per fattura: ${termLine(reading)}`;
   if (asksForWay.test(plainText(text))) {
-    return /\b(?:pag|vers)\w+/.test(plainText(text)) ? wayToPay : verdictOn({ is: "si", said: way }, reading);
+    return /\b(?:(?:pag|vers)\w+|f24\b)/.test(plainText(text)) ? wayToPay : verdictOn({ is: "si", said: way }, reading);
   }
   const isFlat = isUnderFlatRate(reading, context);
   if (amount && amount.from === amount.to && amount.to > 2 && (isFlat || tells(isWithoutVat, reading))) {
@@ -182,8 +182,11 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   if (hasPut.test(asked) || (asksIfThere.test(asked) && !cases.some(({ told }) => told.test(asked)))) {
     return whetherThere(reading, context);
   }
-  const toPay = !time && !/\bfattur/.test(plain) ? dueNext(context) : undefined;
+  const isOwed = /\b(?:devo|dobbiamo|deve|da (?:pag|vers)are)\b/.test(asked) && period.to >= todayUtc();
+  const toPay = (!time || isOwed) && !/\bfattur/.test(plain) ? dueNext(context) : undefined;
+  const isOfRule = cases.some(({ told }) => told.test(asked)) || (asksForWay.test(asked) && !/\bquant/.test(asked));
   const asksForFigures =
+    !isOfRule &&
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&
     !/\bquant[oe]? e\b|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
   return [

@@ -11,17 +11,18 @@ import { plainText, withoutGreeting } from "../reading/words";
 
 const asksWhat = /\b(?:chi|quant\w*|qual|quale|quali|quando|come|dove|cosa|cos|che|perche|non)\b/;
 const asksWhether =
-  /\b(?:pagat|versat|saldat|incassat)[oa](?: tutt[oa])?$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|(?:pag|vers|sald)ar\w+|dare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari|mess[oaie] bene)\b|^(?:mi|ci) manca\w*\b|^(?:(?:e|ma|quindi|allora|l iva|le tasse) )*(?:si|la|le|li) (?:vers|pag|scad)\w{1,4} (?:ad?|in|entro|il|lunedi|domani)\b|^(?:(?:e|ma|quindi|allora|la|lo|li) )+(?:pago|verso|paghiamo|versiamo)$|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
+  /\b(?:arrivat|entrat)i (?:tutti )?i soldi\b|\b(?:pagat|versat|saldat|incassat)[oa](?: tutt[oa])?$|\b(?:entra|arriva|scade|scadut\w)(?:no)? (?:qualc\w+|soldi|dei(?! client| fornitor)|un)\b|\b(?:ho|hai|abbiamo|ha|hanno|stat[aoei]|e|sono)(?: (?:gia|mai|poi|tutt[eio]))? (?:pagat|versat|saldat|incassat|dat[oi] (?:i |dei |tutti i )?soldi)\w*|\b(?:mi|ci) dev(?:e|ono)\b|\b(?:dev(?:o|e|ono|i)|dobbiamo) (?:ancora |gia |anche )?(?:qualcosa|(?:dei )?soldi|niente|fare|(?:pag|vers|sald|arriv|entr)ar\w+|dare)\b|^(?!.*\ba debito\b).*\b(?:e|sono|siamo|sta|sto|era) (?!quell)(?:\w+ )?a credito\b|^(?:ma |e )?(?:ho|abbiamo|ci sono|c e) (?!da\b)|\b(?:pago|paghiamo|verso|versiamo) (?:l |le |gli |qualche )?(?:iva|tass\w+|f24|inps|qualc\w+)\b|\bne (?:ho|abbiamo)$|\b(?:c e|ci sono|ho|abbiamo) (?:gia |ancora )?(?:qualc\w+|da pagare (?:qualc\w+|tasse))|\b(?:in regola|a posto|in pari|mess[oaie] bene)\b|^(?:mi|ci) manca\w*\b|^(?:(?:e|ma|quindi|allora|l iva|le tasse) )*(?:si|la|le|li) (?:vers|pag|scad)\w{1,4} (?:ad?|in|entro|il|lunedi|domani)\b|^(?:(?:e|ma|quindi|allora|la|lo|li) )+(?:pago|verso|paghiamo|versiamo)$|\b(?:e|sono|siamo|sto|sta|stiamo) (?:\w+ )?(?:in (?:ritardo|arretrato)|indietro)\b|\b(?:ha|hanno) (?:ancora |gia |qualche |dei |delle |degli |altr[ei] )*(?:tass|fattur|debit|f24|arretrat|scadenz|pagament|bollett|insolut)/;
 const asksWhetherThereAre =
   /^(?:e |ma )?(?:(?:mi |ci )?(?:e|sono|ha|hanno)(?: gia)? (?:arrivat|entrat|mandat|inviat)|(?:ho|abbiamo|c e|ci sono)\b(?! (?:da|piu)\b))|\b(?:mi|ci) (?:ha|hanno)(?: gia)? (?:fatturat|mandat|inviat)|\b(?:fatturat|vendut|comprat|incassat|pagat|dat)o (?:gia )?qualcosa\b|\b(?:entrat|arrivat)i (?:dei )?(?:soldi|bonifici|pagamenti)\b/;
-const isDone = /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b/;
+const isDone =
+  /\b(?:pagat|versat|saldat|incassat)\w*|\bdat[oi] (?:i |dei |tutti i )?soldi\b|\b(?:arrivat|entrat)i (?:tutti )?i soldi\b/;
 
 /** "Pago prima Rossi o Bianchi?", but not "ha pagato tutto o manca qualcosa?" */
 const oneOrOther = /(?<!\bsi) o (?!.*\b(?:no|meno|mi|ci|gli|sono|siamo|e|ho|ha|c|dev\w+|manca\w*|resta\w*)\b)/;
 
 /** Whether no word asks for anything but "si" or "no". */
 export function asksYesOrNo({ text }: Reading): boolean {
-  return !asksWhat.test(plainText(text).replace(/\bvero che\b/, ""));
+  return !asksWhat.test(plainText(text).replace(/\b(?:vero|quell[oaie]) che\b/, ""));
 }
 
 /** "Quando la pago?", "entro che giorno?" */

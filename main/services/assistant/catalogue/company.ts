@@ -77,7 +77,7 @@ export const company: Topic[] = [
     subject: "f24",
     examples: `
       quali f24 devo pagare / chi paga il 16 / chi ha da versare il 16 / chi deve pagare cosa il 16 / a febbraio cosa devo versare / quali clienti pagano l'inps a febbraio / f24 da pagare / f24 da pagare entro fine mese / f24 / f24 scaduti
-      tasse da pagare da qui a fine mese
+      tasse da pagare da qui a fine mese / cosa mi aspetta di tasse a giugno / di tasse quanto mi costerà quest'anno
       quali f24 devo versare / f24 in scadenza / tasse da pagare / quante tasse devo pagare
       quanto devo di tasse / tributi da versare / deleghe in scadenza / f24 del mese / f24 da preparare
       prossimo f24 / quando devo pagare il prossimo f24 / contributi da versare / ritenute da versare
@@ -209,9 +209,9 @@ export const company: Topic[] = [
       quanto ho speso questo mese / spese del mese / costi di novembre / costi del mese scorso
       quanto abbiamo speso quest'anno / uscite di ottobre / spese totali / quanto spendo al mese / costi diretti
       costi indiretti / costi diretti del mese / quanto mi avanza a fine mese / mi restano soldi a fine mese / quanto mi è rimasto a ottobre / spese fisse al mese / quanto costa tenere aperto al mese / vado in pari / l'anno sta andando bene
-      margine in percentuale / quanto mi rimane su 100 euro che fatturo / guadagno netto
+      margine in percentuale / quanto mi rimane su 100 euro che fatturo / su una fattura da 1000 quanto mi resta / guadagno netto
       confronta i costi di ottobre e novembre / costi rispetto all'anno scorso / margine per mese
-      utile mese per mese / ho guadagnato più dell'anno scorso
+      a che cifra ho chiuso l'anno / con quanto abbiamo chiuso il 2025 / utile mese per mese / ho guadagnato più dell'anno scorso
       quanto ci abbiamo rimesso / profitto / andamento costi / totale costi
       quali aziende hanno un margine in calo da discutere con il commercialista
       quanto ho guadagnato a novembre / guadagni / stiamo guadagnando o perdendo / spese e guadagni

@@ -103,7 +103,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto ha incassato Beta nel 2026 / quanto ha incassato Beta mi serve per il forfettario
       incassi da Rossi / sono arrivati soldi ieri / in ferie è entrato qualcosa / quanti soldi ho preso
       quanto ho portato a casa dai clienti / soldi portati a casa a settembre
-      quanto ho intascato quest'anno
+      quanto ho intascato quest'anno / quanto ho tirato su finora
       mi hanno pagato / una fattura è stata pagata / incassi del mese
       di quello che ho fatturato quanto ho visto davvero / quanto del fatturato ho già incassato
     `,
@@ -135,7 +135,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "to-collect",
     subject: "fatture dei clienti",
     examples: `
-      quando mi arrivano dei soldi / se tutti saldano in orario quanto mi entra / quando vedo i prossimi pagamenti dei clienti
+      quando mi arrivano dei soldi / quando incasso la prossima fattura / se tutti saldano in orario quanto mi entra / quando vedo i prossimi pagamenti dei clienti
       quanto devo incassare / chi mi deve dei soldi / chi mi deve ancora dei soldi / quanto mi devono i clienti
       quanto mi deve Rossi / fatture da incassare / fatture attive da incassare
       quali clienti sono in regola / quali fatture attive devo incassare / fatture emesse e non incassate
@@ -183,7 +183,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     subject: "fatture dei fornitori",
     examples: `
       scaduto dei fornitori diviso per fornitore
-      quanto devo ai fornitori / quanto devo a Enel / fatture da pagare / fatture passive da pagare
+      quanto devo ai fornitori / quanto devo a Enel / quanto devo ancora dare a Enel / fatture da pagare / fatture passive da pagare
       fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
       a chi devo pagare / fatture dei fornitori scadute / quali fatture devo pagare
       quanto devo pagare ai fornitori / devo ancora pagare Enel / quanto resta da pagare ai fornitori

@@ -61,7 +61,7 @@ export const guides: Topic[] = [
     "fatture",
     "Cambiare la scadenza di una fattura",
     `
-      come cambio la scadenza di una fattura / posso spostare la data di pagamento di una fattura già mandata
+      la fattura scade a 30 giorni posso cambiarla / come cambio la scadenza di una fattura / posso spostare la data di pagamento di una fattura già mandata
       il cliente chiede di pagare più tardi come cambio la data / prorogare il pagamento di una fattura emessa
       gli ho dato un mese in più come lo segno / la scadenza della fattura è sbagliata
     `,
@@ -70,7 +70,7 @@ export const guides: Topic[] = [
     "fatture",
     "Ritenuta e cassa previdenziale in fattura",
     `
-      come metto la ritenuta in fattura / come metto la rivalsa inps in fattura / come aggiungo la cassa previdenziale
+      la rivalsa inps del 4 posso metterla / come metto la ritenuta in fattura / come metto la rivalsa inps in fattura / come aggiungo la cassa previdenziale
       dove inserisco la ritenuta d'acconto nella fattura / come aggiungo il 4 per cento di rivalsa
       dove metto la rivalsa / contributo integrativo in fattura come si mette
       il 4 per cento di inps dove lo aggiungo / dove c'è il campo della cassa
@@ -82,7 +82,7 @@ export const guides: Topic[] = [
     "fatture",
     "Ripetere una fattura già fatta",
     `
-      posso duplicare una fattura / come copio una fattura / fare una fattura uguale a quella del mese scorso
+      posso duplicare una fattura / come duplico una fattura / come copio una fattura / fare una fattura uguale a quella del mese scorso
       rifare la stessa fattura di prima / ogni mese faccio la stessa fattura come la ripeto / fattura ricorrente
       voglio una fattura identica all'altra / si può copiare una fattura vecchia / copio l'ultima senza riscriverla
       ogni mese la stessa parcella devo riscriverla / la posso clonare / rifammi quella dell'altra volta
@@ -106,7 +106,7 @@ export const guides: Topic[] = [
     "fatture",
     "Trovare una fattura",
     `
-      dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
+      come faccio a vedere una fattura vecchia / dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
       dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
       dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente
       vedere le fatture di Rossi / voglio vedere le fatture di Rossi / come vedo le fatture di marzo / vedere le fatture di un mese
@@ -203,7 +203,7 @@ export const guides: Topic[] = [
     "fatture",
     "Dati della tua azienda",
     `
-      dove cambio i dati della mia azienda / come cambio il nome della ditta / dove metto il mio iban / come cambio il logo / mettere il logo in fattura
+      dove cambio i dati della mia azienda / come cambio il nome della ditta / dove metto il mio iban / dove scrivo l'iban per farmi pagare / come cambio il logo / mettere il logo in fattura
       dove imposto che sono forfettario / abbiamo cambiato sede dove lo scrivo / cambiare l'indirizzo della ditta
       dove si sceglie il regime forfettario
       dove inserisco il mio codice sdi / come cambio la periodicità iva / dove imposto il regime fiscale

@@ -53,7 +53,7 @@ export const laws: Topic[] = [
     "stamp-duty",
     stampDuty,
     `
-      devo mettere il bollo / quando serve il bollo / quando scade il bollo / marca da bollo in fattura
+      l'f24 del bollo come si fa / devo mettere il bollo / quando serve il bollo / quando scade il bollo / marca da bollo in fattura
       serve il bollo sulle fatture esenti / quant'è il bollo / devo mettere la marca da bollo
       bollo fattura forfettario / quando va messo il bollo / il bollo si mette sopra quale importo
       bollo da 2 euro quando / quando si paga il bollo delle fatture / scadenza bollo fatture elettroniche
@@ -92,7 +92,7 @@ export const laws: Topic[] = [
       natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
       differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4 / cosa vuol dire n2.1
       natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
-      fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
+      un cliente americano mi paga in dollari che fattura faccio / fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
       lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
       quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
       impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto
@@ -382,7 +382,7 @@ export const laws: Topic[] = [
       per le tasse quanto devo accantonare quest'anno
       quest'anno rischio di uscire dal regime
       siamo lontani dal limite / quanto le manca per arrivare al tetto / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
-      che frase ci va quando non faccio l'iva / cosa scrivo in fattura se sono senza iva
+      che frase ci va quando non faccio l'iva / cosa devo scrivere in fattura visto che non metto l'iva / siccome non applico l'iva cosa ci scrivo sotto / cosa scrivo in fattura se sono senza iva
       se assume qualcuno resta forfettaria / può prendere un dipendente o perde il regime
     `,
     {
@@ -557,7 +557,7 @@ export const laws: Topic[] = [
     "deposit",
     rules.deposit,
     `
-      come fatturo un acconto / mi danno un acconto devo fare fattura / acconto del cliente devo fare la fattura
+      se mi pagano in anticipo faccio fattura subito / come fatturo un acconto / mi danno un acconto devo fare fattura / acconto del cliente devo fare la fattura
       acconto del 30 per cento come lo fatturo / fattura di acconto come si fa / fattura a saldo dopo l'acconto
       il cliente mi ha versato un anticipo faccio fattura / caparra devo fare fattura / fattura di anticipo
       quando devo emettere fattura se mi danno un acconto / come tolgo l'acconto dalla fattura finale
@@ -614,7 +614,7 @@ export const laws: Topic[] = [
     "recipient-code",
     rules.recipientCode,
     `
-      codice destinatario per un privato / che codice sdi metto per un privato / codice univoco privati
+      posso fare fattura a chi non ha la partita iva / emettere fattura a un cliente senza partita iva / codice destinatario per un privato / che codice sdi metto per un privato / codice univoco privati
       cliente senza codice sdi cosa metto / fattura a un privato senza partita iva che codice metto
       codice destinatario 0000000 / codice destinatario estero / codice sdi per un condominio
       come riceve la fattura elettronica un consumatore finale senza pec / il cliente non ha la pec
@@ -634,7 +634,7 @@ export const laws: Topic[] = [
     "deductible",
     deductible,
     `
-      ho preso una multa col furgone / posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
+      le spese di Enel contano per le tasse / ho preso una multa col furgone / posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
       posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
       quanto scarico dell'auto / posso scaricare il pranzo / i ristoranti si scaricano / cosa posso scaricare
       posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer
@@ -739,7 +739,7 @@ export const laws: Topic[] = [
     "keeping-years",
     rules.keepingYears,
     `
-      tempo massimo conservazione fatture / quanti anni devo conservare le fatture
+      le mie fatture vanno conservate / tempo massimo conservazione fatture / quanti anni devo conservare le fatture
       per quanti anni devo tenere le fatture / quanto tempo conservare i documenti
       per quanto tempo si conservano le fatture / dopo quanti anni posso buttare le fatture / per quanto conservo le bolle
       quanti anni tengo gli scontrini / per quanto tempo tengo le ricevute / quanti anni tenere i documenti

@@ -51,8 +51,11 @@ export function asksForWay(plain: string): boolean {
   return asks === "how" || asks === "order";
 }
 
+/** "E come incassi?" after what was invoiced asks for a figure. */
+export const asFor = /\bcome (?=(?:incassi|fatturato|spese|costi|ricavi|vendite|acquisti|uscite|entrate)\b)/g;
+
 export function asksOf(asked: string): Reading["asks"] {
-  const plain = asked.replace(seeing, "");
+  const plain = asked.replace(seeing, "").replace(asFor, "");
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";

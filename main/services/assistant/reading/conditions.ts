@@ -109,7 +109,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|pagat\w da (?:mesi|settimane|tempo|un pezzo)\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|non (?:\w+ ){0,3}(?:pagat|saldat)\w (?:in tempo|in orario|puntual)|pagat\w da (?:mesi|settimane|tempo|un pezzo)\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )
@@ -209,7 +209,7 @@ const months: [NonNullable<Conditions["each"]>, RegExp][] = [
 const picks: [Pick, RegExp][] = [
   [
     "urgent",
-    /\bpiu urgente\b|\bda (?:chi|quale|quali) (?:\w+ )?(?:cominci|inizi|part)\w+\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
+    /\bpiu urgente\b|\bda (?:chi|quale|quali) (?:\w+ ){0,2}(?:cominci|inizi|part)\w+\b|\b(?:qual\w*|chi|cosa)\b(?!.*\bscad\w+).*\bper prim[aoi]\b|\b(?:una? sol[ao]|solo una?)\b.*\bquale\b|\bquale\b.*\b(?:una? sol[ao]|solo una?)\b/,
   ],
   [
     "next",

@@ -45,8 +45,9 @@ const incoming = any(
   "(?:soldi|euro|quanto) (?:mi |sto |stiamo )?aspett(?:o|iamo|ando)\\b",
   "aspett\\w+ (?:ancora )?(?:\\w{3,5} )?(?:soldi|pagament|bonific)",
   moneyCame,
+  "tirat\\w su\\b",
   "(?:soldi|pagamenti|bonifici) in arrivo",
-  "(?:pagament[oi]|bonific[oi]|soldi) ricevut",
+  "(?:pagament[oi]|bonific[oi]|soldi) (?:che (?:ho|abbiamo) )?ricevut",
   "far(?:mi|ci) pagare",
   "(?:arrivarmi|arrivarci|entrarmi|entrarci|vedere arrivare)\\b",
   "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
@@ -60,7 +61,7 @@ const outgoing = any(
   "bollett",
   "spes[ae]\\b",
   "(?:fattur\\w*|document\\w*) (?:\\w+ )?(?:ricevut|arrivat)",
-  "ho ricevuto (?!(?:un |il |dei |qualche )?(?:pagam|bonif|soldi))",
+  "(?<!(?:pagament|bonific|sold)\\w (?:che )?)ho ricevuto (?!(?:un |il |dei |qualche )?(?:pagam|bonif|soldi))",
   "fattur\\w* mi sono arriv",
   "arrivat\\w+ (?:qualche |delle |una |altre )?(?:fattur|nuov|bollett)",
   "fattur\\w* (?:nuov|di spesa)",
@@ -99,7 +100,7 @@ const open = any(
   "chi (?:chiamo|sento|sollecito)\\b",
   weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
-  "quando (?:\\w+ )?(?:pag(?:a|ano|o|hiamo)|sald(?:a|ano|o|iamo))\\b",
+  "quando (?:\\w+ )?(?:pag(?:a|ano|o|hiamo)|sald(?:a|ano|o|iamo)|incass(?:o|iamo))\\b",
   "(?:apert|saltat|scopert|sospes|pendent|indietro|espost|esposizion|sforat|scappat|sfuggit|scad|debit|credit|insolut|moros|residu|arretrat|(?:in|di) ritardo|resta|rimane|manca|sollec|avanzo|in giro|aspett)",
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",
@@ -140,8 +141,9 @@ const open = any(
 const settled = any(
   "(?<!\\bquant\\w (?!sold|euro)[a-z]{4,} )(?:ho|abbiamo) (?:gia )?pres[oi]\\b",
   "(?:incass|intasc|pagat|saldat|sborsat|riscoss|pagament|bonific|entrat|uscit|versato|soldi)",
-  "(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:(?:piu |meno |tanto )?lavoro|da (?:lavorare|fare)))",
+  "(?<!\\blavoro )(?:mi|ci) ha\\w* (?:gia )?dato(?! (?:(?:piu |meno |tanto )?lavoro|da (?:lavorare|fare)))",
   moneyCame,
+  "tirat\\w su\\b",
   `${weHave} (?:dato|tirato fuori)\\b`,
   "quanto (?:ho|abbiamo) visto",
   "portat\\w+ a casa",
@@ -236,8 +238,8 @@ export function dealingOf(asked: string): Dealing {
       return withDocument.test(text) && !withTaxes.test(text) ? "to-pay" : "due";
     }
     if (isIn) return "to-collect";
-    // "Fatture scadute" may be anybody's.
-    return /\bfattur/.test(text) ? "open-items" : "due";
+    // "Fatture scadute", "la piu vecchia non pagata" may be anybody's.
+    return /\bfattur|\bla piu \w+ .*pagata\b/.test(text) ? "open-items" : "due";
   }
   if (settled.test(text)) {
     // "Pagamenti" alone are those that one makes.

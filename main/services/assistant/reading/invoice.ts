@@ -134,6 +134,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "(?:pagat|saldat|incassat|versat)[aoei]",
       "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
       "(?:paga|pago|saldo|incasso|pagano|paghiamo)",
+      "(?:mi|ci) dev(?:e|ono)(?: ancora)?",
       "quanto (?:mi |ci |gli |le )?(?:ha|hanno|ho|abbiamo) (?:gia )?dato",
       "quanto (?:mi |ci |ne |gli |le )*(?:manca|resta|rimane|avanz\\w+|dev\\w+|dobbiamo)",
       "(?:manca qualcosa|mancano|rimast[ao]|resta\\w*|rimane|residuo|apert[ao]|chius[ao])",
@@ -183,7 +184,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "che fine ha fatto",
       "com e (?:finita|messa|andata)",
       "a che punto (?:e|siamo)",
-      "(?:situazione|(?:che|lo) stato|tutto|dettagli\\w*|novita|info\\w*)",
+      "(?:situazione|(?:che|lo) stato|(?<!\\bdel )tutto|dettagli\\w*|novita|info\\w*)",
     ),
   ],
 ];

@@ -1,5 +1,5 @@
 import { setImmediate } from "node:timers/promises";
-import { isFlatRate } from "../../../../shared/companies";
+import { flatRateLimit, isFlatRate } from "../../../../shared/companies";
 import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
 import { monthNames, todayUtc } from "../../../../shared/dates";
 import { remembered } from "../../../../shared/remember";
@@ -7,7 +7,7 @@ import { catalogue, topicOf } from "../catalogue/catalogue";
 import { examplesOf } from "../catalogue/topic";
 import { refusalOf, smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
-import { asksForWay, asksOf, asksWhere, seeing, withoutWhere } from "./asking";
+import { asFor, asksForWay, asksOf, asksWhere, seeing, withoutWhere } from "./asking";
 import { atOnce, type Classifier, type Example, featuresOf, learning } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
@@ -228,7 +228,7 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
@@ -245,8 +245,11 @@ const howItStands = new RegExp(
 
 /** "Com'e messa Beta coi fornitori?" asks what is open with them. */
 const howOpen = new RegExp(
-  `\\b${messed}(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:fornitori|clienti|incassi|crediti|debiti)\\b)`,
+  `\\b(?:${messed}|a che punto (?:siamo|sono))(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:(?:pagamenti d\\w+ )?(?:fornitori|clienti)|incassi|crediti|debiti)\\b)`,
 );
+
+/** "Quanti ne ho visti davvero sul conto?" */
+const onAccount = /\b(?:vist|arrivat|entrat|finit)(\w)(?: \w+)? (?:sul|nel) (?:mio |nostro )?conto\b/g;
 
 /** Who "non e in ritardo" is in order; an invoice that isn't late is still to come. */
 const notBehind =
@@ -319,8 +322,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const tense = tenseOf(typed);
   const plain = spellOut(
     inPresent(typed)
+      .replace(onAccount, "incassat$1")
       .replace(dearest, "$1 con piu spese")
       .replace(seeing, " ")
+      .replace(asFor, "")
       .replace(courtesies, " ")
       .replace(howItStands, " $<whose> ")
       .replace(howOpen, " $<whose> in sospeso saldo ")
@@ -417,6 +422,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     guess === "sales" && best!.confidence < sure && !isSaid && !isOfMonth && !/\bfattur|\blavor/.test(marked);
   const isOfMoney =
     best !== undefined && (best.topic === dealing || best.topic === "result" || best.topic === "ranking");
+  // Whoever is under the flat rate has its limit in mind, which goes by what came in.
+  const isOfLimit =
+    conditions.amount?.to === flatRateLimit &&
+    isShortOf.test(marked) &&
+    (named.companies.length > 0 ? named.companies : names.companies).every((one) => isFlatRate(one, todayUtc()));
   const balance = isOfMoney && named.parties.length === 0 ? balanceOf(marked) : undefined;
   // "Quanto mi manca per arrivare a 80.000?", "il mio mese record"
   const isOfWhom = best?.topic === "ranking" && /\b(?:chi|client|fornitor|xcliente|xfornitore)/.test(marked);
@@ -428,7 +438,15 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const ofParty = guess === "company" ? ofCompany : guess;
   const entry =
     balance ??
-    (isOfSales ? (/\bincass/.test(marked) ? "collected" : "sales") : isGuessed || isOfOther ? undefined : ofParty);
+    (isOfLimit
+      ? "flat-rate"
+      : isOfSales
+        ? /\bincass/.test(marked)
+          ? "collected"
+          : "sales"
+        : isGuessed || isOfOther
+          ? undefined
+          : ofParty);
   // What arises in a time has begun, also where its tax is still to be paid.
   const isOfTax = ofTaxes.has(spokenOf?.topic ?? "");
   const ofMoneyAhead =
@@ -516,7 +534,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       : isOfCost
         ? dealingOf(isCost ? `fornitori ${marked}` : marked)
         : ofPart;
-  const told = isLeftOut && !isWithout ? undefined : taxTopicOf(marked, ofMatter, asks);
+  // The advance of November is that on income, the one on VAT is paid in December.
+  const isOfIncome = ofMatter === "vat-advance" && !/\biva\b/.test(marked) && time?.period.from.slice(5, 7) === "11";
+  const told = isLeftOut && !isWithout ? undefined : isOfIncome ? "f24" : taxTopicOf(marked, ofMatter, asks);
   // "Cosa non ho ancora pagato di ottobre?" is about the invoices of that month.
   const isOfPast = told === "due" && time !== undefined && time.period.to < todayUtc();
   const topic = isOfPast && dateOf(time, marked, typed) === "issue" ? "to-pay" : told;

@@ -72,7 +72,8 @@ const withoutTopic = wordsLike(`
    riguard… bast… registro registriamo metto mettiamo segno segniamo
    succed… capit… ugual… termin… registra lui lei recent… second… terz… chiam… telefon… contatt… arriv… scartat… annull… stamp… correg… modific… invial… mandal… rifa… andat… andav… va vanno anch… glie… fare faccio fa fanno
 `);
-export const ofThose = /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali)\b/;
+export const ofThose =
+  /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali|^(?:pagat|incassat|saldat)e)\b/;
 /** "Di che fatture si tratta?" */
 export const whichInvoices =
   /^(?:e |ma )?(?:(?:di|su) )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|erano)\b|$)|\b(?:qual[ei]|che) (?:fattur|bollett|document)\w+ (?:si tratta|(?:stiamo )?parl\w+)\b/;

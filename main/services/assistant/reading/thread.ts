@@ -419,7 +419,8 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     unknown: keepsThings && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
       (before.each && otherEnd(before.each, said) ? undefined : own.pick) ??
-      (goesOn && (ofSumAlone.test(said) || ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said)))
+      (goesOn &&
+      (ofThatAlone.test(said) || ![interrogative, ofStanding, ofNext, ofSide].some((form) => form.test(said)))
         ? before.pick
         : undefined),
     amount: own.amount ?? (goesOn && !(isRule(topic ?? "tax-code") && /\d/.test(said)) ? before.amount : undefined),
@@ -1032,8 +1033,9 @@ function isDealingOrResult(topic = ""): boolean {
   return topic === "result" || isDealing(topic);
 }
 
-/** "Quanto?" after the last payment */
-const ofSumAlone = /^(?:e |ma )?(?:di )?quant[oi]?(?: (?:e|era|ho pagato|abbiamo pagato))?$/;
+/** "Quanto?", "quando?" after the last payment */
+const ofThatAlone =
+  /^(?:e |ma )?(?:(?:di )?quant[oi]?(?: (?:e|era|ho pagato|abbiamo pagato))?|quando(?: (?:e|era)(?: stato)?)?)$/;
 
 /** "E poi?" after the most urgent one */
 const ofNext = /^(?:e )?(?:poi|dopo)\b/;

@@ -403,7 +403,7 @@ const forms: [string, Resolve][] = [
     ([name, next, last], { today, direction }) => {
       const ahead = (weekdays.indexOf(name!) - new Date(today).getUTCDay() + 7) % 7;
       // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-      const isAhead = next || (!last && (direction === "next" || ahead === 0));
+      const isAhead = next || (!last && (direction !== "last" || ahead === 0));
       return ofDays(addDaysIso(today, isAhead ? (next && ahead === 0 ? 7 : ahead) : ahead - 7));
     },
   ],

@@ -204,11 +204,18 @@ export function likenessOf(one: string, other: string): number {
   return common / Math.max(1, meant!.size + others!.size - common);
 }
 
+/** "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio" */
+const doubtOfOneself =
+  /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi;
+
 /** "Buongiorno Kelvo, quanto mi deve Rossi?" */
 export function withoutGreeting(asked: string): string {
   const greeting =
     /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*|(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\s*[,.!]+\s*)+(?=\p{L})/iu;
   // What it is for is no part of the question.
-  const said = asked.replace(/[\s,]*\bkelvo\b/gi, "").replace(/[?.,;]\s*(?:che )?mi serv\w+ (?:per|a)\b[^?]*$/i, "");
+  const said = asked
+    .replace(/[\s,]*\bkelvo\b/gi, "")
+    .replace(doubtOfOneself, "")
+    .replace(/[?.,;]\s*(?:che )?mi serv\w+ (?:per|a)\b[^?]*$/i, "");
   return said.replace(greeting, "") || said || asked;
 }
