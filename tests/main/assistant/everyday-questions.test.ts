@@ -58,6 +58,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["sono sopra o sotto il mese scorso", /^Di piu come vendite\. Ricavi/],
   ["hai il numero di telefono di rossi", /^Telefono e IBAN non sono tra i dati/],
   [["la 1 la posso mandare domani?", "e la 2"], /^No\. Gia /],
+  ["pago in tempo i fornitori?", /^No\. Da pagare, tutti i fornitori/],
+  ["chi mi deve dei soldi e da quanto", /^Hotel Paradiso S\.p\.A\. da \d+ giorni/],
+  [["quanto ho fatturato a marzo", "e l'iva"], /IVA 22% 660,00 €/],
   // What has come in
   [
     ["quanto ho fatturato a marzo", "e di questi quanti ne ho visti sul conto"],

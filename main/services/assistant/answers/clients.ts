@@ -103,12 +103,17 @@ export function clientByClient(
   const asked = isNone && label ? withoutAny(label) : label;
   const verdict =
     !isOfEach && asksYesOrNo(reading) && /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
+  const inAll = shared && total.startsWith(shared) ? own(total) : undefined;
+  // Whoever asks for the total hears it first.
+  const isOfTotal = inAll !== undefined && /\b(?:totale|in tutto|complessiv\w+)\b/.test(plainText(reading.text));
   return {
     text: [
       verdict +
-        (names ? closeSentence([asked, names].filter(Boolean).join(": ")) : `${label || "Cliente per cliente"}:`),
+        (names
+          ? closeSentence([asked, names].filter(Boolean).join(": "))
+          : `${label || "Cliente per cliente"}:${isOfTotal ? ` in tutto ${closeSentence(inAll)}` : ""}`),
       ...those.map(({ name, text }) => `- ${name}: ${own(text)}`),
-      ...(shared && total.startsWith(shared) ? [`- In tutto: ${own(total)}`] : []),
+      ...(inAll && !isOfTotal ? [`- In tutto: ${inAll}`] : []),
     ].join("\n"),
     actions: whole?.actions,
   };

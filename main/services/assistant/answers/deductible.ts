@@ -170,6 +170,11 @@ const things: Thing[] = [
     },
   },
   {
+    told: /\b(?:bors[ae] di carta|sacchett\w+|shopper\w*|imball\w+|scatol\w+)\b/,
+    is: "si",
+    said: "sacchetti, scatole e imballaggi per la merce si scaricano per intero, IVA compresa.",
+  },
+  {
     told: /\b(?:scarponi|antinfortunistic\w+|tut[ae] da lavoro|divis[ae]|guanti|(?:abbigliamento|vestiti|scarpe|abiti) da lavoro|casco)\b/,
     is: "si",
     said: "scarpe, tute e divise da lavoro si scaricano per intero, IVA compresa. Gli abiti normali no.",

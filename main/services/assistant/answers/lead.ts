@@ -39,7 +39,7 @@ const forms: [Asked, RegExp][] = [
   ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade (?:per )?prim/],
   [
     "who",
-    /\bchi\b|\bquello che\b.*\b(?:piu|meno|meglio|peggio)\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|(?<!\b(?:fattur|sold)\w )che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
+    /\bchi\b|\bquello che\b.*\b(?:piu|meno|meglio|peggio)\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|(?<!\b(?:fattur\w|sold\w|quello) )che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
   ],
 ];
 
@@ -122,6 +122,13 @@ export function openLead(
     : [];
   const [today, inOrder] = [todayUtc(), (most ?? shares).toSorted(ascending(({ date }) => date))];
   const late = inOrder.filter(({ date }) => date < today);
+  // "Chi mi deve dei soldi, e da quanto?"
+  if (asked === "since" && /\bchi\b/.test(reading.plain) && !isOfMost) {
+    const texts = [...groupBy(inOrder, nameOf)].map(([name, [oldest]]) =>
+      oldest!.date < today ? `${name} da ${daysText(oldest!.date)}` : `${name}, non ancora in ritardo`,
+    );
+    return enumerated(texts, mostNames);
+  }
   // "Quando scade la prossima?" asks for what is still to come.
   const ahead = /\bprossim[aoei]\b/.test(reading.plain) ? inOrder.slice(late.length) : [];
   const told = asked === "since" && late.length > 0 ? late : ahead.length > 0 ? ahead.slice(0, 1) : inOrder;

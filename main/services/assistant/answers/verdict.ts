@@ -65,8 +65,11 @@ function whether({ text, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">
   // "Quanto ho fatturato? E incassato?"
   if (/^e (?:pagat|versat|saldat|incassat)o$/.test(said) && /\bquant/.test(plainText(goesOnFrom))) return undefined;
   const isOther = [asksWhat, eitherWay, oneOrOther].some((form) => form.test(said));
-  return asksWhether.test(said) && !isOther ? said : undefined;
+  return [asksWhether, onTime].some((form) => form.test(said)) && !isOther ? said : undefined;
 }
+
+/** "Pago in tempo i fornitori?" */
+const onTime = /\b(?:in tempo|in orario|puntual[ei]|regolarmente)\b/;
 
 interface Amounts {
   paid: number;
@@ -77,15 +80,12 @@ interface Amounts {
 /** Whether all is paid: "Rossi ha pagato?", "ho versato l'IVA di ottobre?", "siamo in regola con Enel?" */
 export function paidVerdict(reading: Reading, { paid, open, overdue }: Amounts): string | undefined {
   const said = whether(reading);
-  if (
-    !said ||
-    /\b(?:pagat|versat|saldat|incassat|dat)o qualcosa\b/.test(said) ||
-    (!isDone.test(said) && !ofStanding.test(said))
-  )
+  const isOfStanding = [ofStanding, onTime].some((form) => form.test(said ?? ""));
+  if (!said || /\b(?:pagat|versat|saldat|incassat|dat)o qualcosa\b/.test(said) || (!isDone.test(said) && !isOfStanding))
     return undefined;
   if (!exceeds(open, 0)) return exceeds(paid, 0) ? "Si" : undefined;
-  if (exceeds(overdue, 0)) return exceeds(paid, 0) && !ofStanding.test(said) ? "No, non tutto" : "No";
-  return ofStanding.test(said) ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
+  if (exceeds(overdue, 0)) return exceeds(paid, 0) && !isOfStanding ? "No, non tutto" : "No";
+  return isOfStanding ? "Si, niente e scaduto" : "No, non ancora tutto, ma niente e scaduto";
 }
 
 /** "Di quanti giorni?", "da quanto tempo?" of what is late. */
@@ -108,7 +108,7 @@ export function amountVerdict({ text }: Reading, amount: number): string | undef
 export function owedVerdict(reading: Reading, open: number): string | undefined {
   const said = whether(reading) ?? whether({ text: reading.text.replace(notPaid, "") });
   // "Ci sono fatture pagate solo in parte?"
-  if (!said || (isDone.test(said) && !reading.isPartly) || ofStanding.test(said)) return undefined;
+  if (!said || (isDone.test(said) && !reading.isPartly) || ofStanding.test(said) || onTime.test(said)) return undefined;
   return exceeds(open, 0) ? "Si" : "No";
 }
 

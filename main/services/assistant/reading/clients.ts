@@ -91,6 +91,9 @@ export function firmTopicOf(text: string, topic: string | undefined, isOfSeveral
   }
   // "L'osteria quanto compra al mese?"
   if (topic === "sales" && new RegExp(`\\b${clientMark} (?:\\w+ )*compra\\b`).test(text)) return "purchases";
+  // "Qualcuno e in ritardo coi pagamenti?" is asked of them, not of their customers.
+  if (topic === "to-collect" && /\b(?:qualcuno|nessuno) e (?:ancora )?(?:in ritardo|indietro)\b/.test(text))
+    return "due";
   // What a firm has to keep in mind for them is what the tax office wants, not their invoices.
   return topic === "due" && /\bscadenz/.test(text) && !/\b(?:pag|fattur)/.test(text) ? "deadlines" : topic;
 }

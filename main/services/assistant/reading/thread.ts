@@ -56,6 +56,16 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
     return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: last.dueTime && time, each };
   }
+  // "E l'IVA?" after what was sold in a month is that of these sales.
+  const isOfDocuments = (last.topic === "sales" || last.topic === "purchases") && last.time && !last.shown;
+  if (
+    isOfDocuments &&
+    last.parties.length + last.unknown.length === 0 &&
+    /^(?:e |ma )?(?:l |di )?iva$/.test(own.plain)
+  ) {
+    const { topic, plain, guesses } = readAlone(`iva ${last.topic === "sales" ? "sulle vendite" : "sugli acquisti"}`);
+    return { ...last, text: own.text, topic, plain, guesses, goesOnFrom: textUpTo(last), by: "issue" };
+  }
   // "In che mese di piu?", "il mese piu caro?" after the VAT of a year
   const isByMonth = own.each !== undefined && own.each !== "document" && !own.time && !namesSomething(own);
   if (isByMonth && ofTaxes.has(last.topic ?? "") && !/\b(?:fattur|sp(?:es|end)|incass|vend|guadagn|cost)/.test(said)) {
