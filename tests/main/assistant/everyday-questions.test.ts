@@ -70,6 +70,10 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["venerdi dovrebbe arrivarmi un pagamento o ricordo male?", /^No\. In scadenza: 15\/05\/2026/],
   ["la piu vecchia non pagata qual e", /^La fattura piu vecchia, da incassare: 2\/2026/],
   [["chi mi deve soldi", "da quale mi conviene cominciare a sollecitare?"], /^Hotel Paradiso S\.p\.A\. 1\.440,00 €/],
+  // What comes to a sum, and who has paid
+  ["3660,00 di chi e", /^Rossi Costruzioni S\.r\.l\. 3\.660,00 €/],
+  ["incassi di marzo chi ha pagato?", /^Hotel Paradiso S\.p\.A\. 1\.000,00 €/],
+  ["il nostro iban", /^Officina Lupo S\.r\.l\.: IBAN IT60X05428\w+\.\n/],
   // When
   ["a giugno cosa devo pagare", "Giugno 2026, da pagare", "732,00 €", "F24 IVA 2026-05 44,00 €, entro il 16/06/2026"],
   ["quanto ho incassato a marzo", "Marzo 2026, incassi, tutti i clienti: 1.000,00 €"],

@@ -135,7 +135,10 @@ function sumAnswer(euro: number, context: AiContext): Answer {
 function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): Answer {
   const bound = totalBound(whole);
   const reading = bound ? { ...whole, amount: undefined } : whole;
-  const { pick, vat, each } = reading;
+  const { pick, each, amount } = reading;
+  // Whoever typed a sum finds it again.
+  const isTotal = amount !== undefined && context.invoices.some(({ totale }) => totale === amount.from);
+  const vat = isTotal && amount.from === amount.to ? "with" : reading.vat;
   const isSum = /\bquanto\b/.test(reading.plain);
   const isSearch =
     pick !== undefined || reading.amount !== undefined || (reading.unknown.length > 0 && !isSum && !each);
@@ -559,6 +562,10 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
     // "Rossi deve 2.000 euro, vero?" is answered by what he owes.
     const shown = { ...reading, amount: isOfSum || reading.parties.length > 0 ? undefined : owed };
     const texts = cycles.map((cycle) => openOn(cycle, found, shown, context));
+    // "2464,40 a chi li devo?" may be one of several invoices.
+    const isSum = owed !== undefined && owed.from === owed.to && !isOfSum && reading.parties.length === 0;
+    if (isSum && texts.every((text) => text.open === 0) && fitting(context.invoices, reading, context).length > 0)
+      return documentsAnswer(cycles[0]!)(reading, context);
     const count = (cycle: InvoiceCycle) => found.filter((invoice) => invoice.cycle === cycle).length;
     const situation = [
       cycles.length > 1 &&

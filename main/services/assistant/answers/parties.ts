@@ -36,7 +36,12 @@ import { asksLess, asksYesOrNo } from "./verdict";
 const counterparties = (context: AiContext) =>
   placeOf("open-counterparties", "Apri clienti e fornitori", "counterparties", context);
 
-const fields: [RegExp, string, (party: Counterparty) => string | undefined][] = [
+type Contacts = Pick<
+  Counterparty,
+  "partitaIva" | "codiceFiscale" | "codiceSdi" | "pec" | "email" | "indirizzo" | "cap" | "comune" | "provincia"
+>;
+
+const fields: [RegExp, string, (whose: Contacts) => string | undefined][] = [
   [/\bpartita iva\b/, "partita IVA", ({ partitaIva }) => partitaIva],
   [/\bcodice fiscale\b/, "codice fiscale", ({ codiceFiscale }) => codiceFiscale],
   [/\bcodice (sdi|destinatario|univoco)\b/, "codice SDI", ({ codiceSdi }) => codiceSdi],
@@ -47,6 +52,13 @@ const fields: [RegExp, string, (party: Counterparty) => string | undefined][] = 
     "indirizzo",
     ({ indirizzo, cap, comune, provincia }) => [indirizzo, cap, comune, provincia].filter(Boolean).join(" "),
   ],
+];
+
+/** What only the user's own company tells of itself. */
+const ownFields: [RegExp, string, (company: Company) => string | undefined][] = [
+  ...fields,
+  [/\b(?:iban|numero di conto|coordinate)\b/, "IBAN", ({ iban }) => iban],
+  [/\btelefon/, "telefono", ({ telefono }) => telefono],
 ];
 
 /** What the registry holds of somebody: what was asked for, else all of it. */
@@ -246,7 +258,12 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
 
 /** What a company is to the tax office. */
 export function profileAnswer(reading: Reading, context: AiContext): Answer {
+  const asked = ownFields.filter(([form]) => form.test(reading.plain));
   const lines = [...context.companies.values()].map((company) => {
+    if (asked.length > 0) {
+      const said = asked.map(([, label, read]) => `${label} ${read(company) || "non indicato"}`);
+      return `${company.ragioneSociale}: ${said.join("; ")}.`;
+    }
     const { ragioneSociale, partitaIva, codiceSdi, pec, ateco, hasEmployees } = company;
     const rhythm = isFlat(company)
       ? "nessuna IVA da liquidare"

@@ -89,6 +89,10 @@ function integrationOf(plain: string): string {
 }
 
 /** The types of documents, and those that integrate a purchase. */
+/** "Il fornitore non mi manda la fattura" */
+const neverInvoiced =
+  /\bfornitor\w+\b.*\bnon\b.*\b(?:mand|invi|emett|emess|f(?:a|atto|anno)\b)|\bfattura\b.*\bnon (?:mi |ci )?(?:e |sta )?(?:mai |ancora )?arriv/;
+
 export const documentTypes: Rule = (reading, context) => {
   // With the names as they were typed: a supplier tells what was bought.
   const asked = plainText(reading.text);
@@ -127,6 +131,13 @@ export const documentTypes: Rule = (reading, context) => {
     return [
       "Risposta: per la merce importata da fuori UE l'IVA si paga in dogana: si registra la bolletta doganale negli acquisti, e non serve un documento TD17, TD18 o TD19.",
       "Controllo: la fattura del fornitore estero vale per il costo; l'IVA si detrae con la bolletta doganale, che trovi sul portale dell'Agenzia delle Dogane o chiedi allo spedizioniere.",
+      askTheProfessional,
+    ];
+  }
+  if (codes.length === 0 && neverInvoiced.test(asked)) {
+    return [
+      "Risposta: sollecitala al fornitore. Se non arriva, entro 90 giorni dal termine in cui doveva emetterla comunicalo all'Agenzia delle Entrate con un documento TD29: cosi eviti la sanzione (D.Lgs. 87/2024).",
+      'Prima controlla nella tua area riservata dell\'Agenzia delle Entrate, in "Fatture e corrispettivi": puo essere li anche se non ti e stata recapitata.',
       askTheProfessional,
     ];
   }

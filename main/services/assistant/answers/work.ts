@@ -302,7 +302,7 @@ function requestsNamed({ plain, time }: Reading, context: AiContext): StudioDocu
 
 /** "Mi ha mandato l'estratto conto?", "i corrispettivi sono arrivati?", "li ho?" */
 const isHandedIn =
-  /^(?!.*\b(?:chi|cosa|che|qual\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)|^(?!.*\bnon\b).*\b(?:l[aoie]?|ce l) (?:ho|abbiamo)$/;
+  /^(?!.*\b(?:chi|cosa|che|qual(?!cosa)\w*|quant\w*|quando|non)\b).*\b(?:ha|hanno|ho|abbiamo|e|sono)(?: gia)? (?:mandat|inviat|consegnat|dat|arrivat|ricevut|caricat)|^(?!.*\bnon\b).*\b(?:l[aoie]?|ce l) (?:ho|abbiamo)$/;
 
 /** "Devo mandarti qualcosa?", "manca qualche documento?", "aspetti altro da me?" */
 const isAwaited =

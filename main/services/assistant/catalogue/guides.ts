@@ -63,6 +63,7 @@ export const guides: Topic[] = [
     `
       la fattura scade a 30 giorni posso cambiarla / come cambio la scadenza di una fattura / posso spostare la data di pagamento di una fattura già mandata
       il cliente chiede di pagare più tardi come cambio la data / prorogare il pagamento di una fattura emessa
+      come modifico la scadenza di una fattura di un fornitore / cambiare la data di scadenza di una passiva
       gli ho dato un mese in più come lo segno / la scadenza della fattura è sbagliata
     `,
   ),

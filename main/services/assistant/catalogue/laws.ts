@@ -195,6 +195,7 @@ export const laws: Topic[] = [
       per integrare una fattura in reverse charge interno uso il tipo documento td16 o td17
       ricevo una fattura di servizi da un fornitore francese devo usare il td17
       che documento faccio per una fattura estera ricevuta / fattura di google come la integro / td18 quando
+      il fornitore non mi manda la fattura che faccio / ho pagato ma la fattura del fornitore non è mai arrivata cosa devo fare
       td19 quando si usa / inversione contabile / reverse charge su beni intra ue
       ho comprato un software da una ditta irlandese che td uso
       fattura di un fornitore estero che tipo documento / abbonamento adobe che td

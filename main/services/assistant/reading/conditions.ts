@@ -269,4 +269,6 @@ const amountForms = [
   `(?<=\\b(?:fattur|lavor|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
   // "Parcella dell'avvocato 1200 + cassa", "la ritenuta su 1500"
   `(?<=\\b(?:(?:parcell|compens|onorar)\\w+ (?:[a-z]+ ){0,3}|su ))()(?=[\\d.]{3})(?!20[12]\\d\\b)${sum}(?= |$)`,
+  // With its cents it can be nothing else.
+  "()(\\d[\\d.]*,\\d{2})(?![\\d/-])()",
 ].map((form) => new RegExp(`\\b${form}`));

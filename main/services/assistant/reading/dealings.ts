@@ -179,7 +179,8 @@ const spent = "(?:spes[oe]|spend(?:o|e|iamo)|cost[oi]|(?:comprat|acquistat)o)";
 const soldAndSpent = new RegExp(`\\b${sold}\\b.*\\b${spent}\\b|\\b${spent}\\b.*\\b${sold}\\b`);
 
 /** What comes in held against what goes out: the money itself, or costs and revenues. */
-export function balanceOf(text: string): "in-and-out" | "result" | undefined {
+export function balanceOf(asked: string): "in-and-out" | "result" | undefined {
+  const text = withoutPronouns(asked);
   const isCompared = isHeldTogether.test(text);
   if (isCompared && soldAndSpent.test(text)) return "result";
   // "Quanto ho incassato e quanto ho speso" are two questions.
@@ -215,6 +216,8 @@ function withoutPronouns(text: string): string {
       .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
       .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
       .replace(/\b(dev(?:e|ono)(?: \w+){0,3}) a (?:me|noi)\b/g, "mi $1")
+      // "Incassi di dicembre, chi ha pagato?"
+      .replace(/(?<=\bincass.*)\b(chi (?:mi |ci )?ha|clienti (?:che )?hanno)( gia)? pagat\w/g, "$1$2 saldato")
       // Invoices go out and come in, and nobody has paid yet.
       .replace(/\b(fattur\w+|document\w+)((?: \w+){0,2}) uscit[ei]\b/g, "$1$2 emesse")
       .replace(/\b(fattur\w+|document\w+)((?: \w+){0,2}) entrat[ei]\b/g, "$1 ricevute")

@@ -350,7 +350,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const timeBefore = (asked?: AskedTime) =>
     asked && (ofTaxes.has(earlier?.topic ?? "") ? monthOfDay(asked.period) : asked.period);
   const { time, rest } = readTime(unconditioned, "last", timeBefore(earlier?.told?.time ?? earlier?.time));
-  const due = tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next";
+  // "Non paga da gennaio" began in the past.
+  const isOver =
+    tense === "over" || /\bnon (?:\w+ ){0,3}(?:pag|sald|vers)\w* (?:\w+ )?d(?:a|al|all) /.test(unconditioned);
+  const due = tense === "ahead" ? "ahead" : isOver ? "last" : "next";
   const dueTime = readTime(unconditioned, due, timeBefore(earlier?.told?.time ?? earlier?.dueTime)).time;
 
   const capitals = new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
@@ -467,7 +470,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     : isOfBoth && /\b(?:spes|spend|cost)/.test(marked)
       ? things.filter(({ nature }) => nature === "costo")
       : things;
-  const asks = time && /^differenza/.test(marked) ? "data" : asksOf(plainText(text));
+  const isOfSum = conditions.amount !== undefined && ofWhose.test(marked);
+  const asks = isOfSum || (time && /^differenza/.test(marked)) ? "data" : asksOf(plainText(text));
   // "Mi costa di piu la luce o la merce?"
   const isOfKinds = isCost && things.length > 1 && later === "ranking";
   // "Quanto devo di luce?"
@@ -520,7 +524,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);
   const isOfCost =
-    ((isCost && !isSold) || (named.parties.length > 0 && later === undefined)) &&
+    ((isCost && !isSold) || (named.parties.length > 0 && later === undefined && best?.topic !== "profile")) &&
     !conditions.isPartly &&
     isLikelyBeyond &&
     asks === "data" &&
@@ -539,7 +543,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const told = isLeftOut && !isWithout ? undefined : isOfIncome ? "f24" : taxTopicOf(marked, ofMatter, asks);
   // "Cosa non ho ancora pagato di ottobre?" is about the invoices of that month.
   const isOfPast = told === "due" && time !== undefined && time.period.to < todayUtc();
-  const topic = isOfPast && dateOf(time, marked, typed) === "issue" ? "to-pay" : told;
+  const topic = isOfPast && dateOf(time, marked, typed) === "issue" ? "to-pay" : isOfSum ? "sales" : told;
   // "Chi fattura di piu?" may be taken for either.
   const isSame = (other: string) => other === topic || [topic, other].every((one) => ofTurnover.has(one));
   const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
@@ -575,6 +579,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     topic,
     isDoubtful:
       !isOfDue &&
+      !isOfSum &&
       !isOfMonth &&
       !(accounts.length > 0 && topic === "result") &&
       !isNamed &&
@@ -748,6 +753,10 @@ const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|clien
 /** "Quante camicie ho venduto?": pieces are counted nowhere. */
 const piecesSold =
   /\bquant[ie] (?!fattur|document|x?client|ditt|aziend|parcell|volt|sold|euro|lavor|cos|mes|giorn)\w+ (?:\w+ )?(?:ho|abbiamo|ha) (?:gia )?vendut/;
+
+/** "5548,56 di chi e?", "cos'e quel 587,60?" look for whatever comes to that. */
+const ofWhose =
+  /^(?:e |ma )?(?:(?:di|a|da) chi|cos|(?:che|quale) (?:fattura|bonifico))\b.*\bxsomma$|^xsomma (?:(?:di|a|da) chi|cos)\b/;
 
 /** "A chi devo ancora fare fattura?" */
 const toIssue =
