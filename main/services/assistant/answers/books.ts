@@ -6,6 +6,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
 import { openBankItems } from "../open-work";
+import { isEnough } from "../reading/dealings";
 import { type AskedPeriod, isWithin, monthsOf, thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
@@ -177,6 +178,8 @@ export function depreciationAnswer(reading: Reading, context: AiContext): Answer
   };
 }
 
+const ofTaxes = /\b(?:iva|tass\w+|f24|impost\w+)\b/;
+
 /** What the books say of the bank and the till. */
 export function cashAnswer({ plain }: Reading, context: AiContext): Answer {
   const { balance, companyCount } = context;
@@ -187,14 +190,28 @@ export function cashAnswer({ plain }: Reading, context: AiContext): Answer {
   const bills = context.invoices.filter(({ cycle }) => cycle === "passiva");
   const toPay = sumsOf(bills, context);
   const due = exceeds(toPay.open, 0) ? ` Da pagare ai fornitori: ${formatEuro(toPay.open)}${overdueText(toPay)}.` : "";
+  const owing = sumsOf(
+    context.invoices.filter(({ cycle }) => cycle === "attiva"),
+    context,
+  );
+  const toCome = /\b(?:entra|incass\w+)\b/.test(plain)
+    ? ` Da incassare: ${formatEuro(owing.open)}${overdueText(owing)}.`
+    : "";
   const left = sumMoney(held, ({ amount }) => amount) - sumMoney(owed, ({ amount }) => amount) - toPay.open;
+  const rest = `${formatEuro(left)}, pagati tutti i fornitori e prima delle tasse`;
+  const asksIfEnough = isEnough.test(plain) && !ofTaxes.test(plain);
   return {
-    verdict:
-      balance && /\b(?:rest[aoi]|rimane|rimangono|rimarrebb\w*|resterebb\w*|avanza)\b/.test(plain)
-        ? `${formatEuro(left)}, pagati tutti i fornitori e prima delle tasse`
-        : undefined,
+    verdict: !balance
+      ? undefined
+      : asksIfEnough
+        ? left < 0
+          ? `No, per pagare tutti i fornitori mancano ${formatEuro(-left)}`
+          : `Si, restano ${rest}`
+        : /\b(?:rest[aoi]|rimane|rimangono|rimarrebb\w*|resterebb\w*|avanza)\b/.test(plain)
+          ? rest
+          : undefined,
     said: balance
-      ? `Saldi di banca e cassa in contabilita: ${said.join("; ") || "nessun movimento registrato"}.${due}`
+      ? `Saldi di banca e cassa in contabilita: ${said.join("; ") || "nessun movimento registrato"}.${due}${toCome}`
       : undefined,
     parts: {
       situation: balance

@@ -495,10 +495,15 @@ function aheadText(invoices: readonly Invoice[], context: AiContext): string {
 
 // What is open
 
-/** "Devo di piu per l'affitto o a Termoforniture?": what is paid for stands for whoever sends the invoices. */
+/**
+ * "Devo di piu per l'affitto o a Termoforniture?", "siamo in pari con loro?" after the rent: what is paid for stands for
+ * whoever sends the invoices.
+ */
 function withPartiesOfThings(reading: Reading, context: AiContext): Reading {
-  const { parties, accounts, plain } = reading;
-  if (parties.length === 0 || accounts.length === 0 || !ofOneOrOther.test(plain)) return reading;
+  const { parties, accounts, plain, text } = reading;
+  const isMeant =
+    parties.length > 0 ? ofOneOrOther.test(plain) : /\b(?:con|a) (?:loro|lui|lei)\b/.test(plainText(text));
+  if (accounts.length === 0 || !isMeant) return reading;
   const ids = new Set(fitting(context.invoices, { ...reading, parties: [] }, context).map((one) => one.customerId));
   const senders = context.customers.filter((one) => ids.has(one.id) && !parties.includes(one));
   return { ...reading, accounts: [], parties: [...parties, ...senders] };

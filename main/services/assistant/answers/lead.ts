@@ -92,6 +92,10 @@ function isBetween({ parties, plain }: Reading): boolean {
   return parties.length > 1 && ofOneOrOther.test(plain);
 }
 
+/** "Chi mi deve soldi da piu tempo?", "chi e il piu in ritardo?" */
+const forLongest =
+  /\bda (?:piu|tanto|molto) (?:tempo|a lungo)\b|\bpiu (?:in (?:ritardo|arretrato)|indietro)\b|\b(?:in ritardo|indietro) (?:di|da) piu\b/;
+
 /** Of open invoices: who, since when they are late, by when they are due, how many they are. */
 export function openLead(
   shares: readonly Share[],
@@ -101,9 +105,8 @@ export function openLead(
 ): string | undefined {
   const asked = isBetween(reading) ? "who" : askedFor(reading);
   if (asked === "who" && ofStanding.test(reading.plain)) return inOrderText(cycle, context);
-  // "Chi mi deve soldi da piu tempo?"
   const [oldest] = shares.toSorted(ascending(({ date }) => date));
-  if (asked === "who" && oldest && /\bda (?:piu|tanto|molto) (?:tempo|a lungo)\b/.test(reading.plain)) {
+  if (asked === "who" && oldest && forLongest.test(reading.plain)) {
     const since = isOverdue({ dueDate: oldest.date }) ? `, da ${daysText(oldest.date)}` : "";
     return `${invoiceCounterpartyName(context, oldest.invoice)}${since}`;
   }
@@ -199,6 +202,9 @@ export function doneLead(
   const [last] = shares.toSorted(descending(({ date }) => date));
   // "Da quanto non lavoro per Rossi?"
   if (asked === "since" && last && /\bnon\b/.test(reading.plain)) return `Da ${daysText(last.date)}`;
+  // "E cliente da quando?"
+  const [first] = reading.parties.length > 0 && !reading.time ? shares.toSorted(ascending(({ date }) => date)) : [];
+  if (asked === "since" && first) return `Dal ${formatIsoDate(first.date)}`;
   return asked === "when" && last ? `Il ${formatIsoDate(last.date)}` : undefined;
 }
 

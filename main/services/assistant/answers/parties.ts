@@ -238,9 +238,14 @@ export function rankingAnswer(reading: Reading, context: AiContext): Answer {
   );
   const isAlone = ranked.length === 1 || !isOfEach;
   const each = ranked.map(({ name, net }) => `${name} ${formatEuro(net)}`);
+  const asksForShare = /\b(?:percentual\w+|per cento|quota|fetta|pesa|incide)\b/.test(plainText(reading.text));
+  const alone =
+    first &&
+    (asksForShare && first.net <= total
+      ? `Il ${Math.round((first.net / total) * 100)}%, ${first.name}: ${formatEuro(first.net)} senza IVA`
+      : `${first.name}: ${formatEuro(first.net)} senza IVA${share(first.net)}`);
   return {
-    verdict:
-      first && (isAlone ? `${first.name}: ${formatEuro(first.net)} senza IVA${share(first.net)}` : enumerated(each, 6)),
+    verdict: first && (isAlone ? alone : enumerated(each, 6)),
     said: first
       ? `${label}: in tutto ${formatEuro(total)}.`
       : `${readLine(label, parties.length > 0 && whoOf(reading, cycle))}: nessun documento.`,
@@ -344,29 +349,24 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
   const lastPaid = inOrder.findIndex(({ open }) => open === 0);
   const sinceThen = lastPaid < 0 ? inOrder.length : lastPaid;
   const neverLate = parties.filter(({ isNeverLate }) => isNeverLate).map(({ name }) => name);
+  const verdictOnPaying = (): string | undefined => {
+    const said = plainText(reading.text);
+    const lateOnes = sales.filter(({ late }) => late > 0).length;
+    if (howOften.test(said)) return `${counted(lateOnes, "volta", "volte")} su ${sales.length}`;
+    if (askedFor(reading) === "who" || (reading.parties.length === 0 && ofMost.test(reading.plain))) {
+      if (!alwaysOnTime.test(said)) return parties[0]?.name;
+      return enumerated(neverLate.length > 0 ? neverLate : ["Nessuno"], 5);
+    }
+    if (/\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)) return lateOnes > 0 ? "Si" : "No";
+    if (howLate.test(said) && sales.length > all.unpaid) return `In media ${lateText(all.late)}`;
+    if (!asksWhetherPunctual.test(said)) return undefined;
+    if (all.unpaid === 0) return all.late > 0 ? `No, in media paga ${lateText(all.late)}` : "Si";
+    return sinceThen > 1 && parties.length === 1
+      ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`
+      : "Non sempre";
+  };
   return {
-    verdict:
-      sales.length === 0
-        ? undefined
-        : /\bquante volte\b.*\b(?:ritardo|tardi)\b/.test(reading.plain)
-          ? `${counted(sales.filter(({ late }) => late > 0).length, "volta", "volte")} su ${sales.length}`
-          : askedFor(reading) === "who" || (reading.parties.length === 0 && ofMost.test(reading.plain))
-            ? alwaysOnTime.test(plainText(reading.text))
-              ? enumerated(neverLate.length > 0 ? neverLate : ["Nessuno"], 5)
-              : parties[0]?.name
-            : /\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)
-              ? sales.some(({ late }) => late > 0)
-                ? "Si"
-                : "No"
-              : asksWhetherPunctual.test(plainText(reading.text))
-                ? all.unpaid > 0
-                  ? sinceThen > 1 && parties.length === 1
-                    ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`
-                    : "Non sempre"
-                  : all.late > 0
-                    ? `No, in media paga ${lateText(all.late)}`
-                    : "Si"
-                : undefined,
+    verdict: sales.length > 0 ? verdictOnPaying() : undefined,
     said: `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,
     parts: {
       situation:
@@ -386,6 +386,11 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     actions: [counterparties(context)],
   };
 };
+
+/** "Quanto ritardo fa in media?" */
+const howLate = /\b(?:quant\w|che) (?:\w+ )?(?:ritardo|giorni di ritardo)\b/;
+/** "Quante volte mi ha pagato in ritardo?" */
+const howOften = /\bquante volte\b.*\b(?:in ritardo|tardi|dopo)\b/;
 
 const asksWhetherPunctual =
   /^(?!.*\b(?:quant|quand|chi|qual)).*\b(?:puntual|in tempo\b|in orario\b|nei tempi\b|regolar)/;

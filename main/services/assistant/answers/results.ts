@@ -376,11 +376,15 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     (accounts.length === 1 || unknown.length > 0) && !isRevenue && !told
       ? eachMonthText(reading, period, sumOf, context)
       : "";
+  // Of a year that has just begun the one before tells more.
+  const isYoung = period.label === thisYear().label && todayUtc().slice(5) < "04-01" && !told && !held;
+  const yearBefore = Number(todayUtc().slice(0, 4)) - 1;
+  const before = isYoung ? `; nel ${yearBefore} ${formatEuro(sumOf(ofMonths(yearBefore, 1, 12)).net)} senza IVA` : "";
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
   const isLargest = reading.pick === "largest" && highest !== "";
   return {
     verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? held)?.verdict,
-    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
+    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${before}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: told?.change ?? total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

@@ -481,8 +481,16 @@ const rhythmRule = (reading: Reading): string[] =>
         "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",
       ];
 
-export const lateInterest: Rule = () => [
-  "Risposta: tra imprese gli interessi di mora partono da soli dal giorno dopo la scadenza, al tasso BCE piu 8 punti, con 40 euro per le spese di recupero (D.Lgs. 231/2002). Con un privato servono una richiesta scritta e il tasso legale, se non e stato concordato altro.",
+/** "Entro quando mi deve pagare un'azienda per legge?" */
+const ofLegalTerm = /\b(?:entro|quanti giorni|quanto tempo|termin\w+)\b/;
+
+export const lateInterest: Rule = (reading) => [
+  ...(tells(ofLegalTerm, reading)
+    ? [
+        "Risposta: tra imprese il termine e di 30 giorni da quando ricevono la fattura, se non avete concordato altro; oltre 60 giorni va concordato per iscritto (art. 4 del D.Lgs. 231/2002).",
+      ]
+    : []),
+  `${tells(ofLegalTerm, reading) ? "Interessi" : "Risposta"}: tra imprese gli interessi di mora partono da soli dal giorno dopo la scadenza, al tasso BCE piu 8 punti, con 40 euro per le spese di recupero (D.Lgs. 231/2002). Con un privato servono una richiesta scritta e il tasso legale, se non e stato concordato altro.`,
   'Azione: in "Partite aperte" usa "Prepara sollecito" e indica importo e scadenza.',
   askTheProfessional,
 ];

@@ -283,7 +283,7 @@ export function sendingTerm(reading: Reading): string[] {
   const lines = answered(
     [
       {
-        told: /\buna? (?:fattura )?(?:sola|unica)\b|\bfattura (?:unica|cumulativa|riepilogativa)\b/,
+        told: /\buna? (?:fattura )?(?:sola|unica)\b|\bfattura (?:unica|cumulativa|riepilogativa)\b|\btutt[ie] i lavor\w+/,
         is: "si",
         said: "piu lavori per lo stesso cliente possono stare in una sola fattura, una riga per ciascuno: quelli dello stesso mese, documentati, si fatturano insieme entro il 15 del mese dopo (fattura differita, TD24).",
       },

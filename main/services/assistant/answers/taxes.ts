@@ -35,6 +35,7 @@ import {
 } from "./due";
 import { flatRateTaxes } from "./flat-rate";
 import { listOf, readLine } from "./invoices";
+import { enumerated } from "./lead";
 import { firstAndMore, firstOf, type OperationalAnswerParts, professionalLine } from "./parts";
 import { punctualityAnswer } from "./punctual";
 import { type Case, toldCase, verdictOn } from "./told";
@@ -219,7 +220,7 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: A
   const unknown = new Set(
     items.filter((item) => !exceeds(item.amount, 0) && !isOverdue(item) && isBeside(item)).map(({ title }) => title),
   );
-  const more = unknown.size > 0 ? `, piu ${[...unknown].join(", ")} ${unknownAmount(context)}` : "";
+  const more = unknown.size > 0 ? `, piu ${enumerated([...unknown], 3)} ${unknownAmount(context)}` : "";
   return `${only ? dated(only) : withLate(amountOf(known), amountOf(late))}${more}`;
 }
 

@@ -294,6 +294,7 @@ export const company: Topic[] = [
       quanto ho sul conto corrente / saldo del conto / ho abbastanza soldi per pagare / quanto posso spendere
       posso permettermi una spesa / cassa / banca / ce la faccio a pagare tutto
       posso pagare i fornitori con quello che ho in banca / i soldi in banca bastano
+      riesco a pagare tutti con quello che mi entra / quello che incasso basta per i fornitori
       basta per i fornitori / riesco a pagare i fornitori / ho i soldi per pagare l'iva / mi bastano i soldi / quanto ho in tasca
       quanto mi rimane se pago tutti / se saldo tutti i fornitori cosa mi resta
       se pago tutto quello che devo resto senza soldi / se pago tutto quanto mi resta sul conto

@@ -32,7 +32,7 @@ export const laws: Topic[] = [
       che codice tributo uso per l'iva di aprile / codice tributo iva
       quale codice tributo metto in un f24 da versare per l'iva / codice tributo ritenute / codice tributo inps
       codice tributo irpef / codici tributo / codice f24 iva ottobre / codice tributo iva trimestrale
-      che codice metto nell'f24 / per la sanzione iva da ravvedimento uso il codice 8904
+      che codice metto nell'f24 / per la sanzione iva da ravvedimento uso il codice 8904 / codici di sanzione e interessi
       per il ravvedimento delle ritenute di lavoro autonomo uso il codice 8948 o il codice 8947
       codice tributo imposta sostitutiva / codice tributo forfettari / codice tributo imu / codice tributo tari
       con che codice pago l'irap / con che codice pago la tari / codice tributo acconto irpef / che codice ha il bollo sulle fatture
@@ -497,6 +497,8 @@ export const laws: Topic[] = [
       posso far pagare qualcosa in più a chi è in ritardo / posso chiedere 40 euro di spese a chi paga tardi
       quanto aggiungo per ogni mese di ritardo del cliente / mi pagano sempre tardi posso mettere una penale
       interessi per le aziende che pagano dopo la scadenza
+      entro quando deve pagare un'azienda per legge / quanti giorni di legge ha un cliente a pagare la fattura
+      c'è un termine di legge sui pagamenti tra aziende
       gli posso mettere gli interessi / posso aggiungere gli interessi a chi non ha pagato
     `,
   ),

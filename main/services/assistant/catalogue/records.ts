@@ -121,7 +121,8 @@ export const records: Topic[] = [
       l'ho preparata ma non l'ho spedita / da dove si trasmette
       c'è qualche fattura che deve partire / cosa è rimasto da spedire / ne ho da mandare
       c'è qualcosa che non ho mandato allo sdi / fatture fatte ma non spedite / mi manca qualche fattura da spedire
-      ce n'è qualcuna che non è ancora partita
+      ce n'è qualcuna che non è ancora partita / le fatture che ho fatto ieri sono partite tutte
+      quelle che ho emesso questa settimana sono andate / come invio quella al condominio che non è partita
       ho fatture che devono ancora partire / fatture pronte che devono partire
     `,
     answer: unsentInvoicesAnswer,

@@ -75,6 +75,10 @@ const isSpending = /\b(spes|spend|cost|pag)/;
 const ofBank =
   /\b(?:cost|spes|spend|commission)\w*(?: (?:di|la|per|della|il|del|con|tenere|conto))* (?:banca|conto corrente)\b/;
 
+/** "Quanto pago di capannone?" is its rent. */
+const ofPremises = /\b(?:di|del|dello|per|il|lo|per il) (?:magazzino|capannone|locale|laboratorio)\b/;
+const ofPremisesTax = /\b(?:tari|imu|tass\w+|rifiuti|merc\w+|rimanenz\w+|scort\w+)\b/;
+
 /** Costs and revenues by the code of their account or by what they are for. */
 export function findAccounts(words: readonly string[], accounts: readonly LedgerAccount[]): LedgerAccount[] {
   const byCode = accounts.filter(({ code }) => words.includes(code));
@@ -90,5 +94,12 @@ export function findAccounts(words: readonly string[], accounts: readonly Ledger
   const named = words
     .filter((word) => isBeside || !/^bollett/.test(word))
     .flatMap((word) => accountsCalled(word, accounts));
-  return [...new Set(named.length > 0 ? named : words.flatMap((word) => accountsCalled(word, accounts)))];
+  if (named.length > 0) return [...new Set(named)];
+  const said = words.join(" ");
+  if (isSpending.test(said) && ofPremises.test(said) && !ofPremisesTax.test(said))
+    return [...accountsCalled("affitto", accounts)];
+  // Of the bills one is the telephone's.
+  const isOfAnybody = !words.includes("xfornitore");
+  const bills = words.includes("bollette") && isOfAnybody ? ["bollette", "telefono"] : words;
+  return [...new Set(bills.flatMap((word) => accountsCalled(word, accounts)))];
 }

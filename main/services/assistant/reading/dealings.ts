@@ -174,6 +174,9 @@ const went =
 export const bothWays = new RegExp(`\\b${came}\\b.*\\b${went}\\b|\\b${went}\\b.*\\b${came}\\b`);
 const isOver = /\b(?:incassat|entrat|riscoss|uscit)\w\b|\b(?:incassi|pagamenti)\b.*\bxtempo\b/;
 const isHeldTogether = /\b(?:piu|meno|vs|contro|rispetto)\b|\bsuper/;
+/** "Ce la faccio a pagare tutti?", "bastano i soldi per i fornitori?" */
+export const isEnough =
+  /\b(?:ce la (?:faccio|facciamo)|riesco|riusciamo|basta(?:no)?|(?:posso|possiamo)(?=.* con (?:quello|i soldi)\b)) .*\b(?:pagar\w*|coprir\w*|saldar\w*|fornitor\w*)\b/;
 const sold = "(?:fattur(?:at[oi]|o|iamo)|vend(?:ut[oi]|o|iamo)|ricavi|guadagn(?:at[oi]|o|iamo))";
 const spent = "(?:spes[oe]|spend(?:o|e|iamo)|cost[oi]|(?:comprat|acquistat)o)";
 const soldAndSpent = new RegExp(`\\b${sold}\\b.*\\b${spent}\\b|\\b${spent}\\b.*\\b${sold}\\b`);

@@ -122,6 +122,7 @@ export function findNames<Item extends object>(
       !isAll &&
       !(isRare && (isNamePlace(words, from) || followsArticle(words, from))) &&
       !owesOrIsOwed(words, from, last) &&
+      !(found.length > 0 && besideAnother.test(words.slice(0, from).join(" "))) &&
       !(ofThat.test(words.slice(0, from).join(" ")) && (isReply || ofDocument.test(words.slice(last).join(" "))))
     )
       continue;
@@ -130,6 +131,10 @@ export function findNames<Item extends object>(
   }
   return found;
 }
+
+/** "Ho lavorato di piu per Alfa o per il condominio?" */
+const besideAnother =
+  /\b(?:piu|meno|tra|fra)\b.* (?:o|e|che) (?:(?:a|per|con|da|di) )?(?:il|la|lo|l|al|all[ao]?|dal|dall[ao]?|del|dell[ao]?|col)$/;
 
 /** "E quella del condominio?", "quella della scuola e partita?" */
 const ofThat = /\bquell[aeio] d(?:el|ell[ao]?)$/;
@@ -145,7 +150,7 @@ const owes =
 const isOwed =
   /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$|\b(?:credit|debit)[oi] .*\bverso (?:il|la|lo|l)$|\b(?:credit|debit)[oi] verso (?:il|la|lo|l)$/;
 const isOwing =
-  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|pagato|dato|saldato))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incassat[oe]|incassare|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
+  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|mai|sempre|pagato|dato|saldato|in ritardo|tardi))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incassat[oe]|incassare|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
 /** What is asked of anybody of this kind. */
 const ofRule = /\b(?:tratt\w+|riten\w+|ten\w+|iva|aliquot\w+|cento|natura|codic\w|meno)\b/;
 

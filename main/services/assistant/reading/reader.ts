@@ -11,7 +11,7 @@ import { asFor, asksForWay, asksOf, asksWhere, seeing, withoutWhere } from "./as
 import { atOnce, type Classifier, type Example, featuresOf, learning } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
-import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
+import { balanceOf, dealingOf, isDealing, isEnough, saysDealing } from "./dealings";
 import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
 import { monthOfDay, usualYear } from "./periods";
 import type { Reading } from "./reading";
@@ -202,7 +202,11 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
 }
 
 /** The clients of the firm whom the last answer named, the only customer or supplier, and the month that stood out. */
-function toldIn(answer: Answered, { each }: Reading, { companies, chosen, partiesOf }: KnownNames): Reading["told"] {
+function toldIn(
+  answer: Answered,
+  { each, topic }: Reading,
+  { companies, chosen, partiesOf }: KnownNames,
+): Reading["told"] {
   // Who is left out wasn't told.
   const told = answer.told.replace(/ \(senza [^)]+\)/, "");
   const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
@@ -210,7 +214,10 @@ function toldIn(answer: Answered, { each }: Reading, { companies, chosen, partie
   const names = new Set(parties.map(({ denominazione }) => denominazione));
   // "Ottobre 2026, costi": the best month stands first.
   const { time } = each === "most" || each === "least" ? readTime(plainText(told.split(",")[0]!), "last") : {};
-  return { named: parties, parties: names.size === 1 ? parties : [], companies: clients, time };
+  // "IVA da versare: 587,60 € (dicembre 2026) entro il 18/01/2027"
+  const [, arisen] = (topic === "vat" && /\(([^()]+ 20\d\d)\)/.exec(told)) || [];
+  const arisenIn = arisen ? readTime(plainText(arisen), "last").time?.period : undefined;
+  return { named: parties, parties: names.size === 1 ? parties : [], companies: clients, time, arisenIn };
 }
 
 /** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
@@ -348,8 +355,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const earlier = spokenOf?.topic === "late-tax" ? undefined : spokenOf;
   // Taxes are held against those of another month, also where the day was named on which they are paid.
   const timeBefore = (asked?: AskedTime) =>
-    asked && (ofTaxes.has(earlier?.topic ?? "") ? monthOfDay(asked.period) : asked.period);
-  const { time, rest } = readTime(unconditioned, "last", timeBefore(earlier?.told?.time ?? earlier?.time));
+    asked && (ofTaxes.has(earlier?.topic ?? "") ? monthOfDay(notHeldAgainst(asked)!.period) : asked.period);
+  const spokenTime = timeBefore(earlier?.told?.time ?? earlier?.time) ?? earlier?.told?.arisenIn;
+  const { time, rest } = readTime(unconditioned, "last", spokenTime);
   // "Non paga da gennaio" began in the past.
   const isOver =
     tense === "over" || /\bnon (?:\w+ ){0,3}(?:pag|sald|vers)\w* (?:\w+ )?d(?:a|al|all) /.test(unconditioned);
@@ -779,6 +787,7 @@ export function entryOf(topic: string, marked: string): string {
   // The slowest customer is the one who pays last.
   if (topic === "ranking" && /\bpiu (?:lent|puntual)/.test(marked)) return "payment-days";
   if (topic !== dealing) return topic;
+  if (isEnough.test(marked)) return "cash";
   if (piecesSold.test(marked)) return "beyond";
   if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
   if (toIssue.test(marked)) return "drafts";

@@ -2,6 +2,7 @@ import type { Company, Counterparty, LedgerAccount } from "../../../../shared/co
 import type { Guess } from "./classifier";
 import type { AskedClients } from "./clients";
 import type { Conditions, Pick } from "./conditions";
+import type { AskedPeriod } from "./periods";
 import type { AskedTime } from "./times";
 
 /** What a question means: its topic and what narrows it down. Every answer takes from here whom and when it is about. */
@@ -16,8 +17,17 @@ export interface Reading extends Conditions {
   shown?: string;
   /** Who is left out, as in "tutti tranne Rossi", and what was told before "e gli altri?", an invoice by its id. */
   besides?: { invoice?: string; parties?: Counterparty[] };
-  /** Who was the answer, or which month, and all customers and suppliers whom it named. */
-  told?: { companies: Company[]; parties: Counterparty[]; named: Counterparty[]; time?: AskedTime };
+  /**
+   * Who was the answer, or which month, all customers and suppliers whom it named, and the period of the VAT that is to be
+   * paid.
+   */
+  told?: {
+    companies: Company[];
+    parties: Counterparty[];
+    named: Counterparty[];
+    time?: AskedTime;
+    arisenIn?: AskedPeriod;
+  };
   /** What it says by itself, where the question before has added to it. */
   itself?: Reading;
   /** In small letters, with marks for names, times and numbers. */

@@ -84,7 +84,7 @@ export const ofBoth =
   /\b(?:ne(?:i|lle) due mesi$|(?:(?:dei|delle|nei|nelle|tra|fra|tutt[ei] e)(?: i| le)?|i|le) due(?! (?:mes|ann|trimestr|settiman))|entramb[ie]|insieme|in quale(?! (?:mes|trimestr|ann)))\b|^(?:e |ma )?(?:la |che )?differenza$|^(?:e |ma )?(?:chi|qual(?:e|i)?) (?:(?:e|era|(?:mi )?costa|pesa) )?(?:di )?(?:piu|meno)$/;
 /** "La piu vecchia da quando e ferma?", "qual e il piu urgente?", "se ne pago una sola quale?" */
 export const oneOfThose =
-  /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:fattura|bolletta)(?: \w+)?)? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
+  /^(?:(?:e|ma|qual|quale|invece) )*(?:la|il|quell[ao])(?: (?:(?:fattura|bolletta)(?: \w+)?|spesa|uscita|voce|acquisto|vendita|incasso|pagamento))? (?:piu|meno|prim[ao]|ultim[ao])\b|\bne\b.*\bsol[ao]\b/;
 /** "E se e un ufficio?", "e per un condominio?" */
 export const supposes =
   /^(?:(?:e|ma|invece|anche|nemmeno|neanche|neppure) )*(?:se|per|con|in|a|senza)\b(?! (?:quant|qual|che\b|chi\b|cosa|quando))/;

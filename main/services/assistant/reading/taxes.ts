@@ -107,6 +107,8 @@ const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite
 /** "E IRAP?" is about no other. */
 export const onlyTax =
   /^(?:(?:e|ma|invece|solo|anche|compres\w|quanto|di|per|con|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|iva|f24)(?: quant\w)?$/;
+/** "E per la sanzione?", "e gli interessi?" */
+const onlySurcharge = /^(?:(?:e|ma|per|di|la|le|gli) )*(?:sanzion|interess)\w+/;
 /** "Come mai e piu alta?" */
 export const asksWhy = /\b(?:perche|come mai)\b/;
 /** "A quanto ammonta?" */
@@ -144,7 +146,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   const topic =
     isOther || isOfSums
       ? "f24"
-      : aboutTax.has(own.topic ?? "")
+      : aboutTax.has(own.topic ?? "") || onlySurcharge.test(said)
         ? isOfCodes || own.topic === "tax-code"
           ? "tax-code"
           : "late-tax"

@@ -95,7 +95,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     return { ...last, text: own.text, goesOnFrom: textUpTo(last), parties: [], besides: own.besides };
   }
   // "E in percentuale?" after what somebody was invoiced
-  if (ofShare.test(said) && ofSums.has(last.topic ?? "")) {
+  if (ofShare.test(said) && (last.topic === "ranking" || ofSums.has(last.topic ?? ""))) {
     const topic = last.topic === "sales" && last.parties.length > 0 ? "ranking" : last.topic;
     return { ...last, text: own.text, goesOnFrom: textUpTo(last), topic };
   }
@@ -702,7 +702,7 @@ function joinedText(before: string, own: string): string {
 }
 
 const ofShare =
-  /^(?:(?:e|ma|in|che|quale|quanto|la) )*(?:percentuale|per cento|quota|fetta)(?: (?:e|fa|sul|del|su) .*)?$/;
+  /^(?:(?:e|ma|in|che|quale|quanto|la) )*(?:percentuale|per cento|quota|fetta|pesa|incide)(?: (?:e|fa|sul|del|su)\b.*)?$/;
 
 /** "Quanto mi manca per arrivare a 80.000?" */
 export const isShortOf = /\bquanto (?:mi |ci )?manca\w*\b.* xsomma\b/;

@@ -711,7 +711,8 @@ function ofOne(
   const own = against.test(opening)
     ? ((before && lastLike(period, before, today)) ?? runningLike(period, moment))
     : undefined;
-  if (own && own.from !== period.from) return held(own, period, moment);
+  // "Piu del mese scorso?" after that month is asked of the one before it.
+  if (own) return held(own, own.from === period.from ? shifted(period, -1) : period, moment);
   // After October "era meglio a settembre?"
   if (before && before.from !== period.from && /\b(?:piu|meno|meglio|peggio) (?:a|ad|in|nel|nell) *$/.test(opening)) {
     return held(period, before, moment);
