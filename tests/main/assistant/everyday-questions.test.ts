@@ -68,6 +68,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ],
   [["l'ultimo bonifico che ho ricevuto di chi era", "quando"], /^Il 12\/03\/2026/],
   ["venerdi dovrebbe arrivarmi un pagamento o ricordo male?", /^No\. In scadenza: 15\/05\/2026/],
+  ["quando arriva il prossimo pagamento", /^La 4\/2026 scade il 20\/05\/2026/],
+  [["chi mi deve soldi", "di quanto?"], /^Da incassare, tutti i clienti: 6\.686,00 €/],
   ["la piu vecchia non pagata qual e", /^La fattura piu vecchia, da incassare: 2\/2026/],
   [["chi mi deve soldi", "da quale mi conviene cominciare a sollecitare?"], /^Hotel Paradiso S\.p\.A\. 1\.440,00 €/],
   // What comes to a sum, and who has paid

@@ -1,7 +1,9 @@
+import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { yearResult } from "../figures";
+import { thisYear, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import type { Answer } from "./answer";
 import { createBalanceAnalysisAnswer } from "./balance";
@@ -15,17 +17,24 @@ const asksForAnalysis =
 /** Whoever wants it analysed reads more than who asks how it stands. */
 export function companyAnswer({ plain, time }: Reading, context: AiContext): Answer {
   const balance = time ? context.balanceOf(Number(time.period.to.slice(0, 4))) : context.balance;
-  const result = resultText(context, balance);
+  // At the beginning of a year the last one tells more.
+  const year = Number(todayUtc().slice(0, 4));
+  const lastYear = time || usualYear().label === thisYear().label ? undefined : context.balanceOf(year - 1);
+  const before = lastYear && yearResult(lastYear);
+  const result = resultText(context, balance, before === undefined ? "" : `; nel ${year - 1} ${profitText(before)}`);
   // "Come va?" is told in a line, "analizza il bilancio" in many.
   return asksForAnalysis.test(plain)
     ? { said: /\bcome\b/.test(plain) ? result : undefined, text: createBalanceAnalysisAnswer(context, balance) }
     : { said: result, parts: balanceParts(context, balance) };
 }
 
-function resultText({ companyCount, kpis }: AiContext, balance: AiContext["balance"]): string | undefined {
+function profitText(result: number): string {
+  return `${result < 0 ? "perdita" : "utile"} ${formatEuro(Math.abs(result))}`;
+}
+
+function resultText({ companyCount, kpis }: AiContext, balance: AiContext["balance"], before: string) {
   if (!balance) return companyCount > 1 ? "Il bilancio riguarda una sola azienda: nominala nella domanda." : undefined;
-  const result = yearResult(balance) ?? kpis.grossMargin;
-  return `Bilancio gestionale ${balance.year}: ${result < 0 ? "perdita" : "utile"} ${formatEuro(Math.abs(result))}.`;
+  return `Bilancio gestionale ${balance.year}: ${profitText(yearResult(balance) ?? kpis.grossMargin)}${before}.`;
 }
 
 function balanceParts({ companyCount, kpis }: AiContext, balance: AiContext["balance"]): OperationalAnswerParts {

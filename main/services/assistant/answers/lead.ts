@@ -103,7 +103,8 @@ export function openLead(
   reading: Reading,
   context: AiContext,
 ): string | undefined {
-  const asked = isBetween(reading) ? "who" : askedFor(reading);
+  const isOfAmount = /^(?:e )?di quanto$/.test(plainText(reading.text)) && !reading.overdue;
+  const asked = isBetween(reading) ? "who" : isOfAmount ? undefined : askedFor(reading);
   if (asked === "who" && ofStanding.test(reading.plain)) return inOrderText(cycle, context);
   const [oldest] = shares.toSorted(ascending(({ date }) => date));
   if (asked === "who" && oldest && forLongest.test(reading.plain)) {

@@ -373,7 +373,9 @@ function describedInvoice(
   if (found.length === 0 && isOne && time && parties.length === 1) return { invoices: [], others: [...possible] };
   if (found.length === 1) return { invoices: found };
   if (found.length === 0 || (matters.length === 0 && !(isOne && ids.size > 0))) return undefined;
-  if (pick) return { invoices: found.toSorted(orders[pick]).slice(0, 1) };
+  // "L'ultima che mi ha pagato Rossi qual era?"
+  const paid = namesPaid.test(plain) ? found.filter((invoice) => !exceeds(openOf(invoice, context), 0)) : found;
+  if (pick) return { invoices: paid.toSorted(orders[pick]).slice(0, 1) };
   const isSure = isOne || isRefused || matters.some((matter) => ofItsWay.has(matter));
   if ((ids.size === 0 && known.length === 0) || !isSure) return undefined;
   // "Da quanto non pago l'affitto?" is on what is open of it together.
@@ -384,6 +386,8 @@ function describedInvoice(
   const [latest, ...others] = found.toSorted(orders.latest);
   return { invoices: [latest!], others };
 }
+
+const namesPaid = /\b(?:ultima|prima) (?:fattura )?che (?:(?:mi|ci) )?(?:ha|hanno|ho|abbiamo) (?:pagat|saldat)/;
 
 /** Issued in that time; where none was, due or paid in it, if that is what was asked. */
 function inAskedTime(

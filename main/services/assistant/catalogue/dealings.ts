@@ -54,7 +54,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto ho chiesto a Rossi per l'ultimo lavoro
       mi fai il conto di quello che ho fatturato / il conto di quello che ho fatturato fin qui
       com'è andato il primo semestre di fatturato
-      la vendita più grossa del mese / sto crescendo rispetto al 2025 / chi ha venduto di meno a ottobre
+      la vendita più grossa del mese / sto crescendo rispetto al 2025 / sono cresciuta rispetto all'anno scorso / chi ha venduto di meno a ottobre
     `,
     answer: documentsAnswer("attiva"),
     intent: "margini_costi_ricavi",

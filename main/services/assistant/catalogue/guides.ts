@@ -122,7 +122,8 @@ export const guides: Topic[] = [
       come scarico il pdf di una fattura / dove trovo il pdf della fattura / come stampo la fattura
       mi mandi il pdf della fattura / come scarico l'xml / scarica il pdf / voglio il pdf della fattura
       stampa la fattura / copia della fattura da mandare al cliente / mi serve il pdf da girare al cliente
-      dove scarico le fatture in pdf / come mando la fattura in pdf per email al cliente / dove prendo l'xml
+      dove scarico le fatture in pdf / come mando la fattura in pdf per email al cliente / dove prendo l'xml / dove trovo l'xml
+      il cliente ha perso la fattura e ne vuole un'altra copia
       come la mando per mail
       il cliente vuole la copia di cortesia / come gliela giro via mail / mi serve stampare l'ultima
       ristampare una fattura vecchia / una copia della fattura di settembre

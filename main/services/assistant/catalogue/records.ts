@@ -319,7 +319,7 @@ export const records: Topic[] = [
     id: "ranking",
     subject: "clienti",
     examples: `
-      quanto vale Rossi sul totale / miglior cliente / chi è il mio miglior cliente / clienti principali / i clienti più grandi
+      quanto vale Rossi sul totale / chi è cresciuto di più rispetto al mese prima / miglior cliente / chi è il mio miglior cliente / clienti principali / i clienti più grandi
       clienti per fatturato / classifica clienti / a chi fatturo di più / chi compra di più / top clienti
       chi mi fa guadagnare di più / quale cliente fattura di più / fatturato per cliente
       quali clienti contano di più / primi 5 clienti / clienti che hanno comprato di più quest'anno

@@ -97,7 +97,7 @@ export const work: Topic[] = [
       chiedere i corrispettivi di dicembre a Beta
       i corrispettivi sono arrivati allo studio / la commercialista ha ricevuto i documenti
       chi non mi ha ancora mandato i documenti / chi non mi ha ancora mandato i documenti che ho chiesto / come mando i documenti allo studio
-      lo studio mi ha chiesto documenti / la ricevuta dell'inps l'ho mandata / ho già dato al commercialista la ricevuta che voleva
+      lo studio mi ha chiesto documenti / la ricevuta dell'inps l'ho mandata / la ricevuta quando scade / quanto manca alla scadenza per la ricevuta / ho già dato al commercialista la ricevuta che voleva
       come mando la ricevuta inps al commercialista / il commercialista vuole il contratto da dove lo carico
       dove carico l'estratto conto per il commercialista
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa

@@ -133,7 +133,7 @@ const lateToo =
 
 /** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
 const ofPart =
-  /\b(?:quali|quant[ei]|chi|fatture|bollette|ci sono|ce ne sono)\b.*\b(?:pagat|saldat|incassat)\w\b.*\b(?:(?:solo )?(?:in parte|(?:per|a) meta|parzial\w+|una parte|un pezzo)|solo un acconto)\b|\b(?:ci sono|quali|quanti|abbiamo|ho) (?:dei )?(?:pagamenti|incassi) parziali\b/;
+  /\b(?:quali|quant[ei]|chi|fatture|bollette|ci sono|c e|ce ne sono)\b.*\b(?:pagat|saldat|incassat)\w\b.*\b(?:(?:solo )?(?:in parte|(?:per|a) meta|parzial\w+|una parte|un pezzo)|solo un acconto)\b|\b(?:ci sono|quali|quanti|abbiamo|ho) (?:dei )?(?:pagamenti|incassi) parziali\b/;
 
 /** One of them alone: "l'ultima fattura", "la spesa piu alta". Asked of a text whose time has its mark. */
 export type Pick = "latest" | "oldest" | "largest" | "smallest" | "urgent" | "next";
@@ -213,7 +213,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "next",
-    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$|\b(?:la|il) prossim[ao] (?:che|a|da) (?:scad|incass|pag)\w+/,
+    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$|\b(?:la|il) prossim[ao] (?:che|a|da) (?:scad|incass|pag)\w+|\b(?:arriv|entr|incass)\w+ (?:il|la) prossim[ao] (?:pagament|incass|bonific|fattur)\w+/,
   ],
   [
     "latest",

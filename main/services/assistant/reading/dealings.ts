@@ -35,6 +35,8 @@ const incoming = any(
   "ricevut\\w+ (?:pagam|bonif|soldi)",
   "(?:devo|dobbiamo) (?:chiamare|sentire|telefonare|contattare|rincorrere|chiedere (?:dei |i )?soldi)",
   "chi (?:chiamo|sento|sollecito)\\b",
+  "(?:gli|le) chiedo\\b",
+  "(?:qualcuno|chi|client\\w+) (?:che )?ritarda(?:no)?\\b",
   "(?<!\\ba )chi (?:e che )?(?:(?:e|sta) (?:quello )?(?:piu )?(?:in ritardo|indietro)|(?:fa il furbo e )?non paga|ha (?:ancora )?fattur|non ha|ha pag|ha sald|ha (?:il |un |dei |i )?debit|deve)",
   "(?:qualcuno|nessuno) (?:(?:mi |ci )?ha (?:gia )?(?:pag|sald)|e (?:ancora )?(?:in ritardo|indietro))",
   "(?:ho fatto|abbiamo fatto|fatte)\\b",
@@ -50,7 +52,7 @@ const incoming = any(
   "(?:pagament[oi]|bonific[oi]|soldi) (?:che (?:ho|abbiamo) )?ricevut",
   "far(?:mi|ci) pagare",
   "(?:arrivarmi|arrivarci|entrarmi|entrarci|vedere arrivare)\\b",
-  "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
+  "arriva(?:no)? (?:\\w+ ){0,2}(?:bonific|soldi|pagament)",
 );
 
 /** The user owes and pays them. */
@@ -98,6 +100,8 @@ const open = any(
   `non ${moneyCame}`,
   "(?:da|devo|dobbiamo|debbo|dovevo|dovevamo|deve|devono|convien\\w+|meglio)(?: \\w+){0,2} (?:pagar|saldar|incassar|riscuoter|ricever|prender|dar|aver|entrar|arrivar(?!e \\w+ (?:fattur|bollett))|uscir|versar|chiuder|sollecitar|mandar|chiamar|sentir|telefonar|contattar|rincorrer|chieder|tirar)(?:e|mi|ci|gli|l[aeio])\\b",
   "chi (?:chiamo|sento|sollecito)\\b",
+  "(?:gli|le) chiedo\\b",
+  "(?:qualcuno|chi|client\\w+) (?:che )?ritarda(?:no)?\\b",
   weGive,
   "(?:tirare fuori|(?:pago|paghiamo) qualcosa)\\b",
   "quando (?:\\w+ )?(?:pag(?:a|ano|o|hiamo)|sald(?:a|ano|o|iamo)|incass(?:o|iamo))\\b",
@@ -122,7 +126,7 @@ const open = any(
   "quando (?:prend(?:o|iamo)|arrivano)\\b",
   "soldi (?:mi |ci )?serv",
   "(?:entra(?:no)?|esc(?:e|ono)|uscire)\\b",
-  "arriva(?:no)? (?:\\w+ )?(?:bonific|soldi|pagament)",
+  "arriva(?:no)? (?:\\w+ ){0,2}(?:bonific|soldi|pagament)",
   "(?:ancora|sono) (?:pagare|fuori)|soldi (?:(?:ho|abbiamo) )?fuori",
   "dev(?:e|ono) (?:gia )?(?:aver|esser)\\w* (?:gia )?(?:pagat|saldat|dat)\\w",
   "gia passat[aei]",
