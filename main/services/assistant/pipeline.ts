@@ -243,7 +243,10 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
     return cost ?? unsureAnswer(reading, context);
   }
   const { area: [title, isOpen] = [], takes = [] } = topic;
-  if (isOpen && !isOpen(context)) return { parts: unavailableModule(title!, context) };
+  if (isOpen && !isOpen(context)) {
+    const said = `Con il tuo ruolo non vedi questa parte (${title}): chiedi a chi tiene la contabilita o allo studio.`;
+    return { said, parts: unavailableModule(title!, context) };
+  }
   const narrowed = { ...reading, unknown: things.length > 0 ? things : reading.unknown };
   const clients = clientsOf(reading, topic, context);
   const ofClients = clients.length > 0 ? clientByClient(clients, topic.answer, narrowed, context) : undefined;

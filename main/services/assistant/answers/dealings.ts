@@ -616,8 +616,9 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         : undefined;
     const isOfAll = second !== undefined && reading.parties.length + reading.accounts.length === 0 && !one;
     const isBalance = isOfAll && isAheadOn(period, by) && bothWays.test(reading.plain);
+    const side = cycles.length === 1 ? cycles[0] : onSides.length === 1 ? onSides[0]!.cycle : undefined;
     const shares = found
-      .filter(({ cycle }) => cycle === cycles[0])
+      .filter(({ cycle }) => cycle === (side ?? cycles[0]))
       .map((invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate }));
     const named = cycles.length === 1 ? eachByName(shares, reading, context) : undefined;
     const unsent = all.filter(
@@ -638,10 +639,8 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           : undefined
         : (more ??
           named?.verdict ??
-          (cycles.length === 1 && !(period && exceeds(late, 0))
-            ? anybodyText(shares, cycles[0]!, reading, context)
-            : undefined) ??
-          (cycles.length === 1 ? openLead(shares, cycles[0]!, reading, context) : undefined) ??
+          (side && !(period && exceeds(late, 0)) ? anybodyText(shares, side, reading, context) : undefined) ??
+          (side ? openLead(shares, side, reading, context) : undefined) ??
           allLateVerdict(reading, found.length, context) ??
           owedVerdict(reading, open) ??
           (overdue && !exceeds(open, 0) ? undefined : paidVerdict(reading, { paid: 1, open, overdue: late }))),

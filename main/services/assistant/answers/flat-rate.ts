@@ -289,7 +289,7 @@ export function flatRateTaxes(reading: Reading, context: AiContext): Answer | un
     /\b(?:quant|stim|previst|aliquot|percentual|parte\b|via\b|che (?:tass|impost))/.test(
       `${plain} ${plainText(goesOnFrom)}`,
     );
-  const asksForPayments = !rate && /\b(f24|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
+  const asksForPayments = !rate && /\b(f24|prossim|scad|entro|pagat|versat|arretrat|ritard|quando)/.test(plain);
   if (!asksForYear || asksForPayments) return undefined;
   // "Da gennaio" is this year, too.
   const isYear = isOfMonths(period)

@@ -92,7 +92,7 @@ export const laws: Topic[] = [
       natura per esportazione / fattura senza iva che natura metto / che codice natura devo mettere
       differenza tra n3 e n4 / natura iva cessione intracomunitaria / cosa vuol dire n4 / cosa vuol dire n2.1
       natura per impianto idraulico in reverse charge / n1 n2 n3 / fattura a impresa edile senza iva natura
-      un cliente americano mi paga in dollari che fattura faccio / fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
+      un cliente americano mi paga in dollari che fattura faccio / per un cliente in germania cosa scrivo in fattura / fattura a un cliente tedesco che natura metto / che natura metto per un cliente francese
       lavoro in subappalto che codice iva / fattura in subappalto senza iva / posso fare una fattura senza iva
       quando si fa una fattura senza iva / fattura senza iva / fattura a impresa edile per impianto nuovo
       impianto nuovo per un'impresa come fatturo / lavoro per un'impresa edile che iva metto
@@ -414,7 +414,7 @@ export const laws: Topic[] = [
       devo per forza fare fattura / basta lo scontrino o serve la fattura / fattura o scontrino
       obbligo di fattura elettronica
       devo fare fattura anche se il cliente paga in contanti / devo fare fattura per 50 euro / devo fatturare anche 20 euro
-      devo fare fattura anche se non la vuole / posso non fare fattura / un amico mi paga devo fare fattura
+      devo fare fattura anche se non la vuole / posso non fare fattura / un amico mi paga devo fare fattura / un'amica mi paga in contanti devo fatturare
       posso fare solo la ricevuta / il cliente non vuole la fattura / per un lavoretto piccolo serve la fattura
       il cliente vuole la fattura dopo lo scontrino / ho già fatto lo scontrino e ora vuole la fattura
       mi chiedono la fattura ma avevo fatto lo scontrino / posso intestare la fattura a un'altra persona
