@@ -462,7 +462,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
   const comingIn = toCollect.filter((invoice) => isThen(invoice) && !isOverdue(invoice));
   return {
     verdict:
-      askedFor(reading) === "when" && next
+      (askedFor(reading) === "when" || /\bscade (?:per )?prim/.test(reading.plain)) && next
         ? `${isOverdue(next) ? "Scaduto il" : "Entro il"} ${formatIsoDate(next.dueDate)}, ${next.title}, ${formatEuro(next.euro)}`
         : reading.pick === "urgent" && first
           ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`

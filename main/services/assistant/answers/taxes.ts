@@ -289,7 +289,10 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
         ? paymentsLine(meant, reading, context)
         : isOnlyPassed
           ? passedOnes(passed)
-          : "nessuno";
+          : // The calendar holds the taxes of this year.
+            dueTime && dueTime.period.from.slice(0, 4) > todayUtc().slice(0, 4)
+            ? "ancora nessuno in calendario, si aggiungono con il nuovo anno"
+            : "nessuno";
   const [company] = context.companies.values();
   const isWithTaxes = named.includes("inps") && context.companyCount === 1 && paysInpsWithTaxes(company);
   const isFlat = company !== undefined && context.companyCount === 1 && isFlatRate(company, todayUtc());

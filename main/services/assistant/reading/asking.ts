@@ -8,7 +8,7 @@ const acts =
 
 /** "Come vedo se mi hanno pagato" asks whether they have. */
 export const seeing =
-  /\b(?:come|(?:da )?dove) (?:(?:faccio a|si fa a|posso|si) )*(?:vedere|vedo|vede|sapere|so|capire|capisco|guardo|controllo|controllare|avere) (?=(?:se|chi|quant\w+|cosa|quali?|(?:un|una|l|la) (?:elenco|lista))\b)/;
+  /\bposso sapere (?=(?:se|chi|quant\w+|quando|cosa|quali?)\b)|\b(?:come|(?:da )?dove) (?:(?:faccio a|si fa a|posso|si) )*(?:vedere|vedo|vede|sapere|so|capire|capisco|guardo|controllo|controllare|avere) (?=(?:se|chi|quant\w+|cosa|quali?|(?:un|una|l|la) (?:elenco|lista))\b)/;
 
 /** Each says that somebody wants to do something, and not what the data hold. */
 const ways = [

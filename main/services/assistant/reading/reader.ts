@@ -460,8 +460,15 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
           : ofParty);
   // What arises in a time has begun, also where its tax is still to be paid.
   const isOfTax = ofTaxes.has(spokenOf?.topic ?? "");
+  // "Ho entrate a dicembre?" is asked of what is still to come.
+  const isExpecting =
+    /\b(?:ho|abbiamo|ci sono) (?:\w+ )?(?:entrate|incassi)\b/.test(marked) &&
+    dueTime !== undefined &&
+    dueTime.period.from > todayUtc();
   const ofMoneyAhead =
-    tense === "ahead" && !isOfTax && (entry === "result" || isDealing(entry ?? "")) ? dueTime : undefined;
+    (tense === "ahead" || isExpecting) && !isOfTax && (entry === "result" || isDealing(entry ?? ""))
+      ? dueTime
+      : undefined;
   const meant = ofMoneyAhead ?? time;
   const later =
     meant &&

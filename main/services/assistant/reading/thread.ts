@@ -729,6 +729,8 @@ function ofDocuments(own: Reading, before: Reading, said: string): Partial<Readi
 /** What was spoken of, in a word or two; with a rule, the case that it was asked for, unless something is to be done. */
 function subjectOf({ topic, plain }: Pick<Reading, "topic" | "plain">, asks: Reading["asks"]): string {
   const subject = topic && !(topic === "deductible" && asks === "data") ? topicOf(topic).subject : undefined;
+  // "La 39 e partita? Come la invio?"
+  if (!topic && /\bxnumero\b/.test(plain)) return "fattura";
   return subject ?? plain.split(" ").filter(isTopical).join(" ");
 }
 
@@ -756,7 +758,7 @@ const onlySide =
 /** "Quante mancano?" */
 const whatIsLeft =
   /^(?:e |ma )?(?:quant[ei]|qual[ei]|(?:che )?cosa)(?: (?:ne|mi|ci))* (?:manca|mancano|resta|restano)$/;
-const ifItHappens = /\bse (?:mi |ci )?(?:succede|capita)$/;
+const ifItHappens = /\bse (?:mi |ci )?(?:succede|capita)$|^(?:e |ma )?come(?: (?:faccio|si fa))?$/;
 
 function isOfInvoices(topic = ""): boolean {
   return toBeSent.has(topic) || topic === "notes" || /^(?:fatture|sdi)\//.test(topic);
