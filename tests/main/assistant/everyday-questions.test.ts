@@ -58,6 +58,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["sono sopra o sotto il mese scorso", /^Di piu come vendite\. Ricavi/],
   ["hai il numero di telefono di rossi", /^Telefono e IBAN non sono tra i dati/],
   [["la 1 la posso mandare domani?", "e la 2"], /^No\. Gia /],
+  [["l'ultimo pagamento ricevuto", "da chi"], /^Hotel Paradiso S\.p\.A\. 1\.000,00 €/],
   ["pago in tempo i fornitori?", /^No\. Da pagare, tutti i fornitori/],
   ["chi mi deve dei soldi e da quanto", /^Hotel Paradiso S\.p\.A\. da \d+ giorni/],
   [["quanto ho fatturato a marzo", "e l'iva"], /IVA 22% 660,00 €/],

@@ -340,6 +340,10 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
       (late[0] && sinceVerdict(reading, late[0].dueDate)) ??
       owes ??
       countOf(payments, reading) ??
+      // "La TARI quant'e? Entro quando?"
+      (reading.goesOnFrom && asksWhen(reading) && toCome.length === 1 && lateOnes.length === 0
+        ? `Entro il ${formatIsoDate(toCome[0]!.dueDate)}`
+        : undefined) ??
       (reading.pick === "largest" ? largestOf(payments) : amountVerdict(reading, amountOf(payments))),
     said,
     amount: amountOf(payments),

@@ -861,13 +861,18 @@ export function vatAnswer(whole: Reading, context: AiContext): Answer {
   }
   if (context.accountingRegime === "forfettario" && !figures) return { text: withoutVat };
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
+  const asked = reading.time && monthsOf(reading.time.period);
+  const [late, ...others] = toPayIn(context, (one) => isOverdue(one) && (!asked || settles(one, asked, context)));
   const hasEntries = vatRegisters.length > 0;
   const registers = `registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`;
   const lines = (figures?.lines ?? []).map((line) => `\n- ${line}`).join("");
   // Beside the figure that was asked for, that of another month only confuses, and so do registers that nobody keeps.
   const kept = hasEntries || vatLiquidations.length > 0 ? `${lines && "\n"}${readLine(registers)}` : "";
   return {
-    verdict: figures?.verdict ?? (figures?.amount === undefined ? undefined : amountVerdict(reading, figures.amount)),
+    verdict:
+      figures?.verdict ??
+      (late && others.length === 0 ? sinceVerdict(reading, late.dueDate) : undefined) ??
+      (figures?.amount === undefined ? undefined : amountVerdict(reading, figures.amount)),
     said: figures?.said,
     amount: figures?.amount,
     parts: {

@@ -775,7 +775,7 @@ const ofWhose =
 
 /** "A chi devo ancora fare fattura?" */
 const toIssue =
-  /\bdev\w+ (?:ancora )?(?:fare|emettere) (?:\w+ )?fattur|\bfattur\w+ (?:che )?(?:dev\w+|da) (?:ancora )?emettere/;
+  /\bdev\w+ (?:ancora )?(?:fare|emettere) (?:\w+ )?fattur|\bfattur\w+ (?:che )?(?:dev\w+|da) (?:ancora )?emettere|\b(?:rest|riman|manca|ho|lavor)\w* (?:ancora )?da fatturare\b/;
 
 /** "Che fatture devo mandare entro venerdi?" */
 const toSend = new RegExp(`\\bfattur\\w+ (?:\\w+ )?(?:${unsent}|dev\\w+ (?:ancora )?(?:inviar|mandar|spedir)e\\b)`);

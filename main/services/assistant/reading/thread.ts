@@ -1045,9 +1045,9 @@ function isDealingOrResult(topic = ""): boolean {
   return topic === "result" || isDealing(topic);
 }
 
-/** "Quanto?", "quando?" after the last payment */
+/** "Quanto?", "quando?", "da chi?" after the last payment */
 const ofThatAlone =
-  /^(?:e |ma )?(?:(?:di )?quant[oi]?(?: (?:e|era|ho pagato|abbiamo pagato))?|quando(?: (?:e|era)(?: stato)?)?)$/;
+  /^(?:e |ma )?(?:(?:di )?quant[oi]?(?: (?:e|era|ho pagato|abbiamo pagato))?|quando(?: (?:e|era)(?: stato)?)?|(?:da|di|a) chi(?: (?:e|era))?)$/;
 
 /** "E poi?" after the most urgent one */
 const ofNext = /^(?:e )?(?:poi|dopo)\b/;
