@@ -171,8 +171,10 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
   // What is only sent in has a penalty of its own.
   if (topic === "late-tax" && namesLipe.test(subject)) return { ...own, topic: "lipe", companies: before.companies };
   // "Quando si paga?" after one time and another, "l'altra volta quanto avevo pagato?" after any
-  const spokenOf = own.pick === "latest" ? undefined : latestOf(before.time);
-  const dueThen = own.pick === "latest" ? undefined : latestOf(before.dueTime);
+  // "E la TARI?" after the VAT of a month has nothing to do with that month.
+  const isAnew = own.pick === "latest" || (isOther && /^de?[il]/.test(before.time?.preposition ?? ""));
+  const spokenOf = isAnew ? undefined : latestOf(before.time);
+  const dueThen = isAnew ? undefined : latestOf(before.dueTime);
   return {
     ...own,
     topic,
