@@ -108,7 +108,7 @@ const isShortOf = /\bmanca\w*\b/;
 export function totalBound({ amount, text }: Reading): AskedAmount | undefined {
   if (amount && isShortOf.test(plainText(text))) return { from: amount.from, to: Number.POSITIVE_INFINITY };
   const isOfTotal =
-    /\b(?:ho|abbiamo|ha|hanno) (?:\w+ )?(?:fatturat|incassat|vendut|spes|pagat|comprat|guadagnat)\w* (?:piu|meno|almeno|oltre)\b|\b(?:ho|abbiamo|ha|hanno) (?:gia )?superato\b/;
+    /\b(?:ho|abbiamo|ha|hanno) (?:\w+ )?(?:fatt|fatturat|incassat|vendut|spes|pagat|comprat|guadagnat)\w* (?:piu|meno|almeno|oltre)\b|\b(?:ho|abbiamo|ha|hanno) (?:gia )?superato\b/;
   return amount && amount.from !== amount.to && isOfTotal.test(plainText(text)) ? amount : undefined;
 }
 

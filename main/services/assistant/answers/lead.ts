@@ -39,13 +39,15 @@ const forms: [Asked, RegExp][] = [
   ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade (?:per )?prim/],
   [
     "who",
-    /\bchi\b|\bquello che\b.*\b(?:piu|meno|meglio|peggio)\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|(?<!\b(?:fattur\w|sold\w|quello) )che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)/,
+    /\bchi\b|\bquello che\b.*\b(?:piu|meno|meglio|peggio)\b|\b(?:chiamare|sentire|sollecitare) qualcuno\b|\b(?:qual\w*|(?<!\b(?:fattur\w|sold\w|quello) )che) (?:\w+ ){0,2}(?:client|fornitor|aziend|ditt)|\bquale (?:dei miei|di loro)\b|\b(?:con|da|a) qual[ei]\b(?! (?:fattur|bollett|document|data|punto))|\b(?:elenco|lista) (?:dei |di )?(?:client|fornitor)|\bi (?:client|fornitor)i (?:a cui|con cui|da cui|che)\b/,
   ],
 ];
 
 /** What a question asks for beside an amount. */
-export function askedFor({ text }: Pick<Reading, "text">): Asked | undefined {
+export function askedFor({ text, before }: Pick<Reading, "text" | "before">): Asked | undefined {
   const said = plainText(text);
+  // "Quanti soldi entrano? E quanti ne escono?"
+  if (/\bquanti ne\b/.test(said) && /\b(?:soldi|euro)\b/.test(plainText(before?.text ?? ""))) return undefined;
   return forms.find(([, form]) => form.test(said))?.[0];
 }
 

@@ -102,6 +102,12 @@ export const documentTypes: Rule = (reading, context) => {
   const codes = [...new Set(plain.match(/\btd\d\d\b/g))].map((code) => code.toUpperCase());
   const integrates =
     codes.every((code) => /TD1[6-9]/.test(code)) || /\breverse|\binversione|\bintegr|\bester|\bintra/.test(plain);
+  if (codes.length === 0 && /\bquando\b.*\breverse\b/.test(plain) && !namesPurchase) {
+    return [
+      "Risposta: nelle vendite quando lavori in subappalto edile (N6.3), o fai impianti, pulizie, demolizioni e completamento di edifici per chi ha la partita IVA (N6.7): l'IVA la versa il cliente.",
+      `Acquisti: ${integrationOf(plain)}`,
+    ];
+  }
   if (codes.length === 0 && /\bnot[ae] di credito\b/.test(plain) && !/\breverse|\bintegr/.test(plain)) {
     return ["Risposta: la nota di credito ha il tipo documento TD04, anche quella di un fornitore."];
   }
@@ -455,6 +461,7 @@ function ownRhythm({ text }: Reading, { companies, companyCount, accountingRegim
   if (
     !company ||
     companyCount > 1 ||
+    /\b(?:poss(?:o|iamo)|conviene|passare)\b/.test(plainText(text)) ||
     !/\b(?:ogni quanto|quante volte|ogni (?:mes[ei]|tre mesi|trimestre)|mensile o)\b/.test(plainText(text))
   )
     return [];
@@ -476,6 +483,9 @@ const rhythmRule = (reading: Reading): string[] =>
         askTheProfessional,
       ]
     : [
+        ...(/\b(?:poss(?:o|iamo)|conviene|passare)\b/.test(plainText(reading.text))
+          ? [`Risposta: si, se nell'anno prima non hai superato ${smallBusiness}; costa l'1% di interessi in piu.`]
+          : []),
         `Regola: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato ${smallBusiness}, e paga l'1% di interessi in piu.`,
         "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
         "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",

@@ -176,7 +176,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     ((ofAnyInvoice.has(own.topic) || isNumbered) &&
       (things.length < 2 || matters.some((matter) => ofDoing.has(matter))));
   const isOther =
-    // "In totale fa?" after one customer and another
+    // "In totale fa?" after one customer and another, or one month and another
+    (!own.time && reading.time?.period.parts !== undefined) ||
     (own.parties.length === 0 && new Set(reading.parties.map(({ denominazione }) => denominazione)).size > 1) ||
     (isOfMany.test(own.plain) && !matters.includes("origin")) ||
     ofAllAnew.test(own.plain) ||

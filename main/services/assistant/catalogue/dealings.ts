@@ -12,6 +12,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     subject: "fatture emesse",
     examples: `
       quanto ho fatturato a ottobre / fatturato di settembre / fatturato / quanto fatturo al mese
+      quanto mi ha fatto guadagnare Rossi
       quant'è il fatturato di quest'anno / totale fatture di settembre senza iva / totale fatture di settembre
       fatture emesse ad aprile / quante fatture ho fatto a ottobre / elenco fatture emesse / quali fatture ho mandato a marzo / fatture attive
       mostrami le fatture attive / quante fatture attive ho / totale fatture attive / fatture attive di maggio

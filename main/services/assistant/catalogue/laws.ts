@@ -547,7 +547,7 @@ export const laws: Topic[] = [
       quanti interessi pago perché sono trimestrale / posso passare a trimestrale / iva mensile o trimestrale cosa conviene
       l'iva la pago ogni mese / pago l'iva ogni mese o ogni tre mesi / io verso ogni trimestre vero
       chi può fare l'iva trimestrale / interessi dell'1 per cento iva trimestrale / come passo all'iva mensile
-      limite per essere trimestrale / ogni quanto si versa l'iva / quando versano l'iva i trimestrali
+      limite per essere trimestrale / ogni quanto si versa l'iva / ogni quanto pago l'iva / quando versano l'iva i trimestrali
       limite per passare a contabilità ordinaria / fino a quanto posso restare in contabilità semplificata / limiti contabilità semplificata
       meglio fare l'iva ogni mese o ogni tre / cosa cambia tra mensile e trimestrale / perché pago l'1 per cento in più
       fino a che fatturato posso stare trimestrale / sono trimestrale quanto mi costa in più
@@ -640,7 +640,7 @@ export const laws: Topic[] = [
       le spese di Enel contano per le tasse / ho preso una multa col furgone / posso scaricare il furgone / posso scaricare l'iva dell'auto / si scarica la benzina
       posso detrarre il telefono / l'iva sull'auto aziendale a uso promiscuo è detraibile per intero
       quanto scarico dell'auto / posso scaricare il pranzo / i ristoranti si scaricano / cosa posso scaricare
-      posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer
+      gli scontrini del bar valgono come spesa / posso dedurre l'affitto / quanto si deduce del telefono / posso scaricare il computer
       si può detrarre l'iva del ristorante / quanto scarico di gasolio / spese deducibili / quali spese posso togliere dalle tasse / l'hotel lo deduciamo
       il cellulare si scarica / posso scaricare i vestiti / posso portare in detrazione l'auto
       regali ai clienti deducibili / detraibilità / la cena con un cliente la scarico / scaricare le spese

@@ -247,7 +247,7 @@ export const records: Topic[] = [
       registrare un bonifico ricevuto da Rossi / dove registro un incasso / dove registro l'incasso / come registro un incasso
       dove metto un pagamento ricevuto / come inserisco un incasso / dove inserisco il bonifico del cliente
       come registro un pagamento / dove segno che mi hanno pagato / come segno una fattura come incassata
-      come segno pagata una fattura / dove segno l'incasso / dove metto i soldi che ho ricevuto
+      come segno che ho pagato l'affitto / come segno pagata una fattura / dove segno l'incasso / dove metto i soldi che ho ricevuto
       mi hanno pagato dove lo scrivo / registra l'incasso della fattura / registrare l'incasso di una fattura
       inserire incasso fattura / la fattura come registro l'incasso / registra incasso fattura di Rossi
       segna incassata la fattura / segna come pagata la fattura / come registro il pagamento di un fornitore

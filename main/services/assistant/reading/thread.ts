@@ -935,9 +935,13 @@ function withWhomItTold(last: Reading, areSeveral = false): Reading {
 const ofSum =
   /^(?:e |quindi )?(?:(?:quanto )?(?:fa|fanno) )?(?:in totale|in tutto|il totale|totale)(?: (?:fa|fanno|quant\w))?$/;
 
-/** Whether the same was asked of somebody else before. */
-function isOnAnother({ topic, parties: [party], before }: Reading): boolean {
-  return party !== undefined && before?.topic === topic && before?.parties.length === 1 && before.parties[0] !== party;
+/** Whether the same was asked of somebody else before, or of another time. */
+function isOnAnother({ topic, parties: [party], time, before }: Reading): boolean {
+  if (before?.topic !== topic) return false;
+  const isOfOther = party !== undefined && before?.parties.length === 1 && before.parties[0] !== party;
+  const [one, other] = [time?.period, before?.time?.period];
+  const isOfOtherTime = one && other && !one.parts && !other.parts && (one.to < other.from || other.to < one.from);
+  return isOfOther || isOfOtherTime === true;
 }
 
 /** "Quale dei due?" Both that were asked for, one after the other. */
@@ -947,7 +951,7 @@ function withOneBefore(last: Reading, said: string): Reading {
   const isOfTimes = time && before.time && time.period.from !== before.time.period.from;
   const period = isOfTimes && joined([before.time!.period, time.period]);
   // "Insieme?" adds them up, "quale dei due?" holds them against each other.
-  const isSum = /\b(?:insieme|in (?:tutto|totale)|ne(?:i|lle) due)\b/.test(said);
+  const isSum = ofSum.test(said) || /\b(?:insieme|in (?:tutto|totale)|ne(?:i|lle) due)\b/.test(said);
   // After who comes first and who comes next
   const inOrder =
     last.besides?.parties && last.told?.parties.length === 1

@@ -459,7 +459,7 @@ function mentionsIn(text: string, moment: Moment, begun = "9"): Mention[] {
 
 // Times that are held against each other
 
-const than = "(?:d[eai]l?l?[aieo]?|degli|che)(?: \\w+){0,2} ";
+const than = "(?:d[eai]l?l?[aieo]?|degli|che)(?: (?!xsomma)\\w+){0,2} ";
 /** What stands right before the time that another is held against: "rispetto a quello di ottobre", "piu di ottobre". */
 const against = new RegExp(
   [
