@@ -238,7 +238,7 @@ export function costOfThing(reading: Reading, context: AiContext): Answer | unde
 // By kind
 
 const asksForKinds =
-  /\b(fiss[ei]\b|maggior|in cosa|(?:cosa|dove) .*(?:spes|spend|pesa)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono (?:i|le) (?:costi|spese)|(?:quali|che) (?:costi|spese)|di cosa)/;
+  /\b(fiss[ei]\b|maggior|in cosa|(?:cosa|dove) .*(?:spes|spend|pesa|cost(?:a|at\w) (?:di )?piu)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono (?:i|le) (?:costi|spese)|(?:quali|che) (?:costi|spese)|di cosa)/;
 
 type Conditions = Parameters<typeof fitting>[1];
 
@@ -381,7 +381,7 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const yearBefore = Number(todayUtc().slice(0, 4)) - 1;
   const before = isYoung ? `; nel ${yearBefore} ${formatEuro(sumOf(ofMonths(yearBefore, 1, 12)).net)} senza IVA` : "";
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
-  const isLargest = reading.pick === "largest" && highest !== "";
+  const isLargest = (reading.pick === "largest" || /\bcosa\b.*\bdi piu\b/.test(reading.plain)) && highest !== "";
   return {
     verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? held)?.verdict,
     said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${before}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,

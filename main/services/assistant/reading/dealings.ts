@@ -224,6 +224,8 @@ function withoutPronouns(text: string): string {
       // Who buys from the user is sold to.
       .replace(/\b(?:mi|ci) (?:ha|hanno|compra|comprano)(?: gia)? (?:comprat|acquistat)\w*/g, "vendite ai clienti")
       .replace(/\bme (?:l[aoei]?|ne)\b/g, "mi")
+      // "Quanto gli manca da darmi?"
+      .replace(/\b(?:manca\w*|rest\w+) (?:ancora )?da (?:dar|pagar|saldar)[mc]i\b/g, "mi deve")
       .replace(/\b(dev(?:e|ono)(?: \w+){0,3}) a (?:me|noi)\b/g, "mi $1")
       // "Incassi di dicembre, chi ha pagato?"
       .replace(/(?<=\bincass.*)\b(chi (?:mi |ci )?ha|clienti (?:che )?hanno)( gia)? pagat\w/g, "$1$2 saldato")
