@@ -22,6 +22,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["hotel paradiso ha pagato?", "Da incassare, Hotel Paradiso S.p.A.: 1.440,00 €", "incassi 1.000,00 €"],
   ["qunato mi deve rosi", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["quanto spendo di benzina", "2026, costi, Carburante: 100,00 € senza IVA, 122,00 € con IVA"],
+  ["quanto incide la benzina sui costi", /^Il \d+% dei costi\. 2026, costi, Carburante/],
+  ["rossi quanto e sotto", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["luce e benzina quanto ho speso", "Energia elettrica e Carburante: 600,00 €"],
   ["quanto ho speso in volantini", 'costi, "volantini": 600,00 €'],
   ["chi e il cliente che mi deve di piu", "Rossi Costruzioni S.r.l. 4.636,00 €"],

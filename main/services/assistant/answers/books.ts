@@ -164,8 +164,13 @@ export function depreciationAnswer(reading: Reading, context: AiContext): Answer
       },
     };
   }
+  const isOfRest = named.length > 0 && /\b(?:residu|val(?:e|ore)\b|(?:rest|riman|manca)\w* )/.test(plain);
+  const rests = named.map(
+    ({ description, historicalCost, accumulatedDepreciation }) =>
+      `${description}: restano da ammortizzare ${formatEuro(historicalCost - accumulatedDepreciation)} su ${formatEuro(historicalCost)}. `,
+  );
   return {
-    said: `${readLine([...years].join(" e "), "ammortamento", what)}: ${shares.length > 0 ? `${formatEuro(sumMoney(shares, ({ amount }) => amount))}, ${standing}` : "nessuna quota"}.`,
+    said: `${isOfRest ? rests.join("") : ""}${readLine([...years].join(" e "), "ammortamento", what)}: ${shares.length > 0 ? `${formatEuro(sumMoney(shares, ({ amount }) => amount))}, ${standing}` : "nessuna quota"}.`,
     parts: {
       situation: lines || "nessun cespite con una quota in quell'anno nei dati visibili.",
       missing: "Contano i cespiti inseriti in Telvara, con l'aliquota del loro piano.",

@@ -323,6 +323,8 @@ function projectsAnswer(reading: Reading, context: AiContext): Answer {
 }
 
 /** "Quanto spendo di luce", "costi principali": by account, each month where that is asked for. */
+const ofShare = /\b(?:incid|pes)(?:e|a|ono|ano)\b(?!.*\b(?:fatturat|ricav|incass))|\bpercentual\w+\b/;
+
 function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const { accounts, unknown, isWithout } = reading;
   const period = yearOf(reading);
@@ -380,10 +382,16 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const isYoung = period.label === thisYear().label && todayUtc().slice(5) < "04-01" && !told && !held;
   const yearBefore = Number(todayUtc().slice(0, 4)) - 1;
   const before = isYoung ? `; nel ${yearBefore} ${formatEuro(sumOf(ofMonths(yearBefore, 1, 12)).net)} senza IVA` : "";
+  // "Quanto incide l'affitto sui costi?"
+  const allCosts = entriesOf(everything, context).filter(({ isCost, date }) => isCost && isWithin(period, date));
+  const share =
+    accounts.length > 0 && !isRevenue && !told && ofShare.test(reading.plain) && exceeds(total, 0)
+      ? `Il ${Math.round((total / sumMoney(allCosts, ({ amount }) => amount)) * 100)}% dei costi`
+      : undefined;
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
   const isLargest = (reading.pick === "largest" || /\bcosa\b.*\bdi piu\b/.test(reading.plain)) && highest !== "";
   return {
-    verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (told ?? held)?.verdict,
+    verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (share ?? (told ?? held)?.verdict),
     said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${before}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: told?.change ?? total,
     parts: {

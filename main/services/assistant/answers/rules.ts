@@ -562,6 +562,10 @@ export const vatOfDecember: Rule = (reading) => {
   const told = toldCase(
     [
       {
+        told: /\b(?:entro|quando)\b.*\bregistr/,
+        said: "una fattura ricevuta si registra prima della liquidazione in cui detrai l'IVA: entro il 15 del mese dopo per detrarla nel mese dell'operazione, e al piu tardi entro la dichiarazione IVA dell'anno in cui l'hai ricevuta (art. 25 del D.P.R. 633/1972).",
+      },
+      {
         told: /\b(?:termin\w+|vecchi\w*|anno scorso|anno prima|dimenticat\w+|entro quando|al piu tardi)\b/,
         said: ofOld,
       },

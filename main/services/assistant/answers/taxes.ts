@@ -378,7 +378,10 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
         (isAbout && monthsOf(period).length === 1 && monthsOf(period).includes(about)),
     )
     .sort(descending(({ paidAt, dueDate }) => paidAt ?? dueDate));
-  const [last] = reading.pick === "latest" ? found : [];
+  // "E il piu alto?"
+  const isLargest = reading.pick === "largest";
+  if (isLargest) found.sort(descending(({ amount }) => amount));
+  const [last] = isLargest || reading.pick === "latest" ? found : [];
   if (last) found.splice(1);
   // "L'F24 di ottobre" may be the one that was due then, or the one on its VAT: whoever asks must know of both. And
   // "ho pagato tutto?" is no while something is late.
@@ -391,13 +394,13 @@ function f24Paid(reading: Reading, context: AiContext): Answer {
   // "Ho versato le ritenute di ottobre?" isn't known.
   const passed = found.length === 0 && named.length > 0 ? ofPeriod.filter(isPassed) : [];
   const openText =
-    open.length > 0
+    open.length > 0 && !isLargest
       ? `. Non risultano pagati:${owedText(open, context)}`
       : passed.length > 0
         ? `; ${passedOnes(passed)}.`
         : ".";
   const label = readLine(
-    last ? "l'ultimo F24 pagato" : period.label,
+    last ? `l'F24 ${isLargest ? "piu alto" : "ultimo"} pagato` : period.label,
     !last && "F24 pagati",
     named.length > 0 && named.join(" e ").toUpperCase(),
   );

@@ -82,7 +82,7 @@ const asksIf =
 const isSoAtEnd = /\b(?:vero|giusto|corretto|normale|possibile|o no|posso|si puo|va bene)$/;
 /** "Posso non farla?", "ho sbagliato?" */
 const asksForOpposite =
-  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\bsenza (?:ritenuta|(?:(?:il|la marca da) )?bollo)\b|\b(?:evitar|rifiutar|aspettar|rimandar|saltar|rischi)\w*\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
+  /\bnon (?:\w+ )?(?:dev\w+|poss\w+|serve|va|mett\w+|facc\w+|occorre)\b|\b(?:posso|devo) non\b|\bin(?:detraibil|deducibil)\w*|\bsenza (?:ritenuta|(?:(?:il|la marca da) )?bollo)\b|\b(?:evitar|rifiutar|aspettar|rimandar|saltar|rischi)\w*\b|\b(?:sbagliato|vietato|proibito|illegale|nei guai|problem[ai])$/;
 
 /** Whether one may or must, and whether something is so. */
 export function asksWhether({ text }: Reading): boolean {

@@ -26,13 +26,14 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { vatEstimate, withoutVat } from "./company-data";
+import { isInBound } from "./comparison";
 import { dueText, interestText, isTaxDueBy, lateText, unpaidAdvances, vatAdvances } from "./due";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 import { punctualityAnswer } from "./punctual";
 import { vatRatesAnswer } from "./vat-rates";
-import { amountVerdict, asksWhen, asksWho, owedVerdict, paidVerdict, sinceVerdict } from "./verdict";
+import { amountVerdict, asksWhen, asksWho, asksYesOrNo, owedVerdict, paidVerdict, sinceVerdict } from "./verdict";
 
 // The VAT of a period and what of it is to be paid, as its settlement says.
 
@@ -870,6 +871,10 @@ export function vatAnswer(whole: Reading, context: AiContext): Answer {
   const kept = hasEntries || vatLiquidations.length > 0 ? `${lines && "\n"}${readLine(registers)}` : "";
   return {
     verdict:
+      // "L'IVA di settembre era 215,72?"
+      (reading.amount && figures?.amount !== undefined && asksYesOrNo(reading)
+        ? isInBound(reading.amount, figures.amount, reading)
+        : undefined) ??
       figures?.verdict ??
       (late && others.length === 0 ? sinceVerdict(reading, late.dueDate) : undefined) ??
       (figures?.amount === undefined ? undefined : amountVerdict(reading, figures.amount)),

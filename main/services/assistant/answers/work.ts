@@ -261,7 +261,7 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
         ? firstDay(asked)
         : isHandedIn.test(own) || /\b(?:a posto|in regola)\b/.test(own)
           ? handedIn(asked.length, arrived.length)
-          : isAwaited.test(own) && asksYesOrNo(reading)
+          : isAwaited.test(own) && !/^(?:i )?document/.test(own) && asksYesOrNo(reading)
             ? asked.length > 0
               ? "Si"
               : "No"

@@ -53,7 +53,7 @@ export const company: Topic[] = [
     tellsClients: ["all", "which"],
     guide: ["iva", "Calcolare la liquidazione IVA"],
     intent: "iva_da_controllare",
-    takes: ["time"],
+    takes: ["time", "amount"],
   },
   {
     id: "vat-rates",
@@ -97,7 +97,7 @@ export const company: Topic[] = [
       quanto ho pagato di inps / come pago l'f24 / dove pago l'f24 / paga l'f24 / come si paga un f24
       posso pagare l'f24 da qui / l'f24 si paga in banca / posso pagare l'f24 con telvara
       quanto versa Beta il 16 / quanto deve versare Beta a dicembre / quanto versa Beta per il quarto trimestre / Beta quanto versa per il terzo trimestre e quando
-      che f24 ci sono da fare / ci sono f24 da fare entro venerdì / quanto era la tari
+      che f24 ci sono da fare / ci sono f24 da fare entro venerdì / quanto era la tari / importo della tari
       f24 bloccato cosa vuol dire / come pago l'iva / come pago le tasse / quanto metto via per le tasse
       quanto devo mettere da parte per le tasse / quante tasse pagherò / tasse previste / quando pago le tasse
       come sto messo con il fisco / sono in regola con le tasse / ho debiti con il fisco

@@ -144,6 +144,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       clienti in ritardo / chi è in ritardo / chi è in ritardo con i pagamenti / chi non mi ha ancora pagato / chi non ha pagato
       quali clienti non hanno pagato
       fatture non pagate dai clienti / fatture attive non pagate / crediti verso clienti / crediti / insoluti
+      preparami la lista degli insoluti da far vedere al titolare
       clienti morosi / chi mi deve di più / quanto devo riscuotere / quanto devo ancora ricevere
       soldi che devo ancora prendere / quanto avanzo da Rossi / quanto mi deve ancora dare Rossi
       quando mi arrivano i prossimi soldi / scaduto clienti / fatture scadute da incassare / clienti scaduti / fatture scadute clienti

@@ -447,7 +447,7 @@ export const guides: Topic[] = [
     `
       come correggo una registrazione / ho sbagliato una registrazione / modifica il movimento
       ho sbagliato l'importo di uno scontrino come lo correggo / ho messo un importo sbagliato in una spesa come lo cambio
-      cancella il movimento
+      cancella il movimento / come si sistema una scrittura sbagliata in prima nota
       annulla la registrazione / come elimino una scrittura / stornare una registrazione
       ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso / ho sbagliato a registrare una fattura
       come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata

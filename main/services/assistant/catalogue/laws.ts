@@ -195,6 +195,7 @@ export const laws: Topic[] = [
       per integrare una fattura in reverse charge interno uso il tipo documento td16 o td17
       ricevo una fattura di servizi da un fornitore francese devo usare il td17
       che documento faccio per una fattura estera ricevuta / fattura di google come la integro / td18 quando
+      fattura di un fornitore forfettario come la registro / che iva registro sulla fattura di uno in forfettario
       il fornitore non mi manda la fattura che faccio / ho pagato ma la fattura del fornitore non è mai arrivata cosa devo fare
       td19 quando si usa / inversione contabile / reverse charge su beni intra ue
       ho comprato un software da una ditta irlandese che td uso
@@ -690,6 +691,8 @@ export const laws: Topic[] = [
       iva su una fattura di dicembre arrivata a gennaio / fattura datata dicembre arrivata il 3 gennaio quando detraggo
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
       fattura di novembre arrivata a dicembre iva in quale mese / in che mese detraggo l'iva di una fattura arrivata dopo
+      in che liquidazione va una fattura ricevuta il mese dopo /
+      entro quando si registrano le fatture di acquisto / quanto tempo ho per registrare le fatture dei fornitori
       posso registrare a gennaio una fattura di ottobre / ho registrato tardi una fattura posso detrarre l'iva
       la bolletta di dicembre è arrivata dopo capodanno / un fornitore mi manda in ritardo la fattura dell'anno vecchio
       mi è arrivata adesso una fattura di tre mesi fa l'iva la perdo / ho trovato una fattura vecchia mai registrata

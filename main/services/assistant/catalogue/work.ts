@@ -84,7 +84,7 @@ export const work: Topic[] = [
     subject: "documenti chiesti",
     examples: `
       quanti documenti sto aspettando / cosa ha chiesto il commercialista / cosa mi ha chiesto il commercialista / cosa vuole lo studio
-      che documenti devo mandare al commercialista / richieste dello studio / richieste del cliente
+      che documenti devo mandare al commercialista / per il furgone che documento vogliono in studio / richieste dello studio / richieste del cliente
       quali richieste ha il cliente / il commercialista aspetta qualcosa da me / cosa devo mandare allo studio
       cosa serve al commercialista / richieste aperte / documenti richiesti
       il commercialista mi ha chiesto qualcosa / devo dare qualcosa al commercialista

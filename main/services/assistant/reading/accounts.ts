@@ -73,7 +73,7 @@ const isSpending = /\b(spes|spend|cost|pag)/;
 
 /** "Quanto mi costa la banca?", not what is spent from there. */
 const ofBank =
-  /\b(?:cost|spes|spend|commission)\w*(?: (?:di|la|per|della|il|del|con|tenere|conto))* (?:banca|conto corrente)\b/;
+  /\b(?:cost|spes|spend|commission|canon)\w*(?: (?:di|la|per|della|il|del|con|tenere|conto))* (?:banca|conto corrente)\b/;
 
 /** "Quanto pago di capannone?" is its rent. */
 const ofPremises = /\b(?:di|del|dello|per|il|lo|per il) (?:magazzino|capannone|locale|laboratorio)\b/;
@@ -82,6 +82,8 @@ const ofPremisesTax = /\b(?:tari|imu|tass\w+|rifiuti|merc\w+|rimanenz\w+|scort\w
 /** Costs and revenues by the code of their account or by what they are for. */
 export function findAccounts(words: readonly string[], accounts: readonly LedgerAccount[]): LedgerAccount[] {
   const byCode = accounts.filter(({ code }) => words.includes(code));
+  // "Il conto corrente" is no electricity.
+  const isKind = (word: string, place: number) => word !== "corrente" || words[place - 1] !== "conto";
   if (byCode.length > 0) return byCode;
   if (words.includes("commercialista") && isSpending.test(words.join(" "))) {
     return accounts.filter(({ description, nature }) => nature === "costo" && /commercialist/i.test(description));
@@ -92,7 +94,7 @@ export function findAccounts(words: readonly string[], accounts: readonly Ledger
   // "La bolletta del telefono" is none of energy, "affitto e bollette" are both.
   const isBeside = /\be (?:le )?bollett|\bbollett\w+ e\b/.test(words.join(" "));
   const named = words
-    .filter((word) => isBeside || !/^bollett/.test(word))
+    .filter((word, place) => isKind(word, place) && (isBeside || !/^bollett/.test(word)))
     .flatMap((word) => accountsCalled(word, accounts));
   if (named.length > 0) return [...new Set(named)];
   const said = words.join(" ");
@@ -100,6 +102,6 @@ export function findAccounts(words: readonly string[], accounts: readonly Ledger
     return [...accountsCalled("affitto", accounts)];
   // Of the bills one is the telephone's.
   const isOfAnybody = !words.includes("xfornitore");
-  const bills = words.includes("bollette") && isOfAnybody ? ["bollette", "telefono"] : words;
+  const bills = words.includes("bollette") && isOfAnybody ? ["bollette", "telefono"] : words.filter(isKind);
   return [...new Set(bills.flatMap((word) => accountsCalled(word, accounts)))];
 }

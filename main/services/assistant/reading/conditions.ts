@@ -213,7 +213,7 @@ const picks: [Pick, RegExp][] = [
   ],
   [
     "next",
-    /\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$|\b(?:la|il) prossim[ao] (?:che|a|da) (?:scad|incass|pag)\w+|\b(?:arriv|entr|incass)\w+ (?:il|la) prossim[ao] (?:pagament|incass|bonific|fattur)\w+/,
+    /^(?:e |qual e )?(?:la )?prossim[ao] (?:scadenza|pagamento|incasso)(?: (?:dei|coi|con i|da|dai))? (?:client|fornitor)|\bprossim[ao] (?:fattura|bolletta)\b(?=.*\b(?:pag|sald|incass|scad))|\b(?:pag|sald|incass|scad)\w* (?:la|il) prossim[ao]$|\b(?:la|il) prossim[ao] (?:che|a|da) (?:scad|incass|pag)\w+|\b(?:arriv|entr|incass)\w+ (?:il|la) prossim[ao] (?:pagament|incass|bonific|fattur)\w+/,
   ],
   [
     "latest",

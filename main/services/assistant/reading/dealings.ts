@@ -111,6 +111,8 @@ const open = any(
   "(?:mi|ci) (?:dev|pagano|paga\\b|danno|arriva(?:no)?\\b(?!.*\\b(?:fattur|bollett)))",
   "(?:pagassero|entrerebb)",
   "(?:in sospeso|saldo (?:client|fornitor))",
+  // "Rossi di quanto e sotto?"
+  "(?<=\\bx(?:cliente|fornitore)\\b.*)(?:e|sta) sotto$",
   "senza (?:il |un |nessun |ancora )*(?:pagament|incass|sald|bonific)",
   "a c[hu]i dev\\w+",
   "client\\w+ che (?:mi |ci )?dev\\w+",

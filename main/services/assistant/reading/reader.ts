@@ -427,6 +427,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   // "Chi e piu incasinato" compares something else than what is sold, and who doesn't buy any more isn't told.
   const isOfOther =
     (guess === "ranking" && unknownMeasure(marked, vocabulary)) ||
+    /\bsenza (?:la |una )?(?:data di )?scadenza\b/.test(marked) ||
     (!isOfFirm && (guess === "ranking" || isDealing(guess ?? "")) && whoDoesNot.test(marked));
   // What says nothing of money is taken for sales only where that is certain.
   const isGuessed =
@@ -786,6 +787,8 @@ export function entryOf(topic: string, marked: string): string {
   const isOfDocument = pickOf(marked) === "largest" && /\b(?:fattura|acquisto|bolletta|spesa)\b/.test(marked);
   // "Chi mi deve di piu?" asks for what is open.
   if (topic === "ranking" && (isOfDocument || /^to-/.test(dealingOf(marked)))) return dealingOf(marked);
+  // "Spese di ottobre divise per fornitore"
+  if (topic === "result" && /\bper (?:ogni |singol\w )?fornitor/.test(marked)) return "ranking";
   // "Com'e andata come fatturato?", "confronto acquisti 2026 e 2025"
   if (topic === "result" && !/\b(?:cost|spes|spend|ricav|margin|guadagn|util|rest)/.test(marked)) {
     const [isOfSales, isOfPurchases] = [/\bfatturat/, /\bacquisti\b/].map((form) => form.test(marked));
