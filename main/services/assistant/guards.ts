@@ -101,7 +101,7 @@ const privateMatters = anyOf(
   ...[
     "calcio",
     "campionato",
-    "(?<!\\b(?:e|mai|gia|non|ancora|era|appena) )partita(?! (iva|doppia|aperta|contabile|di x\\w+)\\b)",
+    "(?<!\\b(?:e|mai|gia|non|ancora|era|appena|(?:chiud|sald|stralci)\\w+ (?:una|la)) )partita(?! (iva|doppia|aperta|contabile|di x\\w+)\\b)",
     "serie a",
     "champions league",
     "ha vinto",

@@ -60,6 +60,8 @@ function whether({ text, goesOnFrom = "" }: Pick<Reading, "text" | "goesOnFrom">
   const said = inPresent(plainText(withoutGreeting(text)))
     .replace(/\bnon (?:mi |me lo )?(?:ricordo|so)\b/, "")
     .replace(/ o no$/, "")
+    // "Rossi dice che ha pagato, risulta?"
+    .replace(/^.*\b(?:dice|dicono|detto) (?:che|di) | (?:ti |ci |mi )?risulta$/g, "")
     // "E quelli in ritardo?"
     .replace(/^e (?=quell[ei] )/, "");
   // "Quanto ho fatturato? E incassato?"

@@ -55,6 +55,9 @@ const open = new Set([undefined, "result", "today", "studio-queue", "sending-ter
 export function taxTopicOf(text: string, topic: string | undefined, asks: Reading["asks"]): string | undefined {
   // "Quanta ritenuta e che codice tributo?": the rule on it tells both.
   if (topic === "tax-code" && /\b(?:quant\w|che|percentual\w+)(?: \w+)? ritenut/.test(text)) return "withholding";
+  // "Le ritenute le abbiamo versate?"
+  if (topic === "withholding" && asks === "data" && /\b(?:ho|abbiamo) (?:gia )?(?:versat|pagat)[aie]$/.test(text))
+    return "f24";
   if (!topic && namesDelay.test(text)) return "late-tax";
   if (!topic && asks === "data" && handsIn.test(text)) return "requests";
   // "Devo aggiungere anche l'1%?" is what those pay more who settle by quarter.
