@@ -109,7 +109,11 @@ export function totalBound({ amount, text }: Reading): AskedAmount | undefined {
   if (amount && isShortOf.test(plainText(text))) return { from: amount.from, to: Number.POSITIVE_INFINITY };
   const isOfTotal =
     /\b(?:ho|abbiamo|ha|hanno) (?:\w+ )?(?:fatt|fatturat|incassat|vendut|spes|pagat|comprat|guadagnat)\w* (?:piu|meno|almeno|oltre)\b|\b(?:ho|abbiamo|ha|hanno) (?:gia )?superato\b/;
-  return amount && amount.from !== amount.to && isOfTotal.test(plainText(text)) ? amount : undefined;
+  const said = plainText(text);
+  const isSum = amount?.from === amount?.to;
+  return amount && (isSum ? /\btotale\b|^quanto (?:ho|abbiamo) \w+ (?:a|ad|in|nel)\b/ : isOfTotal).test(said)
+    ? amount
+    : undefined;
 }
 
 export function isInBound({ from, to }: AskedAmount, amount: number, { text }: Pick<Reading, "text">): string {

@@ -217,7 +217,7 @@ function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): A
       told || named
         ? (told ?? named)?.verdict
         : bound
-          ? isInBound(bound, vat === "with" ? sums.total : sums.net, reading)
+          ? isInBound(bound, vat === "with" || sums.total === bound.from ? sums.total : sums.net, reading)
           : (doneLead(shares, cycle, reading, context) ??
             existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)),
     said: said + takings + split,
@@ -305,7 +305,9 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
     if (reading.amount && reading.amount.from === reading.amount.to) {
       const sums = sumsOf(inTime(fitting(context.invoices, reading, context), time?.period, "issue"), context);
       const verdict = paidVerdict(reading, { ...sums, paid: sums.total - sums.open });
-      return { ...documentsAnswer(cycle)(reading, context), verdict };
+      // "Ieri e arrivato un bonifico da 584,10" is for an invoice of any time.
+      const search = sums.count > 0 ? reading : { ...reading, time: undefined, dueTime: undefined };
+      return { ...documentsAnswer(cycle)(search, context), verdict };
     }
     const ofParty = parties.length > 0 && !time;
     const period = time?.period ?? (reading.each ? yearOf(reading) : ofParty || reading.pick ? undefined : thisYear());
@@ -496,14 +498,16 @@ function aheadText(invoices: readonly Invoice[], context: AiContext): string {
 // What is open
 
 /**
- * "Devo di piu per l'affitto o a Termoforniture?", "siamo in pari con loro?" after the rent: what is paid for stands for
- * whoever sends the invoices.
+ * "Devo di piu per l'affitto o a Termoforniture?", "Q8 e telefono insieme?", "siamo in pari con loro?" after the rent: what
+ * is paid for stands for whoever sends the invoices.
  */
-function withPartiesOfThings(reading: Reading, context: AiContext): Reading {
+export function withPartiesOfThings(reading: Reading, context: AiContext): Reading {
   const { parties, accounts, plain, text } = reading;
+  if (accounts.length === 0) return reading;
+  const areBoth = () => / e /.test(plain) && fitting(context.invoices, reading, context).length === 0;
   const isMeant =
-    parties.length > 0 ? ofOneOrOther.test(plain) : /\b(?:con|a) (?:loro|lui|lei)\b/.test(plainText(text));
-  if (accounts.length === 0 || !isMeant) return reading;
+    parties.length > 0 ? ofOneOrOther.test(plain) || areBoth() : /\b(?:con|a) (?:loro|lui|lei)\b/.test(plainText(text));
+  if (!isMeant) return reading;
   const ids = new Set(fitting(context.invoices, { ...reading, parties: [] }, context).map((one) => one.customerId));
   const senders = context.customers.filter((one) => ids.has(one.id) && !parties.includes(one));
   return { ...reading, accounts: [], parties: [...parties, ...senders] };

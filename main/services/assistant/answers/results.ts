@@ -15,7 +15,7 @@ import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { sideBySide, whetherMore } from "./comparison";
-import { documentsAnswer, stillToBegin } from "./dealings";
+import { documentsAnswer, stillToBegin, withPartiesOfThings } from "./dealings";
 import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { eachMonthText, type OverTime, overTime, yearOf } from "./over-time";
@@ -75,7 +75,8 @@ function textOf({ revenues, costs, margin }: Result): string {
 const takesTaxesOff =
   /\bpulit[oi]\b|\bin tasca\b|\bguadagn\w+ nett[oi]\b|\b(?:tolt|pagat|dopo|meno|al nett|nett)\w* .*\b(?:tass|impost|inps|contribut)/;
 
-export function resultAnswer(reading: Reading, context: AiContext): Answer {
+export function resultAnswer(whole: Reading, context: AiContext): Answer {
+  const reading = withPartiesOfThings(whole, context);
   const { time, each, accounts, unknown, parties } = reading;
   if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
   // What is left once the costs are taken off is the margin.
@@ -390,8 +391,13 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
       : undefined;
   const asksForFixed = what === "per categoria" && /\bfiss[ei]\b/.test(reading.plain);
   const isLargest = (reading.pick === "largest" || /\bcosa\b.*\bdi piu\b/.test(reading.plain)) && highest !== "";
+  const account = /\b(?:che|quale) conto\b/.test(reading.plain) && accounts[0];
   return {
-    verdict: isLargest ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}` : (share ?? (told ?? held)?.verdict),
+    verdict: account
+      ? `Conto ${account.code}, ${account.description}`
+      : isLargest
+        ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}`
+        : (share ?? (told ?? held)?.verdict),
     said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${before}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: told?.change ?? total,
     parts: {

@@ -107,6 +107,7 @@ export const guides: Topic[] = [
     "fatture",
     "Trovare una fattura",
     `
+      come cerco una fattura per importo
       come faccio a vedere una fattura vecchia / dove trovo le fatture dei fornitori / dove trovo le mie fatture / come cerco una fattura / dove sono le fatture emesse
       dove vedo le fatture ricevute / come trovo una fattura vecchia / dove guardo le fatture di un cliente
       dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente

@@ -197,6 +197,7 @@ export const laws: Topic[] = [
       che documento faccio per una fattura estera ricevuta / fattura di google come la integro / td18 quando
       fattura di un fornitore forfettario come la registro / che iva registro sulla fattura di uno in forfettario
       il fornitore non mi manda la fattura che faccio / ho pagato ma la fattura del fornitore non è mai arrivata cosa devo fare
+      per un acquisto dalla germania che codice uso / che codice documento per una fattura dalla spagna
       td19 quando si usa / inversione contabile / reverse charge su beni intra ue
       ho comprato un software da una ditta irlandese che td uso
       fattura di un fornitore estero che tipo documento / abbonamento adobe che td

@@ -405,7 +405,10 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isCost = things.length > 0 && things.every(({ nature }) => nature === "costo");
   // What is sold is told by either of two, and so is what something costs.
   const toldAlike = new Set([dealing, "ranking", ...(isCost ? ["result"] : [])]);
-  const isToldAlike = best && next && toldAlike.has(best.topic) && toldAlike.has(next.topic);
+  const isToldAlike =
+    best &&
+    next &&
+    [toldAlike, new Set(["vat", "vat-rates"])].some((alike) => alike.has(best.topic) && alike.has(next.topic));
   const confidence = (best?.confidence ?? 0) + (isToldAlike ? next.confidence : 0);
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);
