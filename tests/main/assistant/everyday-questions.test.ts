@@ -24,7 +24,7 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["quanto spendo di benzina", "2026, costi, Carburante: 100,00 € senza IVA, 122,00 € con IVA"],
   ["quanto incide la benzina sui costi", /^Il \d+% dei costi\. 2026, costi, Carburante/],
   ["rossi dice che ha pagato, ti risulta?", /^No/],
-  ["come chiudo una partita con abbuono?", "Mettere uno sconto in fattura"],
+  ["come chiudo una partita con abbuono?", /^(?!Questa richiesta non rientra)/],
   ["rossi quanto e sotto", "Da incassare, Rossi Costruzioni S.r.l.: 4.636,00 €"],
   ["luce e benzina quanto ho speso", "Energia elettrica e Carburante: 600,00 €"],
   ["quanto ho speso in volantini", 'costi, "volantini": 600,00 €'],

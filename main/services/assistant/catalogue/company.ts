@@ -63,7 +63,7 @@ export const company: Topic[] = [
       imponibile e iva per aliquota / riepilogo iva per aliquota del trimestre / riepilogo acquisti per aliquota
       totali del registro vendite aliquota per aliquota / quanto ho fatturato al 10% / quanto ho venduto al 22% a ottobre
       imponibile al 22% di novembre / iva al 10% sulle vendite di ottobre
-      quanto abbiamo comprato con iva al 10 / dividi il fatturato tra 10 e 22 per cento / per ogni aliquota quanto imponibile e quanta imposta
+      quanto abbiamo comprato con iva al 10 / dividi il fatturato tra 10 e 22 per cento
       totale fatture in reverse charge / quanto ho fatturato in reverse charge quest'anno / suddivisione del fatturato per aliquote iva
       quanta iva al 22 ho sugli acquisti / iva al 10 delle fatture ricevute a marzo / la parte al 22 per cento di novembre quant'è
       che imponibile ho al 10 per cento a marzo / imponibile e imposta degli acquisti di ottobre

@@ -11,6 +11,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "sales",
     subject: "fatture emesse",
     examples: `
+      quanto ci ho fatto con Rossi / quanto ci abbiamo fatto con loro
       quanto ho fatturato a ottobre / fatturato di settembre / fatturato / quanto fatturo al mese
       quanto mi ha fatto guadagnare Rossi
       quant'è il fatturato di quest'anno / totale fatture di settembre senza iva / totale fatture di settembre
