@@ -26,7 +26,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
     "non (?:ci )?capisco(?: niente| nulla)?",
     "chi sei|come ti chiami|sei (?:un )?(?:intelligenza artificiale|robot|persona|umano)(?: vera| reale)?",
-    "(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
+    "(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
   greeting: [
     "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",

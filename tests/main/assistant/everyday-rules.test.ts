@@ -104,6 +104,10 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["che scritta devo mettere in fattura", "se in fattura c'e l'IVA non serve"],
     ["posso fare una sola fattura per più lavori dello stesso mese?", "si, piu lavori"],
     [["se vendo una camicia a un privato basta lo scontrino?", "e se me la riporta indietro"], "se riprendi merce"],
+    // What is brought back was sold with a receipt, unless an invoice is spoken of.
+    ["mi riportano un paio di guanti, faccio la nota di credito?", "se riprendi merce venduta con lo scontrino"],
+    ["si è rotta la cassa, come faccio gli scontrini?", "chiama subito un tecnico"],
+    ["una turista svizzera vuole comprare senza iva, posso?", "in negozio metti l'IVA italiana anche a uno straniero"],
     // Withholding: on whose invoice, how much, when
     ["parcella di un avvocato, quanta ritenuta e che codice tributo", "la ritenuta e di regola il 20%"],
     [["che ritenuta faccio al geometra", "e la verso entro quando?"], "la ritenuta si versa"],

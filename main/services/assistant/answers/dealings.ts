@@ -93,7 +93,8 @@ function openInvoices(context: AiContext) {
 export function documentsAnswer(asked: InvoiceCycle): Answering {
   return (reading, context) => {
     const { amount, time } = reading;
-    if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
+    const ahead = notBegun(time);
+    if (ahead) return stillToBegin(ahead, context);
     const isSum = amount !== undefined && amount.from === amount.to && !totalBound(reading);
     // Whoever looks for a sum doesn't know on which side it is.
     const withSum = isSum ? fitting(context.invoices, reading, context).map(({ cycle }) => cycle) : [];
@@ -103,6 +104,12 @@ export function documentsAnswer(asked: InvoiceCycle): Answering {
     const [first, second] = answers;
     return second ? { ...first!, said: answers.map(({ said }) => said).join("\n") } : first!;
   };
+}
+
+/** What hasn't begun yet, also where it is to be held against a time that has been. */
+export function notBegun(time: Reading["time"]): AskedPeriod | undefined {
+  const compared = time?.comparedWith ? (time.period.parts ?? []) : [];
+  return time && [time.period, ...compared].find(({ from }) => from > todayUtc());
 }
 
 /** "Quanto guadagnero a dicembre?" */

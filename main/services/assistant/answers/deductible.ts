@@ -20,7 +20,7 @@ export const yearsOfDepreciation =
   "furgoni, autocarri e computer in 5 anni (di regola il 20% l'anno), le auto in 4 (il 25%); nel primo anno conta la meta. Un bene fino a 516,46 euro si puo dedurre subito per intero (art. 102 del TUIR).";
 
 const tools: Thing = {
-  told: /\b(?:computer|pc|portatile|tablet|ipad|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+)\b/,
+  told: /\b(?:computer|pc|portatile|tablet|ipad|stampant\w+|attrezz\w+|macchinar\w+|utensil\w+|trapan\w+|smerigliatric\w+|scrivani\w+|mobili|sedi[ae]|monitor|fotocamera|ben[ei]|arred\w+|manichin\w+|scaffal\w+|espositor\w+|insegn[ae]|registrator\w+)\b/,
   is: "si",
   said: "attrezzi, computer e mobili che servono all'attivita si scaricano, con tutta l'IVA: il costo subito se non supera 516,46 euro, altrimenti in piu anni con l'ammortamento.",
 };
@@ -173,6 +173,16 @@ const things: Thing[] = [
     told: /\b(?:bors[ae] di carta|sacchett\w+|shopper\w*|imball\w+|scatol\w+)\b/,
     is: "si",
     said: "sacchetti, scatole e imballaggi per la merce si scaricano per intero, IVA compresa.",
+  },
+  {
+    told: /\b(?:rivend\w+|(?:che|da) vend\w+|vetrina)\b/,
+    is: "si",
+    said: "la merce che compri per rivenderla si scarica per intero, con la sua IVA, anche mentre sta in vetrina.",
+  },
+  {
+    told: /\bcommission\w+\b/,
+    is: "si",
+    said: "le commissioni di banca, carte e POS si deducono per intero; di solito sono senza IVA.",
   },
   {
     told: /\b(?:scarponi|antinfortunistic\w+|tut[ae] da lavoro|divis[ae]|guanti|(?:abbigliamento|vestiti|scarpe|abiti) da lavoro|casco)\b/,

@@ -47,7 +47,16 @@ export function whoOf(
 }
 
 /** On which sides the user deals with somebody; without a name the asked one. */
-export function cyclesWith({ parties }: Reading, context: AiContext, asked: InvoiceCycle): InvoiceCycle[] {
+export function cyclesWith(
+  { parties, unknown, plain }: Reading,
+  context: AiContext,
+  asked: InvoiceCycle,
+): InvoiceCycle[] {
+  // "Stoffa quanto ogni mese?" is on the side on which it stands in the invoices.
+  if (parties.length === 0 && unknown.length > 0 && !/\b(?:vend|fattur|emess|incass|client)/.test(plain)) {
+    const sides = new Set(context.invoices.filter((invoice) => isFor(unknown, invoice)).map(({ cycle }) => cycle));
+    return sides.size === 1 ? [...sides] : [asked];
+  }
   if (parties.length === 0) return [asked];
   const ids = new Set(parties.map(({ id }) => id));
   const dealt = new Set(context.invoices.filter(({ customerId }) => ids.has(customerId)).map(({ cycle }) => cycle));

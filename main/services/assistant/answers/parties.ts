@@ -280,9 +280,15 @@ export function profileAnswer(reading: Reading, context: AiContext): Answer {
   const [company] = context.companies.values();
   const asksForStaff = /\bdipendent/.test(reading.plain) && context.companyCount === 1 && asksYesOrNo(reading);
   const verdict = asksForStaff && company?.hasEmployees !== undefined && (company.hasEmployees ? "Si. " : "No. ");
+  const asksForRhythm = /\b(?:mensil\w|trimestral\w|ogni (?:mese|tre|trimestre))\b/.test(plainText(reading.text));
+  const isQuarterly = company !== undefined && settlesByQuarter(company, todayUtc());
+  const rhythm =
+    asksForRhythm && context.companyCount === 1 && company && !isFlat(company)
+      ? `L'IVA si versa ogni ${isQuarterly ? "trimestre" : "mese"}. `
+      : "";
   return {
     text: [
-      `${verdict || ""}${lines[0] ?? ""}`,
+      `${verdict || rhythm}${lines[0] ?? ""}`,
       ...lines.slice(1),
       'I dati si cambiano in "Dati azienda"; regime e periodicita li conferma il commercialista.',
     ].join("\n"),

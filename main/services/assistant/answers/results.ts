@@ -15,7 +15,7 @@ import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { sideBySide, whetherMore } from "./comparison";
-import { documentsAnswer, stillToBegin, withPartiesOfThings } from "./dealings";
+import { documentsAnswer, notBegun, stillToBegin, withPartiesOfThings } from "./dealings";
 import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
 import { eachMonthText, type OverTime, overTime, yearOf } from "./over-time";
@@ -78,7 +78,8 @@ const takesTaxesOff =
 export function resultAnswer(whole: Reading, context: AiContext): Answer {
   const reading = withPartiesOfThings(whole, context);
   const { time, each, accounts, unknown, parties } = reading;
-  if (time && time.period.from > todayUtc()) return stillToBegin(time.period, context);
+  const ahead = notBegun(time);
+  if (ahead) return stillToBegin(ahead, context);
   // What is left once the costs are taken off is the margin.
   const plain = reading.plain.replace(
     /\b(?:tolt|pagat|meno|escl|al netto)\w* (?:(?:le|i|tutte le|tutti i|delle|dei) )?(?:spese|costi)\b/,
@@ -205,7 +206,7 @@ function salesFirst(sales: OverTime, margin: OverTime): OverTime {
   const isSame = sales.verdict === margin.verdict;
   return {
     ...sales,
-    verdict: isSame ? sales.verdict : `${sales.verdict} come vendite`,
+    verdict: isSame || !sales.verdict ? sales.verdict : `${sales.verdict} come vendite`,
     said: `${sales.said}. ${isSame ? "Margine" : "Il margine invece"}: ${margin.said}`,
   };
 }

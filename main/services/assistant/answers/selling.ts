@@ -166,6 +166,14 @@ export function receiptDuty(reading: Reading, { companies }: AiContext): string[
         said: "se regali merce che vendi l'IVA sul suo valore va versata: si documenta con uno scontrino che la indica come omaggio, o con un'autofattura TD27.",
       },
       {
+        told: both("(?:cassa|registrator\\w+)", "(?:rott\\w|guast\\w|non (?:va|funziona)|ferm[oa])"),
+        said: "chiama subito un tecnico abilitato e, finche la cassa non e riparata, segna gli incassi in un registro di emergenza. Sul portale Fatture e Corrispettivi indica che il registratore e fuori servizio.",
+      },
+      {
+        told: both("corrispettiv\\w+", "(?:entro|quando|quant[oi] (?:giorni|tempo))"),
+        said: "i corrispettivi si memorizzano ogni giorno e si trasmettono entro 12 giorni: di solito lo fa da solo il registratore telematico (art. 2 del D.Lgs. 127/2015).",
+      },
+      {
         told: /\b(?:a mano|corrispettiv\w+)\b/,
         is: "no",
         said: "i corrispettivi si memorizzano e si trasmettono con il registratore telematico, o con la procedura web dell'Agenzia delle Entrate. Il registro a mano serve solo se il registratore e guasto.",

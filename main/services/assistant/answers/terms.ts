@@ -33,6 +33,10 @@ const terms: [words: string, meaning: string][] = [
     "liquidazion\\w+",
     "la liquidazione IVA e il conto di quanto versare: l'IVA sulle vendite meno quella sugli acquisti.",
   ],
+  [
+    "scontrin\\w+ parlant\\w+",
+    "lo scontrino parlante riporta anche il codice fiscale di chi compra, a cui serve per le detrazioni.",
+  ],
   ["corrispettiv\\w+", "i corrispettivi sono gli incassi per cui si fa lo scontrino e non la fattura."],
   [
     "ravvediment\\w+",
@@ -86,7 +90,7 @@ const terms: [words: string, meaning: string][] = [
 ];
 
 const asking =
-  /\b(?:che )?(?:cosa|cos|che) (?:vuol dire|vogliono dire|significa\w*|e|sono)\b|\b(?:vuol|vogliono) dire\b|\bsignifica\w*\b|\b(?:che )?differenza (?:c e )?(?:tra|fra)\b/;
+  /^(?:mi (?:spieghi|spiega|dici|dice)|spiegami|dimmi) |\b(?:che )?(?:cosa|cos|che) (?:vuol dire|vogliono dire|significa\w*|e|sono)\b|\b(?:vuol|vogliono) dire\b|\bsignifica\w*\b|\b(?:che )?differenza (?:c e )?(?:tra|fra)\b/g;
 const articles = "(?:(?:che|il|lo|la|l|i|gli|le|un|una|sta|sto|questa|questo|parola|termine) )*";
 /** More of it asks for something else: "cosa sono le ritenute di gennaio che devo pagare?" */
 const mostWords = 6;

@@ -115,8 +115,10 @@ export function owedVerdict(reading: Reading, open: number): string | undefined 
 }
 
 /** Whether there are such documents: "e arrivata la fattura di Enel?", "ho fatto fatture a Rossi?" */
-export function existsVerdict({ text }: Reading, count: number): string | undefined {
+export function existsVerdict({ text, goesOnFrom = "" }: Reading, count: number): string | undefined {
   const said = inPresent(plainText(text));
+  // "Quanto e uscito? E entrato?"
+  if (/^e \w+o$/.test(said) && /\bquant/.test(plainText(goesOnFrom))) return undefined;
   // "Ho lavorato di piu nei primi mesi?" isn't answered by that there was work.
   if (!asksWhetherThereAre.test(said) || asksWhat.test(said) || /\b(?:piu|meno|meglio|peggio)\b/.test(said))
     return undefined;

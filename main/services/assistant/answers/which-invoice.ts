@@ -185,6 +185,8 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     (own.overdue !== undefined && /\bquanto\b/.test(own.plain)) ||
     // "Quanto gli devo ancora?" is all that he is owed, not what the answer showed by chance.
     (spokenOf?.isShown === true && owes.test(own.plain)) ||
+    // So is "cosa mi resta?" after what was sold and bought.
+    (spokenOf?.isShown === true && own.topic === "result") ||
     // "E quanto ha da incassare?" after a supplier's
     (invoice?.cycle === "passiva" && /\bincass/.test(own.plain)) ||
     (own.topic === "today" && own.time !== undefined) ||
@@ -262,8 +264,10 @@ function oneBeside(last: Invoice, reading: Reading, context: AiContext): Invoice
   );
   // After what is open the next one is open, too.
   const isOfOpen = isAfter && /^to-/.test(reading.topic ?? "");
+  // "E quella prima?" after the bill for electricity is that of the same supplier.
+  const isNamed = reading.parties.length + reading.accounts.length + reading.unknown.length > 0;
   const isOfSame = ({ cycle, type, customerId }: Invoice) =>
-    cycle === last.cycle && type === last.type && (reading.parties.length === 0 || customerId === last.customerId);
+    cycle === last.cycle && type === last.type && (!isNamed || customerId === last.customerId);
   // After the largest one the next is the largest of the others.
   const order = orders[isAfter ? (pickBefore(reading) ?? "oldest") : "latest"];
   return context.invoices

@@ -19,7 +19,7 @@ const beyond: Topic = {
       posso avere un mutuo / mutuo / leasing quanto mi resta / rata del leasing / prestito della banca
       quanto pago di irpef l'anno prossimo / calcola le mie tasse personali / modello 730 / detrazioni figli
       isee / pensione quando ci vado / quanto prendo di pensione / bonus ristrutturazione / incentivi / bandi
-      finanziamenti a fondo perduto / chi sono i miei concorrenti / come trovo nuovi clienti
+      finanziamenti a fondo perduto / c'è un bonus se compro una cassa nuova / chi sono i miei concorrenti / come trovo nuovi clienti
       scrivi un contratto / contratto di affitto / privacy gdpr / sicurezza sul lavoro / quanto costa telvara
       abbonamento telvara / quanto inquina / iban di Rossi / numero di conto del cliente / dove è nato Rossi
       quanti anni ha Rossi / che lavoro fa Rossi / costituzione della società / una spinta alle vendite

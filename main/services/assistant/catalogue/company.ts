@@ -15,7 +15,7 @@ export const company: Topic[] = [
     subject: "iva",
     examples: `
       quanta iva devo versare / la prossima iva quando scade e quant'è / iva trimestrale quanto viene / chi versa l'iva trimestrale e quanto deve / l'iva scaduta l'ho pagata / l'iva di questo trimestre è più alta di quella dello scorso / quanto devo versare di iva / iva da versare / iva da pagare / saldo iva / iva / l'iva
-      iva detraibile sugli acquisti di marzo / mi dici l'iva degli acquisti di marzo
+      iva detraibile sugli acquisti di marzo / mi dici l'iva degli acquisti di marzo / perché l'iva viene così alta / come mai pago tanta iva
       qual è il saldo iva / liquidazione iva / liquidazione iva da controllare
       liquidazione / verifica della liquidazione / la liquidazione quadra / i registri quadrano
       controlla iva e liquidazione del periodo / iva del quarto trimestre / iva di ottobre / iva primo trimestre

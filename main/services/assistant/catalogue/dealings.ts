@@ -94,7 +94,8 @@ export const dealings: (Topic & { id: Dealing })[] = [
     subject: "fatture dei clienti",
     examples: `
       quanto ho incassato a marzo / incassi di marzo / quanto incassato ott / quanto ho incassato quest'anno / chi mi ha pagato dopo agosto
-      incassato / incassi della settimana / quanto mi hanno pagato i clienti / chi mi ha pagato questa settimana
+      Rossi mi ha dato un acconto / vedere se un cliente ha pagato / dove controllo se un cliente mi ha pagato / dove guardo se ha pagato il cliente / dove vedo se un cliente ha pagato
+      incassato / quanto ho incassato giorno per giorno / incassi della settimana / quanto mi hanno pagato i clienti / chi mi ha pagato questa settimana
       chi ha pagato a ottobre / quanti soldi sono entrati a novembre / entrate di ottobre dai clienti
       Rossi ha pagato / Rossi mi ha pagato / ha pagato Bianchi / quando mi ha pagato Rossi
       quanto mi ha già dato Rossi / incassi registrati / ultimo incasso / qual è l'ultimo incasso
@@ -185,7 +186,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "to-pay",
     subject: "fatture dei fornitori",
     examples: `
-      scaduto dei fornitori diviso per fornitore
+      scaduto dei fornitori diviso per fornitore / con il fornitore del legno siamo a posto / col fornitore della farina sono in pari
       quanto devo ai fornitori / quanto devo a Enel / quanto devo ancora dare a Enel / fatture da pagare / fatture passive da pagare
       fatture fornitori da pagare / debiti verso fornitori / debiti / a chi devo dei soldi / chi devo pagare
       a chi devo pagare / fatture dei fornitori scadute / quali fatture devo pagare

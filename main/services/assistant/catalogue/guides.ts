@@ -364,7 +364,7 @@ export const guides: Topic[] = [
     "Caricare scontrini, ricevute ed estratti conto",
     `
       come registro uno scontrino / come carico l'estratto conto / dove carico le ricevute / dove metto le spese
-      dove si mette l'affitto / dove metto le spese del negozio
+      dove si mette l'affitto / dove metto le spese del negozio / spese pagate in contanti dove le segno
       dove metto gli scontrini / carica l'estratto conto / come inserisco una spesa
       registrare una spesa senza fattura / come allego un documento / dove carico la ricevuta del pranzo
       registra lo scontrino / inserire uno scontrino del bar

@@ -78,6 +78,7 @@ export const laws: Topic[] = [
     "sale-vat",
     vatOnSale,
     `
+      un turista vuole lo scontrino senza iva / una turista straniera vuole comprare senza iva
       che iva metto / aliquota iva per un idraulico / che iva metto per una riparazione in casa / iva agevolata
       iva al 10 quando / quale aliquota iva uso / iva per manutenzione caldaia / iva per ristrutturazione
       devo applicare il reverse charge a Rossi / applico il reverse charge al cliente
@@ -413,6 +414,7 @@ export const laws: Topic[] = [
     `
       devo fare la fattura elettronica / la fattura elettronica è obbligatoria / chi deve fare la fattura elettronica
       posso fare una fattura cartacea / sono obbligato alla fattura elettronica / posso fare la fattura a mano
+      vuole la fattura devo battere lo stesso lo scontrino / chiede la fattura lo scontrino lo faccio comunque
       devo per forza fare fattura / basta lo scontrino o serve la fattura / fattura o scontrino
       obbligo di fattura elettronica
       devo fare fattura anche se il cliente paga in contanti / devo fare fattura per 50 euro / devo fatturare anche 20 euro
@@ -483,6 +485,8 @@ export const laws: Topic[] = [
       si è rotto il registratore telematico / entro quanto si mandano i corrispettivi all'agenzia
       chiusura giornaliera dimenticata / una signora mi chiede il reso
       mi riportano un maglione e rivogliono i soldi che documento gli faccio
+      una cliente cambia la taglia che documento faccio / cambio di un capo con un altro devo rifare qualcosa
+      pagano con carta devo comunque fare lo scontrino / quanti giorni ho per inviare i corrispettivi / sui buoni regalo metto iva subito
     `,
     { details: ["term", "penalty", "refund"] },
   ),
@@ -723,7 +727,7 @@ export const laws: Topic[] = [
     taxRules.vatAdvance,
     `
       acconto iva / quando si paga l'acconto iva / acconto iva dicembre / quanto è l'acconto iva
-      acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva
+      acconto iva 27 dicembre / come si calcola l'acconto iva / devo pagare l'acconto iva / l'acconto di dicembre l'abbiamo pagato
       Beta ha versato l'acconto iva di dicembre / quali clienti devono pagare l'acconto iva
       acconto iva col metodo storico quanto viene / acconto iva metodo storico per ogni cliente
       chi deve pagare l'acconto iva e quanto / acconto iva dei clienti

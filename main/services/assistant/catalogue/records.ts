@@ -366,7 +366,7 @@ export const records: Topic[] = [
       sono forfettario / dati aziendali / la pec di Beta / pec di Beta / codice sdi di Beta / che regime ha Beta / partita iva di Beta / il codice fiscale di Beta / Beta è mensile o trimestrale
       il nostro iban / su che conto ci devono pagare i clienti / iban da dare al cliente per il bonifico / il codice fiscale della nostra ditta
       mi serve l'iban della ditta da girare a Rossi / che codice univoco do ai fornitori per le fatture / che pec ha Beta
-      faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
+      l'iva la pago ogni tre mesi giusto / faccio l'iva mensile io / sono mensile io / verso l'iva ogni mese o ogni tre
       sono in regime forfettario / siamo forfettari / che codice ateco ho / qual è il mio ateco / l'ateco della mia attività
       Beta ha dipendenti / Beta ha dei dipendenti o no / risulta che ho dipendenti
     `,

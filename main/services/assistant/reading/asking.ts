@@ -23,7 +23,7 @@ const ways = [
   "\\bda (?:quale|che) parte\\b",
   "\\b(?:che|qual[ei]) (?:tast|pulsant|botton)\\w+|\\b(?:cosa|dove) (?:devo )?(?:prem|schiacci|clicc)\\w+",
   "\\b(?:voglio|vorrei|volevo|vorremmo) (?!saper|veder|capir|conoscer|controll)\\w+[aei]r(?:e|l[aoie]|gli)\\b",
-  "^posso (?!chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
+  "^posso (?!(?:vedere|sapere|avere) (?:quant|chi|cosa|qual)|chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
   "^(?:e |ma )?(?:si puo (?!chiudere (?!la partita))|si possono|non mi fa|puoi )",
   "\\bnon riesco a\\b",
   "(?<!quanto |quando |cosa |chi )\\bposso (?:fare|mettere|scrivere|usare|inserire|aggiungere)\\b",
@@ -38,7 +38,7 @@ const ways = [
 const how = new RegExp(ways.join("|"));
 
 const meaning =
-  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b(?! (?:ferm|rimast|\w+[aiu]t)[io]\b)|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
+  /\b(?:vuol dire|significa\w*|vogliono dire)\b|^(?:cos|che cos|cosa) (?:e|sono)\b(?! (?:ferm|rimast|\w+[aiu]t)[io]\b)|^(?:il|lo|la|l|i|gli|le) (?!fattur|bollett|spes)\w+(?: \w+)? cos (?:e|sono)$|^a cosa serv|\bche differenza c e\b|^differenza tra\b/;
 
 /** "Annulla la fattura 5", "mandami il pdf", but not "mandami l'elenco" or "importi da pagare". */
 const order = new RegExp(
@@ -54,8 +54,11 @@ export function asksForWay(plain: string): boolean {
 /** "E come incassi?" after what was invoiced asks for a figure. */
 export const asFor = /\bcome (?=(?:incassi|fatturato|spese|costi|ricavi|vendite|acquisti|uscite|entrate)\b)/g;
 
+/** "Mi spieghi cos'e il reverse charge?" */
+const explain = /^(?:mi (?:spieghi|spiega|dici|dice)|spiegami|dimmi) (?=cos)/;
+
 export function asksOf(asked: string): Reading["asks"] {
-  const plain = asked.replace(seeing, "").replace(asFor, "");
+  const plain = asked.replace(seeing, "").replace(asFor, "").replace(explain, "");
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";

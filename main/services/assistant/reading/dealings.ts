@@ -126,6 +126,7 @@ const open = any(
   "dev(?:e|ono) (?:\\w+ )?(?:pagarmi|pagarci|darmi|darci)\\b",
   "(?:pago|incasso|prendo|paghiamo|incassiamo|prendiamo) (?:a|in|il|xtempo|entro|da qui)\\b",
   "xtempo .*\\b(?:pago|incasso|prendo|paghiamo|incassiamo|prendiamo)$",
+  "(?:vuole|vogliono) (?:ancora )?(?:dei |altri |tanti )?soldi\\b",
   "(?:vuole|vogliono|avanza(?:no)?)\\b.*\\b(?:ancora|da (?:me|noi))\\b",
   "quando (?:prend(?:o|iamo)|arrivano)\\b",
   "soldi (?:mi |ci )?serv",

@@ -132,6 +132,7 @@ const matters: [InvoiceMatter, RegExp][] = [
     "paid",
     any(
       "(?:pagat|saldat|incassat|versat)[aoei]",
+      "^(?:(?:e|ma|gia|proprio) )*(?:tutta|per intero|interamente|completamente)",
       "(?:pagar|saldar|incassar|prender|riscuoter|riceve)\\w*",
       "(?:paga|pago|saldo|incasso|pagano|paghiamo)",
       "(?:mi|ci) dev(?:e|ono)(?: ancora)?",

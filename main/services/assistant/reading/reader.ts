@@ -235,7 +235,7 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|come (?:faccio a|posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi|fai vedere)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|(?:come faccio a|(?:come )?posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi|fai vedere)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
@@ -331,6 +331,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     inPresent(typed)
       .replace(onAccount, "incassat$1")
       .replace(dearest, "$1 con piu spese")
+      .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
       .replace(seeing, " ")
       .replace(asFor, "")
       .replace(courtesies, " ")
@@ -784,6 +785,9 @@ const toIssue =
 /** "Che fatture devo mandare entro venerdi?" */
 const toSend = new RegExp(`\\bfattur\\w+ (?:\\w+ )?(?:${unsent}|dev\\w+ (?:ancora )?(?:inviar|mandar|spedir)e\\b)`);
 
+const isBroughtBack =
+  /\b(?:riporta(?:no)?|rend(?:e|ono)|restituisc(?:e|ono)|(?:mi|ci) (?:ha|hanno) (?:riportat|res|restituit)\w+)\b/;
+
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
   // "L'acquisto piu caro" is a document, and nobody who buys.
@@ -799,6 +803,9 @@ export function entryOf(topic: string, marked: string): string {
   }
   // The slowest customer is the one who pays last.
   if (topic === "ranking" && /\bpiu (?:lent|puntual)/.test(marked)) return "payment-days";
+  // What a customer brings back was sold with an invoice only where that is said.
+  if (topic === "notes" && isBroughtBack.test(marked) && !/\b(?:fattur|xcliente|fornitor|xfornitore)/.test(marked))
+    return "receipt-duty";
   if (topic !== dealing) return topic;
   if (isEnough.test(marked)) return "cash";
   if (piecesSold.test(marked)) return "beyond";
@@ -901,7 +908,7 @@ const often = 5;
 
 /** "Quanto legno ho comprato?" */
 const thingBought =
-  /\bquant[oaie] (?!volte|cose|roba|euro)([a-z]{4,}) (?:ho|abbiamo|ha) (?:\w+ )?(?:comprat|acquistat|ordinat|pres)[oaie]\b/;
+  /\bquant[oaie] (?!volte|cose|roba|euro)([a-z]{4,}) (?:ho|abbiamo|ha) (?:\w+ )?(?:comprat|acquistat|ordinat|pres|vendut)[oaie]\b/;
 
 /** What stands where a name stands and is no word that such questions use. */
 function unknownIn(

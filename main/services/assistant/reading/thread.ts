@@ -61,10 +61,27 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (
     isOfDocuments &&
     last.parties.length + last.unknown.length === 0 &&
-    /^(?:e |ma )?(?:l |di )?iva$/.test(own.plain)
+    /^(?:e |ma )?(?:l |di )?iva(?: (?:su|di) (?:quell|quest)\w+)?$/.test(own.plain)
   ) {
     const { topic, plain, guesses } = readAlone(`iva ${last.topic === "sales" ? "sulle vendite" : "sugli acquisti"}`);
     return { ...last, text: own.text, topic, plain, guesses, goesOnFrom: textUpTo(last), by: "issue" };
+  }
+  // "Quanti soldi sono?" is the sum of what was spoken of.
+  if (own.topic && ofThatSum.test(said) && (isDealing(last.topic ?? "") || ofTaxes.has(last.topic ?? ""))) {
+    return continued({ ...readAlone("quanto"), text: own.text, topic: undefined }, last, readAlone);
+  }
+  // "Senza?" after a sum with VAT
+  if (last.vat && /^(?:e |ma )?(?:con|senza)$/.test(said)) {
+    return { ...last, text: own.text, vat: said.endsWith("con") ? "with" : "without", goesOnFrom: textUpTo(last) };
+  }
+  // "La PEC?" after somebody's data is his.
+  if (last.topic === "party-data" && own.topic === "profile" && !/\b(?:mi[ao]|nostr[ao])\b/.test(said)) {
+    return { ...last, text: own.text, plain: own.plain, goesOnFrom: textUpTo(last) };
+  }
+  // "Quanto e uscito? E entrato? Differenza?"
+  const flows = [last.topic, last.before?.topic];
+  if (ofDifference.test(said) && flows.includes("collected") && flows.includes("paid") && last.parties.length === 0) {
+    return { ...last, text: own.text, topic: "in-and-out", goesOnFrom: textUpTo(last) };
   }
   // "In che mese di piu?", "il mese piu caro?" after the VAT of a year
   const isByMonth = own.each !== undefined && own.each !== "document" && !own.time && !namesSomething(own);
@@ -464,6 +481,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     ...(isShifted ? ofDocuments(own, before, said) : {}),
   };
 }
+
+const ofThatSum =
+  /^(?:(?:e|ma|quindi) )*quant\w (?:soldi|euro) (?:e|sono|fa|fanno|viene|vengono)(?: in (?:tutto|totale))?$/;
 
 /** "Ne ho?", "cosa devo fare?" after what a word means */
 const ofOwn = /\b(?:ne|ce n) (?:ho|abbiamo|ha|e|sono)\b|\b(?:cosa|che) (?:devo|dobbiamo) fare\b/;

@@ -241,7 +241,9 @@ const forms: [string, Resolve][] = [
       const month = numberOfMonth(name!);
       if (year) return ofMonths(Number(year), month);
       if (next) return ofMonths(yearFor(month, undefined, { ...moment, direction: "next" }), month);
-      if (/quest anno$/.test(whole!)) return ofMonths(moment.year, month);
+      // In January "natale quest'anno" is the one that has just been.
+      const isJustOver = moment.month <= 2 && month > 10 && moment.direction === "last";
+      if (/quest anno$/.test(whole!)) return ofMonths(moment.year - Number(isJustOver), month);
       if (ago) return ofMonths(moment.year - countOf(ago.split(" ")[1]!), month);
       const spoken = moment.before && Number(moment.before.to.slice(0, 4));
       const asked = ofMonths((before && spoken ? spoken : moment.year) - 1, month);
@@ -469,7 +471,7 @@ const against = new RegExp(
     "\\bsuperat\\w+ (?:\\w+ ){1,4}$",
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
-    `\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) (?:piu|meno) \\w+ ${than}$`,
+    `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) )(?:piu|meno) \\w+ ${than}$`,
     "\\b(?:cresc|aument|cal|diminu|sal|scend|sces|cambi|vari)\\w+ (?:da|dal|dall) $",
   ].join("|"),
 );
