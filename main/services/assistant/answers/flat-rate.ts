@@ -190,7 +190,7 @@ export const flatRate: Rule = (reading, context) => {
     const rule = named === undefined ? limit : limit.replace("Risposta: il", "Regola: il");
     return [
       ...(named === undefined ? [] : [`Risposta: ${withTurnoverOf(named)}`]),
-      ...(asksForEnd ? [rule, ...own] : [...own, rule]),
+      ...(asksForEnd && !verdict ? [rule, ...own] : [...own, rule]),
       "Controllo: chi ha iniziato in corso d'anno rapporta il limite ai giorni di attivita; contano anche altri requisiti, come non spendere piu di 20.000 euro l'anno per dipendenti e collaboratori.",
       askTheProfessional,
     ];

@@ -188,7 +188,7 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const asksForFigures =
     !isOfRule &&
     /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&
-    !/\bquant[oe]? (?:e|costa)\b|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
+    !/\bquant[oe]? (?:e|costa)\b(?!.*\b(?:pag|vers)are\b)|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
   return [
     ...(asksForFigures
       ? (toPay ?? [

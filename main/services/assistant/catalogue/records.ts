@@ -28,7 +28,7 @@ export const records: Topic[] = [
     subject: "nota di credito",
     next: "come mando la fattura allo sdi",
     examples: `
-      note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
+      come faccio a correggere una fattura / note di credito emesse / quante note di credito ho fatto / note di credito di ottobre
       elenco note di credito / ho note di credito / note di credito ricevute / note di credito fatte a Rossi
       la nota di credito a Rossi su quale fattura va / mi rendono la merce che avevo fatturato che documento faccio
       la nota di credito su che fattura va e quanto resta di quella / ci sono note di credito aperte / totale note di credito / mostrami le note di credito
