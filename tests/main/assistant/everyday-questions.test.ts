@@ -614,6 +614,9 @@ describe("the firm", () => {
     ],
     ["lupo mi ha mandato l'estratto conto?", "No. Officina Lupo S.r.l. - ", "Estratto conto di aprile entro"],
     ["lupo ha mandato i corrispettivi?", "Si. Officina Lupo S.r.l. - "],
+    ["lupo ha mandato tutto quello che gli avevo chiesto?", "No, non tutto. Officina Lupo S.r.l. - "],
+    ["ci sono fatture scartate o mai inviate?", "Si. Studio (2 aziende) - Fatture da inviare allo SDI"],
+    ["chi e il debitore piu grosso di lupo", "Rossi Costruzioni S.r.l. "],
     [
       "prepara una nota breve da inviare al cliente",
       "Testo da copiare, non ho inviato nulla.\nPer Officina Lupo S.r.l.:",
@@ -642,6 +645,12 @@ describe("the firm", () => {
     [["lupo ha clienti scaduti?", "e di tutti?"], /^Fatture scadute, da incassare:\n- .*\n- .*\n- In tutto/],
     [["quanto ha fatturato lupo a marzo", "e moretti", "totale?"], /^Marzo 2026, fatture emesse:\n- .*\n- /],
     [["chi non ha fatto fatture a marzo", "e chi si?"], /^Marzo 2026, fatture emesse: Officina Lupo S.r.l. 3.000,00 €/],
+    [
+      ["iva di lupo a marzo", "i corrispettivi ci sono dentro?"],
+      /^No\. Officina Lupo S.r.l. - .*corrispettivi .*nessuno/,
+    ],
+    [["vendite di lupo nel 2026", "totale iva?"], /^Officina Lupo S.r.l. - 2026, vendite: imponibile .*IVA /],
+    [["lupo è indietro con qualcosa?"], /^Si\. Officina Lupo S.r.l. - In ritardo: /],
     [["acquisti di lupo a marzo", "vendite?"], /^Officina Lupo S.r.l. - Marzo 2026, fatture emesse/],
   ])("hears of the next one after %j what was asked of the first", async (questions, said) => {
     let heard = "";

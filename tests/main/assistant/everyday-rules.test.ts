@@ -51,6 +51,8 @@ describe("whoever tells a case hears first what the rule says to it", () => {
     ["l'iva di una cena con i clienti la detraggo?", "no, l'IVA"],
     ["l'iva del telefono la scarico tutta?", "no, solo in parte: l'IVA"],
     ["il telefono lo scarico tutto?", "no, solo in parte: telefono"],
+    ["l'auto data a un dipendente quanto si deduce", "in parte: si deduce il 70% dei costi"],
+    ["regali di natale ai dipendenti, che limite c'e?", "fino a 1.000 euro"],
     ["se porto a cena un fornitore la scarico?", "si, in parte: pasti offerti"],
     ["ho solo lo scontrino, recupero l'iva?", "no, con il solo scontrino"],
     [

@@ -59,6 +59,7 @@ export function clientByClient(
   const isOwn = answers.some((one) => one.isOwn);
   if (isOfAll ? isAlike || !isOwn : isAlike && !isOwn) return undefined;
 
+  if (answers.every(({ text }) => text.includes("non posso confrontare"))) return undefined;
   const whole = isOfAll ? answering({ ...reading, clients: undefined }, context) : undefined;
   // "Piu vecchi di 60 giorni", "piu di 1.000 euro" is a condition.
   const isBound = reading.amount !== undefined || (reading.overdue?.days ?? 0) > 1;
@@ -74,11 +75,17 @@ export function clientByClient(
   const isNone = isOfNone(reading);
   const isTrue = ({ amount = 0, holds }: OwnAnswer) =>
     holds ?? (isNone ? amount === 0 : ofLoss.test(reading.plain) ? amount < 0 : amount !== 0);
-  const those = isAsked || (isCompared && !isLeast) ? ranked.filter(isTrue) : ranked;
+  // "Chi ha il fatturato in calo?"
+  const way = isOfTimes && reading.clients === "which" ? wayOf(reading) : undefined;
+  const those = way
+    ? ranked.filter(({ text }) => change.exec(text)?.[1]?.startsWith(way))
+    : isAsked || (isCompared && !isLeast)
+      ? ranked.filter(isTrue)
+      : ranked;
 
   const shared = sharedBeginning(answers.filter(({ isOwn }) => isOwn).map(({ text }) => text));
   const own = (text: string) => (text.startsWith(shared) ? text.slice(shared.length) : text);
-  const total = whole?.said && !isAsked && !isCompared ? inOneLine(whole.said.split("\n")[0]!) : "";
+  const total = whole?.said && !isAsked && !isCompared && !way ? inOneLine(whole.said.split("\n")[0]!) : "";
   // "Chi ha fatto piu fatture?"
   const isOfNumber =
     /^(?:sales|purchases)$/.test(reading.topic ?? "") && /\bquant[ei]\b|\b(?:piu|meno) fattur/.test(reading.plain);
@@ -92,15 +99,18 @@ export function clientByClient(
     return isOther ? `${text.slice(0, place).trim().split(" ").at(-1)} ${formatEuro(amount)}` : first;
   };
   const withFigure = (one: OwnAnswer) => [one.name, figureOf(one)].filter(Boolean).join(" ");
-  const names = isAsked
-    ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") || "nessun cliente"
-    : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
+  const names =
+    isAsked || (way && !isCompared)
+      ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") || "nessun cliente"
+      : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
   // Beside the firm's clients, all customers of each only confuse.
   const label = (isOfEach ? shared.split(/[,:]/)[0]! : shared)
     .replace(/[:,]? $/, "")
     .replace(": ", ", ")
     .replace(/, tutti i (?:clienti|fornitori)\b/, "");
-  const asked = isNone && label ? withoutAny(label) : label;
+  const wayText =
+    way && readLine(reading.time?.period.label, `${label.toLowerCase()} ${way === "+" ? "in crescita" : "in calo"}`);
+  const asked = wayText ?? (isNone && label ? withoutAny(label) : label);
   const verdict =
     !isOfEach && asksYesOrNo(reading) && /^(?:Si|No)\b/.test(whole?.verdict ?? "") ? `${whole!.verdict}. ` : "";
   const inAll = shared && total.startsWith(shared) ? own(total) : undefined;
@@ -112,7 +122,7 @@ export function clientByClient(
         (names
           ? closeSentence([asked, names].filter(Boolean).join(": "))
           : `${label || "Cliente per cliente"}:${isOfTotal ? ` in tutto ${closeSentence(inAll)}` : ""}`),
-      ...those.map(({ name, text }) => `- ${name}: ${own(text)}`),
+      ...(way && those.length === 0 ? ranked : those).map(({ name, text }) => `- ${name}: ${own(text)}`),
       ...(inAll && !isOfTotal ? [`- In tutto: ${inAll}`] : []),
     ].join("\n"),
     actions: whole?.actions,
@@ -137,6 +147,13 @@ function withoutAny(label: string): string {
 const figure = /^(?:[a-z]+ )?(-?[\d.]+,\d\d\s€|\d+(?=[.:;](?:\s|$)|$))/;
 
 const change = /\bdifferenza ([+-]?[\d.]+,\d\d\s€)/;
+
+/** Whether it is asked who has grown or who has fallen, by the sign of the change. */
+function wayOf({ text }: Reading): "+" | "-" | undefined {
+  const said = plainText(text);
+  if (/\b(?:cal[oia]|calan\w+|calat\w|diminu\w+|sces\w+|scend\w+)\b/.test(said)) return "-";
+  return /\b(?:crescit\w|cresc\w+|aument\w+|salit\w)\b/.test(said) ? "+" : undefined;
+}
 
 /** Which of them has most is no question to one of them. */
 const ofComparison =

@@ -299,9 +299,28 @@ function missingOf(found: Invoice[], cycle: InvoiceCycle, context: AiContext): s
 
 // Money that has come or gone
 
+/** "Quante pagate?" after the invoices of the usual year is about these. */
+function ofThoseTold(reading: Reading): Reading {
+  const { time, itself, before, text } = reading;
+  const isOfThem =
+    !time &&
+    itself &&
+    !before?.time &&
+    /^(?:sales|purchases)$/.test(before?.topic ?? "") &&
+    !/\bultim/.test(before!.text);
+  return isOfThem && /\b(?:quante|queste|quelle)\b/.test(plainText(text))
+    ? {
+        ...reading,
+        by: "issue",
+        time: { period: before!.parties.length > 0 ? yearOf(before!) : thisYear(), preposition: "del", isUntil: false },
+      }
+    : reading;
+}
+
 /** What was collected or paid on invoices in some time. */
 export function paymentsAnswer(side: InvoiceCycle): Answering {
-  return (whole, context) => {
+  return (given, context) => {
+    const whole = ofThoseTold(given);
     const bound = totalBound(whole);
     const reading = bound ? { ...whole, amount: undefined } : whole;
     const [cycle] = cyclesWith(reading, context, side) as [InvoiceCycle];
@@ -340,7 +359,7 @@ export function paymentsAnswer(side: InvoiceCycle): Answering {
       (isPaidTime ||
         reading.accounts.length > 0 ||
         /\b(fattur[ae]\b|bollett)/.test(reading.plain) ||
-        /\b(?:ne|quest[ei]|quell[ei](?! d))\b/.test(plainText(reading.text)));
+        /\b(?:ne|quante|quest[ei]|quell[ei](?! d))\b/.test(plainText(reading.text)));
     const all = (isOfInvoices ? inTime(invoices, period, "issue") : invoices)
       .flatMap((invoice) => (context.payments.get(invoice.id) ?? []).map((payment) => ({ ...payment, invoice })))
       .sort(descending(({ date }) => date));

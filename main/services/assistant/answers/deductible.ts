@@ -6,7 +6,7 @@ import { both, type Case, isUnderFlatRate, tells, toldCase, verdictOn } from "./
 // What of a cost is taken off the taxes, and whether its VAT comes back.
 
 const meal =
-  "(?:pranz\\w*|cen[ae]|ristorant\\w*|trattori\\w*|pizz\\w+|bar|caffe|colazion\\w+|hotel|alberg\\w+|trasfert\\w+|mangiare)";
+  "(?:pranz\\w*|past[oi]|cen[ae]|ristorant\\w*|trattori\\w*|pizz\\w+|bar|caffe|colazion\\w+|hotel|alberg\\w+|trasfert\\w+|mangiare)";
 const guest = "(?:client\\w*|fornitor\\w*|xcliente|xfornitore|offr\\w+|offert\\w+|invit\\w+)";
 
 type Verdict = Omit<Case, "told">;
@@ -31,6 +31,15 @@ const presents: Thing = {
   told: /\b(?:regal\w+|omagg\w+|cest[oi]|panetton\w+|bottigli\w+)\b/,
   is: "si",
   said: "gli omaggi ai clienti si scaricano per intero, IVA compresa, fino a 50 euro l'uno; oltre valgono i limiti delle spese di rappresentanza e l'IVA non si detrae.",
+};
+
+const presentsToStaff: Thing = {
+  told: both(
+    "(?:regal\\w+|omagg\\w+|cest[oi]|panetton\\w+|buon[oi]|bottigli\\w+)",
+    "(?:dipendent\\w+|operai\\w?|impiegat\\w|personale|collaborator\\w+)",
+  ),
+  is: "si",
+  said: "fino a 1.000 euro l'anno a testa (2.000 con figli a carico) i regali ai dipendenti sono esenti, contando anche gli altri benefit (dal 2025 al 2027, Legge 207/2024); oltre il limite si tassa tutto. L'azienda li deduce.",
 };
 
 const ofFamily = /\b(?:moglie|marito|figli\w*|famiglia|personal[ei]|vacanz\w+|spesa di casa)\b/;
@@ -102,6 +111,7 @@ const things: Thing[] = [
     told: /\b(?:a|di) mio nome\b|\bintestat\w+ a me\b|\bmi[ao] personale\b/,
     said: "si scarica cio che e intestato all'azienda. Una societa non scarica un'auto intestata a te, ma puo rimborsarti i chilometri; in una ditta individuale il bene va registrato tra quelli dell'attivita.",
   },
+  presentsToStaff,
   presents,
   {
     told: /\bassicur\w+/,
@@ -125,6 +135,17 @@ const things: Thing[] = [
     vat: {
       is: "si",
       said: "l'IVA di un furgone usato solo per l'attivita si detrae per intero, anche su carburante e manutenzione.",
+    },
+  },
+  {
+    told: both("(?:auto|macchin\\w|vettur\\w)", "(?:dipendent\\w|operai\\w?|impiegat\\w)"),
+    is: "si",
+    isPartly: true,
+    said: "si deduce il 70% dei costi di un'auto data a un dipendente anche per uso privato per la maggior parte dell'anno (art. 164 del TUIR). Dell'IVA si detrae il 40%, o tutta se il dipendente paga per l'uso privato un corrispettivo con IVA.",
+    vat: {
+      is: "si",
+      isPartly: true,
+      said: "di un'auto data a un dipendente anche per uso privato si detrae il 40% dell'IVA; tutta, se il dipendente paga per quell'uso un corrispettivo con IVA.",
     },
   },
   {

@@ -136,12 +136,12 @@ export function owedText(items: readonly TaxPayment[], { companyCount }: AiConte
  * The calendar asks everybody for them. Whether this company owed something isn't known, and of interest only to whoever
  * asks for what is late, or for that time.
  */
-export function passedText(items: readonly TaxPayment[], { overdue, dueTime }: Reading): string {
+export function passedText(items: readonly TaxPayment[], { overdue, dueTime }: Reading, context: AiContext): string {
   const { length } = items;
   const then = items.filter(({ dueDate }) => !dueTime || dueDate >= dueTime.period.from);
   if (then.length > 0 && dueTime && !overdue) return `\n${readLine(passedOnes(then))}.`;
   return length > 0 && overdue
-    ? `\nDi ${counted(length, "scadenza fiscale passata", "scadenze fiscali passate")} qui non risulta se c'era da pagare o da inviare qualcosa: lo sa lo studio.`
+    ? `\nDi ${counted(length, "scadenza fiscale passata", "scadenze fiscali passate")} qui non risulta se c'era da pagare o da inviare qualcosa${worksInStudio(context) ? "" : ": lo sa lo studio"}.`
     : "";
 }
 

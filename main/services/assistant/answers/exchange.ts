@@ -93,12 +93,17 @@ const isOfWay =
 /** "Devo pagare l'IVA sulle scartate?" isn't answered by that there are some. */
 const isOnSending = /\b(?:ho|abbiamo|ha|hanno|sono|e)\b|\b(?:devo|dobbiamo) (?!pag|vers)/;
 
+/** "Ci sono fatture non inviate?", "ce n'e qualcuna che non e partita?" */
+const unsentOnes =
+  /(?<=\b(?:c e|ci sono|ho|abbiamo|ha|hanno) .*)\b(?:che )?non (?:(?:e|sono|ancora|stat\w) )*(?=(?:inviat|mandat|spedit|trasmess|partit)\w\b)/;
+
 /** "Ho mandato tutte le fatture?" and "ci sono fatture da mandare?" hope for opposite answers. */
 function verdictOn({ plain: whole, itself }: Reading, isDone: boolean): Answer["verdict"] {
   const plain = (itself && isOfWay.test(itself.plain) ? itself.plain : whole).replace(connective, "");
   if (itself && !asksWhether(itself.plain)) return undefined;
-  if (!asksWhether(plain) || !isOfWay.test(plain) || !isOnSending.test(plain)) return undefined;
+  if (!asksWhether(plain.replace(unsentOnes, "")) || !isOfWay.test(plain) || !isOnSending.test(plain)) return undefined;
   const hopesForYes =
+    !/\b(?:scartat|respint|rifiutat|non|mai)\b/.test(plain.replace(/(scartat|respint|rifiutat)\w/g, "$1")) &&
     /\b(?:mandat|inviat|spedit|partit|arrivat|consegnat|accettat|ricevut|trasmess|registrat|a posto|in regola)/.test(
       plain,
     );

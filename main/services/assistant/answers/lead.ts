@@ -34,7 +34,7 @@ const forms: [Asked, RegExp][] = [
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [
     "count",
-    /\bnumero (?:di |delle )(?:fattur|bollett|document)|\bquant[ie]\b(?! (?:soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|mesi|tasse))/,
+    /\bnumero (?:di |delle )(?:fattur|bollett|document)|\bquant[ie]\b(?! (?:ne (?:entr|esc)\w+|soldi|euro|entrate|uscite|spese|costi|ricavi|vendite|acquisti|debiti|crediti|giorni|mesi|tasse))/,
   ],
   ["which", /\b(?:qual(?!che)\w*|che) (?:e |sono )?(?:(?:la|le) )?(?:fattur[ae]|bollett[ae])\b|\bscade (?:per )?prim/],
   [
@@ -197,7 +197,14 @@ export function doneLead(
 ): string | undefined {
   const asked = isBetween(reading) ? "who" : askedFor(reading);
   if (asked === "who") return namesText(shares, cycle, reading, context);
-  if (asked === "count") return countText(shares, reading);
+  if (asked === "count") {
+    // What is paid in part isn't "pagata".
+    const isOfPaid = /\b(?:pagat|saldat|incassat)e\b/.test(plainText(reading.text)) && !reading.isPartly;
+    return countText(
+      shares.filter(({ invoice }) => !isOfPaid || !exceeds(openOf(invoice, context), 0)),
+      reading,
+    );
+  }
   if (asked === "subjects" && shares.length > 0) {
     const subjects = new Set(shares.flatMap(({ invoice }) => invoice.lines.map(({ description }) => description)));
     return enumerated([...subjects], mostNames);

@@ -191,7 +191,12 @@ function mostChanged(cycle: InvoiceCycle, reading: Reading, context: AiContext):
   const [most] = [...groupBy(inTime(invoices, period, "issue"), nameOf)]
     .map(([name, those]) => ({ name, now: figure(those, own), before: figure(those, other) }))
     .sort(order(({ now, before }) => now.net - before.net));
-  return most && `${most.name}: ${heldAgainst(most.now, most.before, reading).said}`;
+  const isSo =
+    most && (asksLess(reading) ? exceeds(most.before.net, most.now.net) : exceeds(most.now.net, most.before.net));
+  return (
+    most &&
+    `${isSo ? "" : "Nessuno. Chi ci va piu vicino e "}${most.name}: ${heldAgainst(most.now, most.before, reading).said}`
+  );
 }
 
 /** Who counts most, by what was invoiced. */

@@ -5,6 +5,7 @@ import { invoiceTypes } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { descending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
+import { vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { monthsOf } from "../reading/periods";
 import type { Reading } from "../reading/reading";
@@ -476,6 +477,14 @@ function ownRhythm({ text }: Reading, { companies, companyCount, accountingRegim
 
 const ofInterest = /(?<![\d.,])1 per cento\b|\binteress\w+/;
 
+/** "Quando si versa il quarto trimestre?" */
+function quarterTerm({ time, text }: Reading): string[] {
+  const months = time ? monthsOf(time.period) : [];
+  if (months.length !== 3 || !/\b(?:quando|entro|scad\w+)\b/.test(plainText(text))) return [];
+  const day = vatDueDate({ ivaPeriodicity: "trimestrale" }, months[2]!);
+  return [`Risposta: l'IVA del ${time!.period.label} si versa entro il ${formatIsoDate(day)}.`];
+}
+
 const rhythmRule = (reading: Reading): string[] =>
   tells(/\bcontabilita\b/, reading)
     ? [
@@ -486,6 +495,7 @@ const rhythmRule = (reading: Reading): string[] =>
         ...(/\b(?:poss(?:o|iamo)|conviene|passare)\b/.test(plainText(reading.text))
           ? [`Risposta: si, se nell'anno prima non hai superato ${smallBusiness}; costa l'1% di interessi in piu.`]
           : []),
+        ...quarterTerm(reading),
         `Regola: l'IVA si versa ogni mese entro il 16 del mese dopo. Puo scegliere il trimestre chi nell'anno prima non ha superato ${smallBusiness}, e paga l'1% di interessi in piu.`,
         "Scadenze trimestrali: 16 maggio, 20 agosto, 16 novembre e, per l'ultimo trimestre, 16 marzo con il saldo annuale.",
         "Verifica: la scelta vale per tutto l'anno e la conferma il commercialista.",

@@ -1,5 +1,6 @@
 import { dateIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -138,8 +139,12 @@ function dueNext(context: AiContext): string[] {
     earlier.length > 0
       ? ` Dei trimestri prima ${formatEuro(sumMoney(earlier, stampDutyOf))}, se non li hai gia versati.`
       : "";
+  const owners = [...groupBy(due, ({ companyId }) => companyId)].map(
+    ([id, those]) => `${context.companies.get(id)?.ragioneSociale} ${formatEuro(sumMoney(those, stampDutyOf))}`,
+  );
+  const whose = context.companyCount > 1 && due.length > 0 ? `${owners.join(", ")}. ` : "";
   return [
-    `${readLine(`Bollo del ${quarter}° trimestre ${of}`)}: ${formatEuro(sumMoney(due, stampDutyOf))} (${counted(due.length, "fattura", "fatture")}) entro il ${formatIsoDate(termOf(of, quarter))}.${before}`,
+    `${whose}${readLine(`Bollo del ${quarter}° trimestre ${of}`)}: ${formatEuro(sumMoney(due, stampDutyOf))} (${counted(due.length, "fattura", "fatture")}) entro il ${formatIsoDate(termOf(of, quarter))}.${before}`,
     ...(due.length > 0 ? [invoiceLines(due, context)] : []),
   ];
 }
@@ -187,7 +192,9 @@ export function stampDuty(reading: Reading, context: AiContext): string[] {
   const isOfRule = cases.some(({ told }) => told.test(asked)) || (asksForWay.test(asked) && !/\bquant/.test(asked));
   const asksForFigures =
     !isOfRule &&
-    /\b(quanto|quante|totale|virtuale|bolli)\b/.test(plain) &&
+    /\b(?:quanto|quante|totale|virtuale|bolli|(?:ha|hanno|ho|abbiamo|c e) (?:il |del )?bollo da (?:vers|pag)\w+)\b/.test(
+      plain,
+    ) &&
     !/\bquant[oe]? (?:e|costa)\b(?!.*\b(?:pag|vers)are\b)|\bsopra\b|\bquando\b|\bdimentic|\bsanzion/.test(plain);
   return [
     ...(asksForFigures

@@ -13,7 +13,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { advancesOf, lateText, unpaidAdvances } from "./due";
 import { type Rule, withholdingTerm, withVatText } from "./rules";
-import { type Case, toldCase, verdictOn } from "./told";
+import { type Case, tells, toldCase, verdictOn } from "./told";
 import { asksWhen, asksWho, asksYesOrNo, owedVerdict } from "./verdict";
 
 // Codes of taxes, the communication of VAT figures, and the VAT advance.
@@ -361,7 +361,20 @@ const advanceCases: Case[] = [
 
 const paidWords = /\b(?:versat|pagat|dat[oi]\b)/;
 
+const otherWaysOfAdvance: Case[] = [
+  {
+    told: /\bprevision\w+/,
+    said: "con il metodo previsionale l'acconto e l'88% dell'IVA che prevedi di dovere per dicembre, o per l'ultimo trimestre. Se poi risulta troppo basso, sulla differenza c'e la sanzione.",
+  },
+  {
+    told: /\b(?:analitic\w+|operazioni effettuate|20 dicembre)\b/,
+    said: "con il metodo analitico l'acconto e tutta l'IVA dovuta sulle operazioni fatte fino al 20 dicembre.",
+  },
+];
+
 export const vatAdvance: Rule = (reading, context) => {
+  const otherWay = toldCase(otherWaysOfAdvance, reading);
+  if (otherWay) return [`Risposta: ${otherWay.said}`];
   const { plain, dueTime, goesOnFrom = "" } = reading;
   if (context.accountingRegime === "forfettario")
     return [
@@ -432,6 +445,11 @@ function ownInps({ companies }: AiContext): string | undefined {
 }
 
 export const inps: Rule = (reading, context) => {
+  if (tells(/\bgestione separata\b/, reading)) {
+    return inpsRules
+      .filter((line) => line.startsWith("Gestione Separata"))
+      .map((line) => line.replace(/^Gestione Separata: /, "Risposta: con la Gestione Separata "));
+  }
   const own = ownInps(context);
   const isOwn =
     own !== undefined && !/\b(?:minimal|aliquot|percentual|quadro|circolar|artigian\w+ e)/.test(reading.plain);

@@ -303,7 +303,7 @@ function f24ToPay(reading: Reading, context: AiContext, isOfDates = false): Answ
   const inpsText = isWithTaxes
     ? " Con la Gestione Separata l'INPS si paga insieme alle imposte, con gli stessi termini."
     : "";
-  const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
+  const said = `${flatText}${closeSentence(`${label}: ${line}`)}${inpsText}${earlierText}${overdue ? "" : nextAfter(reading, later, meant.length === 0, context)}${owedText(payments, context, dueTime ? 20 : 4)}${isOnlyPassed ? "" : passedText(passed, reading, context)}${dueTime || named.length > 0 ? "" : interestText(context)}`;
   // Nothing is known of what has passed without an amount.
   const isNone =
     meant.length === 0 &&
@@ -641,7 +641,7 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
   const late = open.filter(isOverdue);
   const ahead = open.filter((deadline) => !isOverdue(deadline));
   // The calendar ends with the year: what comes back every year comes again.
-  if (named.length > 0 && ahead.length === 0 && !overdue && asksWhen(reading))
+  if (named.length > 0 && ahead.length === 0 && !overdue && (asksWhen(reading) || !dueTime))
     return lawfulDates(named, reading, context);
   const [first] = open;
   const more = ofNamedTaxes(besideCalendar(reading, context), reading, context).items;
@@ -685,10 +685,12 @@ export function deadlinesAnswer(reading: Reading, context: AiContext): Answer {
         ? "nessuna"
         : `${late.length}${overdue ? "" : " superate"}, la prima ${first!.title} ${formatIsoDate(first!.dueDate)}`;
   const count = ahead.filter((item) => !preparations.has(item.type)).length + more.length;
+  // Whether a declaration of last year was sent is known nowhere: what is late for certain is money.
+  const lateMoney = overdue && named.length === 0 ? f24ToPay(reading, context, true) : undefined;
   return {
-    verdict: /\bquante\b/.test(plainText(reading.text)) && !overdue ? String(count) : undefined,
-    said: `${label}: ${nearest}.${after}${payments}`,
-    amount: open.length,
+    verdict: lateMoney ? lateMoney.verdict : /\bquante\b/.test(plainText(reading.text)) ? String(count) : undefined,
+    said: lateMoney?.said ?? `${label}: ${nearest}.${after}${payments}`,
+    amount: lateMoney ? lateMoney.amount : open.length,
     parts: {
       situation: open.some(({ type }) => type === "inps") ? `${situation}\n${inpsReference}` : situation,
       missing:

@@ -422,11 +422,15 @@ function senseOf(reading: Reading): "arisen" | "due" | "paid" {
   }
   const { preposition, isUntil, period } = dueTime;
   if (isUntil || isDay) return "due";
-  if (isOfTime || period.to < todayUtc() || isPast.test(plain)) return "arisen";
+  // "Quanta IVA sulle vendite ad agosto?" is that of its invoices.
+  const isOfInvoices = /\bsu(?:lle|gli|i) (?:vendit|acquist|fattur|incass)|\bdetraibil/.test(plain);
+  if (isOfInvoices || isOfTime || period.to < todayUtc() || isPast.test(plain)) return "arisen";
   if (!isOfMonths(period)) return isLong ? "arisen" : "due";
   if (isLong) return ofPayment.test(plain) && /^(in|nel|nell)$/.test(preposition) ? "due" : "arisen";
+  // "L'IVA a settembre" in January has long been.
+  const isSoon = period.from > todayUtc() && period.from <= addDaysIso(todayUtc(), 120);
   const isThen = /^(a|ad|in|per|il|nel|questo|fine)$/.test(preposition) || isThisOrNext;
-  return isThen && (ofPayment.test(plain) || period.from > todayUtc()) ? "due" : "arisen";
+  return isThen && (ofPayment.test(plain) || isSoon) ? "due" : "arisen";
 }
 
 // What arose in a time
@@ -468,7 +472,11 @@ const vatSides = [
     "sulle vendite",
     ({ salesVat }: VatSettlement) => salesVat,
   ],
-  [new RegExp(`\\bacquist|\\b(?:${bothSides})\\b`), "sugli acquisti", ({ purchaseVat }: VatSettlement) => purchaseVat],
+  [
+    new RegExp(`\\b(?:acquist|detraibil)|\\b(?:${bothSides})\\b`),
+    "sugli acquisti",
+    ({ purchaseVat }: VatSettlement) => purchaseVat,
+  ],
 ] as const;
 
 function arisenIn(period: AskedPeriod, reading: Reading, context: AiContext): VatFigures {

@@ -11,6 +11,7 @@ import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { besidesDocument, pronoun } from "../reading/references";
+import { namesTax } from "../reading/taxes";
 import { isFor, isOfAmount, openOf, saysNothing } from "./invoices";
 import { asksWhen } from "./verdict";
 
@@ -73,6 +74,8 @@ function isOnInvoices(reading: Reading): boolean {
   } = reading;
   // "Quando devo versare l'IVA la prossima volta?"
   if (topic === "vat" && asksWhen(reading) && !speaksOfOne(reading)) return false;
+  // "Quando scade la TARI del magazzino?" is no rent.
+  if (topic === "deadlines" && namesTax.test(plain) && !speaksOfOne(reading)) return false;
   const isNamed = topic === undefined && parties.length > 0;
   // "Quanta IVA c'è nella fattura dei rubinetti?" is no rule.
   const isWritten = topic === "sale-vat" && /\b(?:c e|c era)\b.*\b(?:[nds]u?\w*lla) fattura\b/.test(plain);

@@ -28,6 +28,7 @@ import {
 } from "../open-work";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
 import { dueText, isDueBy } from "./due";
@@ -62,7 +63,11 @@ export function todayAnswer(reading: Reading, context: AiContext): Answer {
   const nameOf = ({ companyId }: Task) => companies.get(companyId)?.ragioneSociale ?? "";
   // What several clients have to do by the same day is one line.
   const all = tasksOf(context, until).sort(ascending(({ dueDate }) => dueDate ?? "9999"));
-  const wanted = ahead ? all.filter(({ dueDate }) => dueDate && isWithin(ahead, dueDate)) : all;
+  // "Beta e indietro con qualcosa?"
+  const isOfLate = reading.overdue !== undefined && !ahead;
+  const wanted = all.filter(({ dueDate = "9999" }) =>
+    ahead ? isWithin(ahead, dueDate) : !isOfLate || dueDate <= todayUtc(),
+  );
   const urgent = all.find(({ isCostly }) => isCostly) ?? all[0];
   if ((reading.pick === "urgent" || /\b(?:il|la) prim[ao]\b/.test(plain)) && urgent && !ahead) {
     return {
@@ -85,7 +90,8 @@ export function todayAnswer(reading: Reading, context: AiContext): Answer {
   ].filter((one): one is string => Boolean(one));
   const others = ahead && all.length > wanted.length ? ` Resta poi cio che e gia da fare oggi.` : "";
   return {
-    said: `${readLine(ahead?.label, "da fare", dueTime?.isUntil && until && `entro il ${formatIsoDate(until)}`)}: ${lines.length || (ahead ? "niente in scadenza" : "niente di aperto")}.${others}${listOf(lines, (one) => one, "altre", 20)}`,
+    verdict: isOfLate && asksYesOrNo(reading) ? (lines.length > 0 ? "Si" : "No") : undefined,
+    said: `${readLine(ahead?.label, isOfLate ? "in ritardo" : "da fare", dueTime?.isUntil && until && `entro il ${formatIsoDate(until)}`)}: ${lines.length || (ahead ? "niente in scadenza" : "niente di aperto")}.${others}${listOf(lines, (one) => one, "altre", 20)}`,
     amount: lines.length,
     parts: todayState(context),
   };
@@ -258,7 +264,7 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   return {
     verdict:
       asksWhen(reading) || /\burgent/.test(own)
-        ? firstDay(asked)
+        ? firstDay(asked, reading)
         : isHandedIn.test(own) || /\b(?:a posto|in regola)\b/.test(own)
           ? handedIn(asked.length, arrived.length)
           : isAwaited.test(own) && !/^(?:i )?document/.test(own) && asksYesOrNo(reading)
@@ -280,8 +286,11 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
-/** "Entro quando?" */
-function firstDay([first]: readonly StudioDocumentRequest[]): string | undefined {
+const askedSince = /\b(?:quando|da quanto|da quando)\b.*\bchiest\w\b/;
+
+/** "Entro quando?", "quando l'ho chiesto?" */
+function firstDay([first]: readonly StudioDocumentRequest[], { text }: Reading): string | undefined {
+  if (first && askedSince.test(plainText(text))) return `Chiesto il ${formatIsoDate(first.createdAt.slice(0, 10))}`;
   return first?.dueDate && `${isOverdue(first) ? "Subito, era atteso" : "Entro"} il ${formatIsoDate(first.dueDate)}`;
 }
 

@@ -48,6 +48,7 @@ export const company: Topic[] = [
       non mi ricordo se l'iva l'abbiamo pagata / quant'era l'iva di ottobre
       situazione iva dei clienti / riepilogo iva di tutti / chi è sotto con l'iva / chi dei clienti è indietro con l'iva / clienti con iva a debito / con l'iva è a credito o a debito Beta / l'iva di quest'anno è un credito o un debito
       fino a quando ho tempo per l'iva del terzo trimestre / entro che giorno va pagata l'iva di ottobre
+      chi è messo peggio con l'iva / chi dei miei è indietro con l'iva
     `,
     answer: vatAnswer,
     tellsClients: ["all", "which"],
@@ -160,6 +161,8 @@ export const company: Topic[] = [
       che obblighi ho nei prossimi giorni / prossime date fiscali
       c'è qualche scadenza grossa a dicembre / agenda fiscale di dicembre / cosa c'è in agenda col fisco
       quadro delle scadenze dei clienti / panoramica delle scadenze / riepilogo delle scadenze della settimana
+      chi è in ritardo con le scadenze / qualcuno è indietro con le scadenze del fisco
+      che scadenze ho fino a natale
     `,
     answer: deadlinesAnswer,
     tellsClients: ["all"],
@@ -251,6 +254,7 @@ export const company: Topic[] = [
       quanti soldi mi porta via il furgone / quanto mi porta via la macchina / quanto mi mangia il telefono
       quanto mi costa il magazzino in un anno / il magazzino quanto mi costa
       il magazzino quanto mi viene a costare / quanto mi viene a costare l'ufficio
+      chi perde soldi / quale cliente è in perdita / quale cliente consuma più gasolio
     `,
     answer: orFlatRateIncome(resultAnswer),
     guide: ["bilancio", "Costi, ricavi e margini"],
@@ -319,6 +323,8 @@ export const company: Topic[] = [
       incassi giornalieri di ottobre / chiusure di cassa di ottobre / ricevute che ho caricato
       spesucce con lo scontrino / giustificativi di spesa inseriti
       totale ricevute del mese / ricevute di ottobre
+      i corrispettivi ci sono dentro / hai contato anche gli scontrini / nell'iva ci sono anche i corrispettivi
+      il fatturato comprende gli scontrini / i corrispettivi sono compresi
     `,
     answer: receiptsAnswer,
     area: ["spese e scontrini", uses("cash")],
@@ -361,6 +367,7 @@ export const company: Topic[] = [
       quante registrazioni abbiamo fatto a ottobre / quante scritture ci sono a novembre
       movimenti registrati in contabilità a ottobre / numero di registrazioni contabili / dare e avere sono pari
       la contabilità è bilanciata / la contabilità è in equilibrio / ci sono scritture che non pareggiano
+      il bilancio quadra / il bilancio di Beta quadra
     `,
     answer: journalAnswer,
     guide: ["prima-nota", "Prima nota che non quadra"],

@@ -57,6 +57,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       mi fai il conto di quello che ho fatturato / il conto di quello che ho fatturato fin qui
       com'è andato il primo semestre di fatturato
       la vendita più grossa del mese / sto crescendo rispetto al 2025 / sono cresciuta rispetto all'anno scorso / chi ha venduto di meno a ottobre
+      a chi l'ha fatta / a chi l'ho fatta
     `,
     answer: documentsAnswer("attiva"),
     intent: "margini_costi_ricavi",
@@ -177,6 +178,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quando dovrebbe pagare Rossi / Rossi quanto deve ancora darci
       quanto dovrei incassare entro fine anno / quanti soldi sto aspettando
       quale cliente è messo peggio con gli incassi / cosa deve entrarmi / mi deve arrivare qualche bonifico
+      Beta ha gente che non paga / Beta ha clienti che non pagano
     `,
     answer: openAnswer("attiva"),
     intent: "partite_aperte",
@@ -209,6 +211,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quale fornitore è meglio pagare prima
       a Enel devo ancora tanto / ho ancora molto da dare a Enel
       con l'affitto del magazzino siamo in pari / sono indietro con l'affitto del magazzino
+      quanti soldi devo ancora dare ai fornitori
     `,
     answer: openAnswer("passiva"),
     intent: "partite_aperte",
@@ -269,6 +272,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       che spese mi aspettano a dicembre / quanti soldi mi servono a dicembre / mi è scappato qualche pagamento
       quanto devo sborsare / a marzo ho in scadenza qualcosa
       spese in arrivo nelle prossime settimane
+      quanto devo ancora dargli
     `,
     answer: dueAnswer,
     intent: "partite_aperte",

@@ -131,6 +131,7 @@ export const guides: Topic[] = [
       come ottengo il file da dare al cliente / vorrei la fattura su carta / come la salvo sul computer
       mandare la fattura su whatsapp / gli giro la fattura col telefono
       come mando le fatture al commercialista / esportare le fatture per lo studio / una copia della fattura 12 per il cliente
+      posso scaricare tutte le fatture di ottobre in zip / scaricare in blocco gli xml del mese
     `,
   ),
   guide(
@@ -247,6 +248,7 @@ export const guides: Topic[] = [
       fatture e corrispettivi come carico il file
       posso caricare io il file sul sito dell'agenzia / senza canale come la trasmetto
       la mando io dal portale dell'agenzia delle entrate
+      come la invio
     `,
   ),
   guide(
@@ -282,6 +284,7 @@ export const guides: Topic[] = [
       il commercialista vuole i registri dove li prendo / tirare fuori il registro delle vendite
       registro acquisti del trimestre in pdf
       stampare tutte le fatture insieme / tutte le fatture dell'anno in un foglio solo
+      come vedo i registri di un cliente
     `,
   ),
   guide(
@@ -758,6 +761,7 @@ export const guides: Topic[] = [
       chi ha cambiato la fattura / chi ha messo questo pagamento / chi ha inserito questa spesa
       chi ha cambiato una registrazione / chi ha modificato i dati di un cliente
       come faccio a sapere chi ha cambiato un dato
+      posso vedere cosa ha fatto il mio collaboratore
     `,
   ),
   guide(

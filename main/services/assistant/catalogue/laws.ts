@@ -161,6 +161,8 @@ export const laws: Topic[] = [
       devo fare la dichiarazione iva / sono obbligato alla dichiarazione iva / chi deve fare la dichiarazione iva
       sono forfettaria devo fare la dichiarazione iva / un forfettario fa la dichiarazione iva / dichiarazione iva annuale chi la fa
       ma io la dichiarazione annuale dell'iva la presento / devo presentare qualcosa per l'iva ogni anno
+      dichiarazione iva annuale da quando a quando si presenta / da che giorno si può mandare la dichiarazione iva
+      tra che date si invia la dichiarazione annuale iva / da quando è aperto l'invio della dichiarazione iva
       con il forfettario la dichiarazione iva si salta / se sono nei minimi la dichiarazione iva la devo mandare
     `,
     { details: ["term"], sources: ["IVA-DPR633-001"] },
@@ -676,6 +678,8 @@ export const laws: Topic[] = [
       mi conviene intestare l'auto alla ditta / posso far passare come spesa un viaggio / il cellulare nuovo a metà o tutto
       la fattura di un fornitore forfettario la scarico
       da forfettaria posso scaricare qualcosa / una cena con gli amici la faccio passare
+      regali di natale ai dipendenti limite / un cesto ai dipendenti fino a quanto si può
+      buoni regalo al personale quanto è esente / l'iva sui pasti dei dipendenti si detrae
     `,
     {
       subject: "la spesa",
@@ -701,6 +705,7 @@ export const laws: Topic[] = [
       posso registrare a gennaio una fattura di ottobre / ho registrato tardi una fattura posso detrarre l'iva
       la bolletta di dicembre è arrivata dopo capodanno / un fornitore mi manda in ritardo la fattura dell'anno vecchio
       mi è arrivata adesso una fattura di tre mesi fa l'iva la perdo / ho trovato una fattura vecchia mai registrata
+      la fattura arriva a gennaio ma è di dicembre cosa cambia
     `,
     { sources: ["IVA-DPR633-001"] },
   ),

@@ -351,6 +351,8 @@ export const records: Topic[] = [
       metti in fila i clienti per fatturato / fornitori in ordine di spesa
       dove compro di più / che percentuale fa Rossi del mio fatturato
       qual è il cliente che mi rende meno / il cliente che mi rende di più / chi mi rende poco
+      il cliente che fattura meno / qual è quello che fattura di meno
+      chi è cresciuto rispetto al trimestre scorso / chi è calato a ottobre
     `,
     answer: rankingAnswer,
     intent: "partite_aperte",
@@ -439,6 +441,7 @@ export const records: Topic[] = [
       chi ha dipendenti / quali clienti hanno dipendenti / chi non ha dipendenti / le ditte con dipendenti
       chi è trimestrale / chi è mensile e chi trimestrale / chi è soggetto a irap / quali hanno l'iva trimestrale
       che fornitori abbiamo / che clienti ho io
+      fornitori di Beta
     `,
     answer: partiesAnswer,
     guide: ["fatture", "Clienti e fornitori"],

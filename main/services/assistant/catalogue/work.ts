@@ -53,6 +53,7 @@ export const work: Topic[] = [
       c'è altro che devo fare / cosa mi consigli di fare per prima cosa / la prima cosa da fare oggi
       cosa faccio per primo
       che si fa oggi / riassumimi la giornata / come si presenta la giornata
+      ho 10 minuti che faccio / ho mezz'ora libera cosa faccio / Beta è indietro con qualcosa
     `,
     answer: todayAnswer,
     tellsClients: ["all"],
@@ -216,6 +217,7 @@ export const work: Topic[] = [
       stampa la situazione per il cliente
       preparare il resoconto di novembre per Beta
       prepara il resoconto per Beta / prepara un documento da mandare a Beta con i risultati
+      come stampo la situazione di Beta
     `,
     answer: as(studioReportAnswer, reportLead),
     guide: ["studio", "Report per il cliente"],

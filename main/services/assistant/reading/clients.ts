@@ -36,7 +36,7 @@ const all = new RegExp(
 
 /** "Chi ha fatture da registrare", "chi spende di piu". */
 const who =
-  /\b(?:chi|qualcuno|nessuno) (?:(?:di|tra|fra) (?:loro|questi|quelli) )?(?:(?:e )?che )?(?=(?:non )?(?:ne )?(?:(?:ha|hanno) (?!(?:gia |ancora |mai )*(?:pagat|saldat|dat|mandat|inviat|spedit|modificat))|(?:fattur|spend|compr|acquist|vend|incass|guadagn|perd|lavor|vers)\w*|(?:e )?(?:a |in )(?:debito|credito|perdita|regola|pari|posto)|e andat\w))/;
+  /\b(?:chi|qualcuno|nessuno) (?:(?:di|tra|fra) (?:loro|questi|quelli) )?(?:(?:e )?che )?(?=(?:non )?(?:ne )?(?:(?:ha|hanno) (?!(?:gia |ancora |mai )*(?:pagat|saldat|dat|mandat|inviat|spedit|modificat))|(?:fattur|spend|compr|acquist|vend|incass|guadagn|perd|lavor|vers)\w*|(?:e )?(?:a |in )(?:debito|credito|perdita|regola|pari|posto)|(?:e |sono )?(?:andat|cresciut|calat|aumentat|diminuit)\w))/;
 
 const ofTaxes =
   /\b(?:iva|f24|tass|impost|acconto|contribut|inps|inail|ritenut|imu|tari|lipe|irpef|ires|irap|erario|tribut|fornitor|bollett|affitt|xfornitore)/;

@@ -109,7 +109,7 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   }
   if (
     !found.overdue &&
-    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|non (?:\w+ ){0,3}(?:pagat|saldat)\w (?:in tempo|in orario|puntual)|pagat\w da (?:mesi|settimane|tempo|un pezzo)\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
+    /\b(scadut|ritard|arretrat|insolut|moros|(?<!\b(?:ho|ha|abbiamo|hanno) (?:gia )?)superat|superat\w (?:la |le |il |i )?(?:scadenz|termin)|oltre (?:la )?scadenza|saltat|scappat|sforat|qualc\w+ .*(?:dimenticat|scordat)|(?:dimenticat|scordat)\w (?:\w+ ){0,3}qualc|(?:altr[iaeo]|e|sono|siamo|sta|stanno|rimast\w|piu) indietro|gia passat[aei]\b|non (?:\w+ ){0,3}(?:pagat|saldat)\w (?:in tempo|in orario|puntual)|pagat\w da (?:mesi|settimane|tempo|un pezzo)\b|dev(?:e|ono) (?:gia )?(?:aver|esser)\w* (?:gia )?(?:pagat|saldat|dat))/.test(
       rest.replace(notYetLate, ""),
     )
   )
@@ -149,7 +149,7 @@ const withoutVat =
   /(?<!\bfattura )\b(?:senza (?:l )?iva|iva (?:esclusa(?! quell)|escl\b)|al netto (?:dell )?iva|netto iva|(?<!\b(?:pag|vers|dev|ha|hanno|chi)\w* )piu iva|imponibil\w+(?! al \d)|tolta l iva)\b/;
 /** "Chi e in ritardo con l'IVA?" asks for the tax. */
 const withVat =
-  /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro) )con (?:l )?iva(?! (?:a (?:debito|credito)|da (?:vers|pag)|scadut|arretrat|trimestral|mensil|non\b))(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
+  /\b(?:(?<!\b(?:mese|trimestre|ritardo|regola|posto|pari|mess[aoei]|indietro|peggio|meglio|male|bene) )con (?:l )?iva(?! (?:a (?:debito|credito)|da (?:vers|pag)|scadut|arretrat|trimestral|mensil|non\b))(?: compresa| inclusa)?|iva (?:compresa|inclusa|incl)|compres\w (?:l )?iva|ivat\w|lord\w)\b/;
 /** "Piu del solito", "sotto la media", "ottobre e stato un buon mese?": a month is held against the others. */
 export const ofUsual = new RegExp(
   [

@@ -235,7 +235,7 @@ function withoutPreamble(asked: string, isName: (word: string) => boolean): stri
 
 /** What may stand in any question and means nothing there. */
 const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:qui|qua) dentro(?= come)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|(?:come faccio a|(?:come )?posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi|fai vedere)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
+  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:da )?(?:qui|qua) dentro(?= come|$)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|(?:come faccio a|(?:come )?posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi|fai vedere)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
@@ -261,6 +261,10 @@ const onAccount = /\b(?:vist|arrivat|entrat|finit)(\w)(?: \w+)? (?:sul|nel) (?:m
 /** Who "non e in ritardo" is in order; an invoice that isn't late is still to come. */
 const notBehind =
   /(?<!\b(?:fattur|bollett|scadenz|pagament)\w+ (?:\w+ )*)\bnon (e|sono|sta|stanno|siamo) (?:in (?:ritardo|arretrato)|indietro)\b/;
+
+/** "Beta ha mandato tutto quello che gli avevo chiesto?" */
+const whatWasWanted =
+  /\b(?:quello|cio|quanto|(?:le )?cose) che (?:(?:gli|le|vi|ci|mi) )?(?:ho|ha|avevo|aveva|abbiamo|avevamo) (?:ri)?chiest\w\b/;
 
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
 function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
@@ -334,6 +338,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
       .replace(seeing, " ")
       .replace(asFor, "")
+      .replace(whatWasWanted, "i documenti chiesti")
       .replace(courtesies, " ")
       .replace(howItStands, " $<whose> ")
       .replace(howOpen, " $<whose> in sospeso saldo ")
@@ -435,7 +440,11 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     (!isOfFirm && (guess === "ranking" || isDealing(guess ?? "")) && whoDoesNot.test(marked));
   // What says nothing of money is taken for sales only where that is certain.
   const isGuessed =
-    guess === "sales" && best!.confidence < sure && !isSaid && !isOfMonth && !/\bfattur|\blavor/.test(marked);
+    guess === "sales" &&
+    best!.confidence < sure &&
+    !isSaid &&
+    !isOfMonth &&
+    !/\bfattur|\blavor|\b(?:cresciut|calat)/.test(marked);
   const isOfMoney =
     best !== undefined && (best.topic === dealing || best.topic === "result" || best.topic === "ranking");
   // Whoever is under the flat rate has its limit in mind, which goes by what came in.
@@ -483,7 +492,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? (toCome[entry === "result" && /\bsp(?:es|end)/.test(marked) ? "paid" : (entry ?? "")] ?? entry)
       : entry;
   // A plumber sells "manutenzioni", for which others have an account of costs.
-  const isSold = isCost && ofSales.test(marked) && !ofFuel.test(marked);
+  const isSold = isCost && ofSales.test(marked) && !ofFuel.test(marked) && !/\bconsum/.test(marked);
   const isOfBoth = things.some(({ nature }) => nature === "costo") && !isCost;
   const accounts = isSold
     ? []
@@ -731,7 +740,7 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
 }
 
 /** "Scartate o non inviate", "da mandare o respinte". */
-const unsent = "(?:non (?:\\w+ )?(?:inviat|mandat|spedit|partit|trasmess)|da (?:inviar|mandar|spedir))\\w+";
+const unsent = "(?:(?:non|mai) (?:\\w+ )?(?:inviat|mandat|spedit|partit|trasmess)|da (?:inviar|mandar|spedir))\\w+";
 const refused = "(?:scartat|respint|rifiutat)\\w";
 const refusedOrUnsent = new RegExp(`\\b(?:${refused} (?:o|e) ${unsent}|${unsent} (?:o|e) ${refused})\\b`);
 

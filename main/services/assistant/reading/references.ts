@@ -6,7 +6,7 @@ import { marks, meaningOf } from "./words";
 export const connective =
   /^(?:(?:rispetto|e|ed|ma|invece|anche|nemmeno|neanche|neppure|allora|quindi|dunque|poi|solo|no|si)\b ?)+/;
 const refersBack =
-  /\b(?:quest[aeio]|quell[aeio]|quei|quel|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano|si tratta)$/;
+  /\b(?:quest[aeio]|quell[aeio]|quei|quel|cui|esse|loro|ne)\b(?! (?:mes|ann|settiman|trimestr|volt|xtempo))|\b(?:era|erano|si tratta|(?:sono|e) dentro)$/;
 /** How somebody stands, which is asked for today. */
 export const ofStanding =
   /\b(?:in regola|a posto|in pari|(?:e|sono|sta|stanno|siamo) mess[oaie](?! (?:peggio|male|meglio)))\b/;

@@ -11,7 +11,7 @@ import { plainText } from "./words";
 const vat = "(?<!\\b(?:partita|senza) )iva";
 const namesVat = new RegExp(`\\b${vat}\\b`);
 /** Taxes are paid with their forms. */
-const namesTax =
+export const namesTax =
   /\b(?:tari|imu|inps|contribut\w+|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|agenzia delle entrate|(?:al|per )lo stato|sostitutiva|versament\w+(?!.*\bbanc)|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
 const namesDuty =
   /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|acconto (?:di|a) xtempo|(?:saldo|acconto)\b.* quando)\b/;
@@ -27,7 +27,8 @@ const namesCode = /\bcodic[ei]\b(?! (?:fiscal|sdi|destinatari|natura|univoc|erro
 const ofOthers = /\b(?:fornitor|xfornitore|fattur|bonific)/;
 
 /** "Beta ha caricato la ricevuta dell'INPS?" asks for a document. */
-const handsIn = /\b(?:caricat|consegnat|mandat|inviat)\w\b.*\b(?:ricevut|quietanz|estratt|contratt|document)/;
+const handsIn =
+  /\b(?:(?:caricat|consegnat|mandat|inviat)\w|manca\w*)\b.*\b(?:ricevut|quietanz|estratt|contratt|document)/;
 
 const isLate =
   /\b(?:dimentic\w+|salt(?:o|i|at\w+|are)|arretrat\w+|ritardo|tardi|indietro|scadut\w+|non (?:l |la )?(?:ho |abbiamo )?(?:pag|vers)\w+|in regola|giorn\w dopo)\b/;

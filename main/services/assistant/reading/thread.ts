@@ -164,6 +164,19 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       goesOnFrom: textUpTo(last),
     };
   }
+  // "Totale IVA?" after invoices is what stands on them.
+  if ((last.topic === "sales" || last.topic === "purchases") && vatOnThem.test(said)) {
+    const side = last.topic === "sales" ? "vendite" : "acquisti";
+    return {
+      ...last,
+      text: own.text,
+      topic: "vat-rates",
+      plain: `iva ${side}`,
+      itself: own,
+      before: last,
+      goesOnFrom: textUpTo(last),
+    };
+  }
   // "Divisa per aliquota?" after the VAT or the sales of a month is of that month.
   if (own.topic === "vat-rates" && !own.time && last.time) {
     const { companies, parties } = namesSomething(own) ? own : last;
@@ -772,6 +785,8 @@ const isLeftUndone =
   /\bse (?:poi )?non (?:la|le|l|lo) (?:ho )?(?:ri)?(?:mand|invi|sped|trasm|emett|facc|corregg)|\bse (?:\w+ )*(?:in ritardo$|tardi$|dopo$|aspett|ritard|lasci)|\b(?:rischi|mult[ae]|sanzion)/;
 const byWhenSent =
   /^(?:e |ma )?entro (?:quando|(?:che|quale) \w+)$|\b(?:quando|giorn[oi]|tempo)\b.*\b(?:ri)?(?:mand|invi|sped|trasm|emess|emett)\w+$|\b(?:scadono|termine)\b/;
+const vatOnThem =
+  /^(?:(?:e|ma|di|cui|il) )*(?:totale (?:dell |d |di )?iva|quant[ao] (?:e |era )?(?:l |di |d )?iva(?: c e| c era| in tutto)?|(?:l )?iva (?:in tutto|totale|complessiva))$/;
 const ofEachSide: Record<string, string> = { "to-post": "fatture da registrare", "vat-rates": "per aliquota" };
 const onlySide =
   /^(?:(?:e|ma|invece|solo|tra|di|dei|da|per|quell[aei]|le|gli|sugli|sulle) )*(?:attive|passive|emesse|ricevute|vendit[ae]|acquist[oi]|client[ie]|fornitor[ie])$/;
