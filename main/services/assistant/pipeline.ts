@@ -43,6 +43,7 @@ import { asksOnlyWhere, asksWhere } from "./reading/asking";
 import { dealingOf, saysDealing } from "./reading/dealings";
 import { entryOf } from "./reading/reader";
 import type { Reading } from "./reading/reading";
+import { ofEither } from "./reading/references";
 import type { AskedTime } from "./reading/times";
 import { plainText } from "./reading/words";
 import { conciseAnswer } from "./text";
@@ -222,7 +223,10 @@ function contentOf(
 
 function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiContext): Answer {
   const isKnown = asked?.answer !== undefined;
-  const things = reading.accounts.length === 0 ? thingsOf(reading, context, isKnown ? asked.id : "result") : [];
+  // "Mi costano di piu le stoffe o la luce?"
+  const isOfOther = reading.accounts.length === 1 && asked?.id === "result" && ofEither.test(plainText(reading.text));
+  const things =
+    reading.accounts.length === 0 || isOfOther ? thingsOf(reading, context, isKnown ? asked.id : "result") : [];
   // What is due to somebody or for something is no tax, and "l'ho pagato?" is no question on its cost.
   const isOfSomething = things.length + reading.unknown.length > 0;
   const isPayment = !isKnown && things.length > 0 && reading.asks === "data" && saysDealing(reading.plain);

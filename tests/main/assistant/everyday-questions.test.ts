@@ -55,6 +55,14 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quanto ho speso quest'anno", "tolta la luce?"], /^2026, costi, senza Energia elettrica: /],
   [["quanto spendo di benzina al mese", "e di luce?", "quale costa di piu?"], /^Energia elettrica\. /],
   [["quanto devo a Enel", "da quanto non lo pago?"], /^Restano 366,00 € da pagare, scaduti il .*, da \d+ giorni/],
+  // What is held against something else that is bought
+  [["quanto spendo di benzina", "piu o meno della luce?"], /^Di meno\. 2026, costi: Carburante 100,00 €, Energia/],
+  [["quanto ho speso di volantini", "e piu della luce?"], /^Si\. 2026, costi: "volantini" 600,00 €, Energia/],
+  ["la benzina mi costa piu della luce?", /^No\. 2026, costi: Carburante 100,00 €/],
+  ["mi costano di piu i volantini o la luce", /^"volantini"\. 2026, costi: "volantini" 600,00 €, Energia elettrica/],
+  ["in media al mese quanto mi va via di volantini", 'costi, "volantini": in media'],
+  // What somebody does as a rule isn't what he owes now.
+  [["rossi ha pagato?", "di solito ritarda cosi?"], /^Di solito paga .* scadenza\. Tempi di pagamento, Rossi/],
   [["quanto spendo di benzina", "in che mese ho speso di piu"], /^\w+ 2026, costi, Carburante: .*il mese piu alto/],
   // What was asked for comes first, and of all that was asked for.
   ["totale fatturato e totale incassato", "fatture emesse, tutti i clienti", "incassi, tutti i clienti"],

@@ -74,7 +74,7 @@ function verdictOf(own: Figure, change: number, { text }: Reading): string | und
   const said = plainText(text);
   // Of two times without anything neither is more.
   if (change === 0 && own.total === 0) return undefined;
-  if (eitherWay.test(said))
+  if (eitherWay.test(said) && !/\bquant/.test(said))
     return change === 0 ? "Uguale" : sides[Number(/\bpeggio\b/.test(said))]![Number(change < 0)];
   const isLess = asksLess({ text });
   if (change === 0 || asksWhat.test(said) || asksWhom.test(said) || (!isLess && !more.test(said))) return undefined;
@@ -127,6 +127,12 @@ export function isInBound({ from, to }: AskedAmount, amount: number, { text }: P
 
 const asksToCompare = /\b(?:confront\w*|paragon\w*|differenz\w*|rispetto|contro|piu|meno|o)\b/;
 
+/** Whether what was named is held against each other, not added up. */
+export function areCompared({ text }: Pick<Reading, "text">): boolean {
+  // "Quanto pago piu o meno di luce e telefono?"
+  return asksToCompare.test(plainText(text).replace(/^(.*\bquant.*)\bpiu o meno\b|\bpiu o meno\b(?=.*\bquant)/, "$1"));
+}
+
 /** Each of those that were named, the largest first: "Rossi o Bianchi?" */
 export function sideBySide(
   figures: readonly Figure[],
@@ -139,7 +145,7 @@ export function sideBySide(
   const isOfFirst = ![asksWhich, asksWhat, asksWhom].some((form) => form.test(said));
   const [one, other] = isOfFirst && others.length === 0 ? figures : [first, second];
   const held = heldAgainst(one!, other!, reading);
-  if (others.length === 0 && (held.verdict || asksToCompare.test(plainText(reading.text)))) return held;
+  if (others.length === 0 && (held.verdict || areCompared(reading))) return held;
   return { said: [first, second, ...others].map((one) => `${one.label} ${figureText(one, reading)}`).join("; ") };
 }
 

@@ -143,7 +143,7 @@ export function cycleOf(topic: string): InvoiceCycle | undefined {
 
 /** After an article, a preposition, a name or "piu", or at the beginning. */
 const nouns =
-  /(?:^(?!x)|\b(?:x(?:azienda|cliente|fornitore)|un|una|(?:(?:d|n|s|da|a|co)?(?:[ei]?l|ell|all|ull?|i|ei|ai|egli|agli|ugli|gli))(?:[aeo])?|l[aoe]?|di|da|per|in|su|con|piu|meno|quant[aeio]) )(?=([a-z]{4,})\b)/g;
+  /(?:^(?!x)|\b(?:x(?:azienda|cliente|fornitore)|un|una|(?:(?:d|n|s|da|a|co)?(?:[ei]?l|ell|all|ull?|i|ei|ai|egli|agli|ugli|gli))(?:[aeo])?|l[aoe]?|di|da|per|in|su|con|piu|meno|quant[aeio]|spes[ae]|cost[oi]|medi[ao]) )(?=([a-z]{4,})\b)/g;
 
 /**
  * What a question speaks of that has no account of its own, but stands in the lines of documents: "la stoffa". Where the
@@ -172,7 +172,7 @@ export function thingsOf({ plain, unknown }: Reading, context: AiContext, topic:
 
 /** Stands in many lines and in many questions, too, or says who somebody is only with what follows. */
 export const saysNothing =
-  /^(?:padron|proprietari|venditor|signor|tizi|altr|ultim|prossim|stess|lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
+  /^(?:medi[ao]$|padron|proprietari|venditor|signor|tizi|altr|ultim|prossim|stess|lavor|serviz|prestaz|negozio|uffici|locale|total|periodo|nostr|mi[eo]i?$)/;
 
 export interface InvoiceSums {
   count: number;

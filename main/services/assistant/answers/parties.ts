@@ -10,6 +10,7 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import { type AskedPeriod, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
+import { ofHabit } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
@@ -370,6 +371,16 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     }
     if (/\bmai\b.*\britardo\b/.test(reading.plain) && asksYesOrNo(reading)) return lateOnes > 0 ? "Si" : "No";
     if (howLate.test(said) && sales.length > all.unpaid) return `In media ${lateText(all.late)}`;
+    if (asksYesOrNo(reading) && (ofHabit.test(said) || ofLateness.test(said)) && !asksWhetherPunctual.test(said)) {
+      const isAlways = lateOnes === sales.length;
+      const often = `${lateOnes} volte su ${sales.length}`;
+      if (/\b(?:ritard\w*|tardi|spesso|volte)\b/.test(said) && !/\bcosi\b/.test(said)) {
+        if (lateOnes === 0 || isAlways) return lateOnes === 0 ? "No, mai" : "Si, sempre";
+        if (/\bsempre\b/.test(said)) return `Non sempre, ${often}`;
+        return `${2 * lateOnes > sales.length ? "Si" : "No"}, ${often}`;
+      }
+      return sales.length > all.unpaid ? `Di solito paga ${lateText(all.late)}` : undefined;
+    }
     if (!asksWhetherPunctual.test(said)) return undefined;
     if (all.unpaid === 0) return all.late > 0 ? `No, in media paga ${lateText(all.late)}` : "Si";
     return sinceThen > 1 && parties.length === 1
@@ -400,11 +411,12 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
 
 /** "Quanto ritardo fa in media?" */
 const howLate = /\b(?:quant\w|che) (?:\w+ )?(?:ritardo|giorni di ritardo)\b/;
+const ofLateness = /\b(?:ritard\w*|tardi)\b/;
 /** "Quante volte mi ha pagato in ritardo?" */
 const howOften = /\bquante volte\b.*\b(?:in ritardo|tardi|dopo)\b/;
 
 const asksWhetherPunctual =
-  /^(?!.*\b(?:quant|quand|chi|qual)).*\b(?:puntual|in tempo\b|in orario\b|nei tempi\b|regolar)/;
+  /^(?!.*\b(?:quant|quand|chi|qual)).*\b(?:puntual|in tempo\b|in orario\b|nei tempi\b|regolar|buon pagator|affidabil)/;
 
 /** "Il cliente piu puntuale?" */
 const ofMost = /\bpiu (?:puntual|lent|veloc|affidabil)|\b(?:miglior|peggior)e$/;

@@ -8,13 +8,14 @@ import { changesResult, chargedLines, resultOfLine } from "../../../../shared/ma
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
+import { isAccountWord } from "../reading/accounts";
 import { balanceOf } from "../reading/dealings";
 import { type AskedPeriod, isOfMonths, isWithin, monthsOf, ofMonths, thisYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
-import { sideBySide, whetherMore } from "./comparison";
+import { areCompared, sideBySide, whetherMore } from "./comparison";
 import { documentsAnswer, notBegun, stillToBegin, withPartiesOfThings } from "./dealings";
 import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
@@ -231,7 +232,7 @@ function inProfit({ text }: Reading, { margin, revenues, costs }: Result): strin
 export function costOfThing(reading: Reading, context: AiContext): Answer | undefined {
   const isOfCost = /\b(?:mi|ci) (?:\w+ )?(?:(?:a )?cost)|\b(?:spes|spend|cost(?:o|i)\b)/;
   // "Pranzi di lavoro 2026 totale"
-  const isOfSum = reading.topic === undefined && /\btotal/.test(reading.plain);
+  const isOfSum = reading.topic === undefined && /\b(?:total|in media\b|mediamente)/.test(reading.plain);
   if (!isOfSum && !isOfCost.test(reading.plain)) return undefined;
   const unknown = thingsOf(reading, context, "result");
   return unknown.length > 0 ? kindsAnswer({ ...reading, unknown }, context) : undefined;
@@ -241,6 +242,21 @@ export function costOfThing(reading: Reading, context: AiContext): Answer | unde
 
 const asksForKinds =
   /\b(fiss[ei]\b|maggior|in cosa|(?:cosa|dove) .*(?:spes|spend|pesa|cost(?:a|at\w) (?:di )?piu)|principal|categori|voc[ei] |tip[oi]\b|tipolog|dettaglio|composizione|per cosa|in cosa|dove (spendo|spendiamo|vanno)|piu alt|quali sono (?:i|le) (?:costi|spese)|(?:quali|che) (?:costi|spese)|di cosa)/;
+
+/** Each kind of cost that was named, the first one first: "la stoffa mi costa piu della luce?" */
+function kindsNamed({ accounts, unknown, plain }: Reading) {
+  const thing = { label: `"${unknown.join(" ")}"`, accounts: [], unknown };
+  if (accounts.length === 0) return [unknown.length > 0 ? thing : { ...thing, label: "per categoria" }];
+  const kinds = accounts.map((account) => ({
+    label: account.description,
+    accounts: [account],
+    unknown: [] as string[],
+  }));
+  if (unknown.length === 0) return kinds;
+  const words = plain.split(" ");
+  const accountAt = words.findIndex((word) => isAccountWord(word, accounts));
+  return words.indexOf(unknown[0]!) < accountAt ? [thing, ...kinds] : [...kinds, thing];
+}
 
 type Conditions = Parameters<typeof fitting>[1];
 
@@ -331,10 +347,14 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
   const { accounts, unknown, isWithout } = reading;
   const period = yearOf(reading);
   const isRevenue = accounts.length > 0 && accounts.every(({ nature }) => nature === "ricavo");
-  const codes = new Set(accounts.map(({ code }) => code));
-  const named = entriesOf(reading, context).filter(
-    ({ isCost, accountCode }) => isCost !== isRevenue && (codes.size === 0 || codes.has(accountCode)),
-  );
+  const asked = kindsNamed(reading);
+  const entriesOfKinds = asked.map((kind) => {
+    const codes = new Set(kind.accounts.map(({ code }) => code));
+    return entriesOf({ ...reading, ...kind }, context).filter(
+      ({ isCost, accountCode }) => isCost !== isRevenue && (codes.size === 0 || codes.has(accountCode)),
+    );
+  });
+  const named = entriesOfKinds.flat();
   const all = isWithout
     ? [
         ...entriesOf(everything, context).filter(({ isCost }) => isCost !== isRevenue),
@@ -349,21 +369,24 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
     .map(([code, those]) => ({ code, amount: sumMoney(those, ({ amount }) => amount) }))
     .filter(({ amount }) => amount !== 0)
     .sort(descending(({ amount }) => amount));
-  const what =
-    accounts.length > 0
-      ? accounts.map(({ description }) => description).join(" e ")
-      : unknown.length > 0
-        ? `"${unknown.join(" ")}"`
-        : "per categoria";
+  const what = asked.map(({ label }) => label).join(" e ");
   const sumOf = (part: AskedPeriod) => {
     const those = all.filter(({ date }) => isWithin(part, date));
     const net = sumMoney(those, ({ amount }) => amount);
     return { net, total: isRevenue ? net : sumMoney(those, ({ withVat }) => withVat) };
   };
-  const told = overTime(reading, period, sumOf, context);
   // "Spendo di piu di luce o di telefono?"
-  const figures = byAccount.map(({ code, amount }) => ({ label: nameOf(code), net: amount, total: amount }));
-  const held = accounts.length > 1 && !told && !isWithout ? sideBySide(figures, reading) : undefined;
+  const isOfKinds = asked.length > 1 && !isWithout;
+  const isCompared = isOfKinds && areCompared(reading) && !reading.time?.comparedWith;
+  const told = isCompared ? undefined : overTime(reading, period, sumOf, context);
+  const figures = asked.map(({ label }, place) => {
+    const net = sumMoney(
+      entriesOfKinds[place]!.filter(({ date }) => isWithin(period, date)),
+      ({ amount }) => amount,
+    );
+    return { label, net, total: net };
+  });
+  const held = isOfKinds && !told ? sideBySide(figures, reading) : undefined;
   const [most] = byAccount;
   const highest =
     most && byAccount.length > 1 && accounts.length === 0 && !told
@@ -398,8 +421,10 @@ function kindsAnswer(reading: Reading, context: AiContext): Answer {
       ? `Conto ${account.code}, ${account.description}`
       : isLargest
         ? `${nameOf(most!.code)}, ${formatEuro(most!.amount)}`
-        : (share ?? (told ?? held)?.verdict),
-    said: `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${before}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
+        : ((isCompared ? held?.verdict : share) ?? (told ?? held)?.verdict),
+    said: isCompared
+      ? `${readLine(period.label, "costi")}: ${held!.said}, senza IVA.`
+      : `${asksForFixed ? "Costi fissi e variabili qui non sono distinti, ti dico tutti i costi. " : ""}${readLine(told ? told.label : period.label, isRevenue ? "ricavi" : "costi", isWithout ? `senza ${what}` : what)}: ${told?.said ?? `${formatEuro(total)} senza IVA${isRevenue ? "" : paidText(found, total)}${each}${before}${held ? `; ${held.said}` : ""}`}${isLargest ? "" : highest}.`,
     amount: told?.change ?? total,
     parts: {
       situation: `${kinds || "nessuna voce nei dati visibili."}${told?.lines ?? ""}`,

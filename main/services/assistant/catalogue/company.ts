@@ -244,6 +244,7 @@ export const company: Topic[] = [
       questo mese sto andando meglio di ottobre / l'attività va meglio o peggio di prima / le spese sono aumentate
       sto spendendo più di luce quest'anno
       il materiale mi costa più di prima / novembre sta andando bene
+      quanti soldi mi partono per il gasolio / al mese quanto esce per la luce / quanti soldi se ne vanno in benzina
       quanto mi parte al mese di gasolio / quale azienda sta andando meglio / tra i clienti dello studio chi va peggio
       il 2026 è stato un buon anno / è stato un mese buono / quanti soldi ho speso a ottobre
       alla fine quanto mi resta / il negozio mi rende qualcosa / l'attività rende / su cosa potrei risparmiare

@@ -389,6 +389,7 @@ export const records: Topic[] = [
       i miei clienti sono puntuali / c'è da fidarsi di Rossi per i pagamenti
       Rossi ha mai pagato in anticipo / in ritardo ha mai pagato Rossi / Rossi ha pagato in ritardo qualche volta / Rossi paga prima della scadenza
       quale cliente è il più puntuale / il cliente più lento a saldare / chi dei clienti salda sempre nei termini / Rossi salda di solito o devo corrergli dietro
+      Rossi ritarda spesso / Rossi salda regolarmente / Rossi è abituato a pagare tardi
     `,
     answer: paymentDaysAnswer,
     intent: "partite_aperte",

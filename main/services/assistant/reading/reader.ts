@@ -508,7 +508,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     isCost &&
     later === "result" &&
     ["to-pay", "due"].includes(dealingOf(marked)) &&
-    !/\bquanto pag(?:o|hiamo)\b/.test(marked);
+    !/\bquanto (?:pag(?:o|hiamo)|esce)\b/.test(marked);
   // "Pago in tempo i fornitori?"
   const isOfPaying = later === "payment-days" && /\bfornitor/.test(marked) && asks === "data";
   const ofMoney =
@@ -774,6 +774,7 @@ const ofCosts: Record<string, string> = {
   // "Chi paga piu luce?"
   "payment-days": "result",
 };
+
 /** "Quanto gasolio ho fatto?" */
 const ofFuel =
   /\bfatto\b.*\b(?:gasolio|benzina|diesel|carburante)\b|\b(?:gasolio|benzina|diesel|carburante)\b.*\bfatto\b/;
@@ -797,6 +798,9 @@ const toSend = new RegExp(`\\bfattur\\w+ (?:\\w+ )?(?:${unsent}|dev\\w+ (?:ancor
 const isBroughtBack =
   /\b(?:riporta(?:no)?|rend(?:e|ono)|restituisc(?:e|ono)|(?:mi|ci) (?:ha|hanno) (?:riportat|res|restituit)\w+)\b/;
 
+/** "Rossi di solito e in ritardo?" */
+const howHePays = /(?=.*\bxcliente\b)(?=.*\b(?:xmese|sempre|spesso)\b).*\b(?:ritard|tardi\b|puntual)/;
+
 /** The entry that a guess stands for. */
 export function entryOf(topic: string, marked: string): string {
   // "L'acquisto piu caro" is a document, and nobody who buys.
@@ -812,6 +816,7 @@ export function entryOf(topic: string, marked: string): string {
   }
   // The slowest customer is the one who pays last.
   if (topic === "ranking" && /\bpiu (?:lent|puntual)/.test(marked)) return "payment-days";
+  if (topic === dealing && howHePays.test(marked)) return "payment-days";
   // What a customer brings back was sold with an invoice only where that is said.
   if (topic === "notes" && isBroughtBack.test(marked) && !/\b(?:fattur|xcliente|fornitor|xfornitore)/.test(marked))
     return "receipt-duty";

@@ -53,6 +53,14 @@ export const thingLeftOut = new RegExp(
 /** Whether it is about what is spent. */
 export const ofSpending = /\b(?:spes|spend|cost|uscit|acquist)/;
 export const compares = /^(?:e |ma )?(?:rispetto|in confronto|confronto)\b/;
+/** "Piu o meno dell'affitto?", "e rispetto a Rossi?" */
+export const againstOther =
+  /\b(?:piu|meno|meglio|peggio) (?:di|del|dell|dello|della|dei|degli|delle|che)\b|\b(?:rispetto|confronto) (?:a|al|all|allo|alla|ai|agli|alle)\b/;
+/** "Mi costano di piu le stoffe o la luce?" */
+export const ofEither = new RegExp(`${againstOther.source}|\\b(?:piu|meno)\\b.* o (?!(?:di )?(?:piu|meno|no)\\b)`);
+/** "Di solito ritarda cosi?", "lo fa spesso?", "e normale?": how somebody does it as a rule. */
+export const ofHabit =
+  /\b(?:di solito|sempre cosi|spesso|normal[ei]|abitu\w+|altre volte)\b|\bsempre\b.*\b(?:ritard\w*|tardi|puntual\w*)\b|\britard\w*\b.*\bsempre\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
   /\b(?:sollecit\w+|come (?:gli|le|glielo) (?:scriv|dic|chied)\w+|(?:gli|le|glielo) ricord\w+|scrivi(?:mi|me|ce|gli|le)\w*|(?:gli|le) scriv\w+$|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;

@@ -6,6 +6,7 @@ import { type Dealing, dealingAfter, dealingOf, isDealing, saysDealing } from ".
 import { type AskedPeriod, asOne, isOfMonths, joined, monthsOf, ofMonths } from "./periods";
 import type { Reading } from "./reading";
 import {
+  againstOther,
   compares,
   connective,
   details,
@@ -18,6 +19,7 @@ import {
   ofAll,
   ofAnyone,
   ofBoth,
+  ofHabit,
   ofHim,
   ofOtherMonths,
   ofOtherPeople,
@@ -139,6 +141,22 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   if (own.asks === "order" && /^(?:e |ma )?paga\b/.test(said) && previous.parties.length > 0) {
     const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
     if (asks !== "order") return continued({ ...own, topic, guesses, asks }, last, readAlone);
+  }
+  const compared = withOther(own, previous, said);
+  if (compared) return { ...compared, goesOnFrom: textUpTo(last) };
+  // "Di solito ritarda cosi?", "lo fa spesso?" after what a customer owes
+  const { parties: payers } = withWhomItTold(last);
+  if (
+    ofPaying.has(last.topic ?? "") &&
+    ofHabit.test(said) &&
+    !own.time &&
+    own.parties.length + own.companies.length === 0 &&
+    payers.length > 0
+  ) {
+    const { companies } = previous;
+    const { text, plain, guesses, by } = own;
+    const habit = { topic: "payment-days", documents: [], accounts: [], unknown: [], goesOnFrom: textUpTo(last) };
+    return { ...habit, text, plain, guesses, by, companies, parties: payers, asks: "data" };
   }
   // "Cambio numero?" of the refused one, "e se non lo manda?" of a document that is awaited
   const isOfThat =
@@ -492,6 +510,38 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       (goesOn && !own.time && !isOfBoth ? (otherEnd(before.each, said) ?? before.each) : undefined),
     ...timeAfter(own, before, topic),
     ...(isShifted ? ofDocuments(own, before, said) : {}),
+  };
+}
+
+/** What a customer owes or has paid. */
+const ofPaying = new Set(["to-collect", "collected", "payment-days"]);
+
+/** What the last question was about before something else was held against it. */
+function firstOf(last: Reading): Reading {
+  return last.before && againstOther.test(plainText(last.text)) ? firstOf(last.before) : last;
+}
+
+/** "Piu o meno dell'affitto?", "e l'affitto costa di piu?" after the petrol holds the two against each other. */
+function withOther(own: Reading, before: Reading, said: string): Reading | undefined {
+  const last = firstOf(before);
+  // "Piu dell'affitto? E della luce?"
+  const isNext = last !== before && /^(?:e |o )(?:di|a|d?all?\w?|dell?\w?|dei) /.test(said);
+  const isOther = isNext || againstOther.test(said);
+  const isAsked = isOther || (/\b(?:piu|meno)$/.test(said) && !/\b(?:chi|qual\w*|cosa|quando|dove)\b/.test(said));
+  if (!isAsked || own.time || own.amount || own.accounts.length + own.parties.length !== 1) return undefined;
+  const isAlike =
+    own.accounts.length === 1
+      ? last.topic === "result" && last.accounts[0] !== own.accounts[0]
+      : last.parties.length === 1 && last.parties[0] !== own.parties[0];
+  if (!isAlike) return undefined;
+  const [one, other] = isOther ? [last, own] : [own, last];
+  return {
+    ...last,
+    text: isNext ? `${before.text} ${own.text}` : own.text,
+    plain: joinedText(last.plain, own.plain),
+    accounts: [...one.accounts, ...other.accounts],
+    parties: [...one.parties, ...other.parties],
+    each: undefined,
   };
 }
 
