@@ -14,21 +14,24 @@ interface Names {
   customers?: string[];
   suppliers?: string[];
   advisers?: string[];
+  /** The invoice that the earlier questions were answered with. */
+  shown?: string;
 }
 
 /** The last of some questions, read after those before it by somebody who knows these names. */
 export function read(
   questions: string | string[],
-  { clients = [], customers = [], suppliers = [], advisers }: Names = {},
+  { clients = [], customers = [], suppliers = [], advisers, shown }: Names = {},
 ): Reading {
   const companies = clients.map((ragioneSociale) => ({ id: ragioneSociale, ragioneSociale }) as Company);
   const party = (kind: "cliente" | "fornitore") => (denominazione: string) =>
     ({ id: denominazione, denominazione, kind }) as Counterparty;
   const parties = [...customers.map(party("cliente")), ...suppliers.map(party("fornitore"))];
   const all = [questions].flat();
-  return readQuestions(all.at(-1)!, all.slice(0, -1), { companies, accounts, advisers, partiesOf: () => [parties] }).at(
-    -1,
-  )!;
+  const earlier = all.slice(0, -1);
+  const answers = shown ? earlier.map(() => ({ shown, told: "" })) : undefined;
+  const names = { companies, accounts, advisers, answers, partiesOf: () => [parties] };
+  return readQuestions(all.at(-1)!, earlier, names).at(-1)!;
 }
 
 /** What the entry of the catalogue tells that a question asks for. */

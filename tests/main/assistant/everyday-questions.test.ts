@@ -658,6 +658,9 @@ describe("the firm", () => {
       /^No\. Officina Lupo S.r.l. - .*corrispettivi .*nessuno/,
     ],
     [["vendite di lupo nel 2026", "totale iva?"], /^Officina Lupo S.r.l. - 2026, vendite: imponibile .*IVA /],
+    // Documents are reminded of in another way than money.
+    [["che doc mi mancano ancora?", "come faccio a sollecitarli?"], /^Scegli il cliente in alto.*"Nuova scheda"/],
+    [["che doc mi mancano ancora?", "e se non me li mandano?"], /^Testo da copiare/],
     [["lupo è indietro con qualcosa?"], /^Si\. Officina Lupo S.r.l. - In ritardo: /],
     [["acquisti di lupo a marzo", "vendite?"], /^Officina Lupo S.r.l. - Marzo 2026, fatture emesse/],
   ])("hears of the next one after %j what was asked of the first", async (questions, said) => {

@@ -270,3 +270,8 @@ test.each<[string[], object]>([
 ])("after %j it is asked for %j", (questions, expected) => {
   expect(read(questions, names)).toMatchObject(expected);
 });
+
+test("an invoice that was shown is what is sent, whatever the question on it was taken for", () => {
+  const { topic, asks } = read(["la nota di credito a rossi", "come la mando"], { shown: "f1" });
+  expect({ topic, asks }).toEqual({ topic: "unsent", asks: "how" });
+});

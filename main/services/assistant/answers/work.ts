@@ -30,7 +30,7 @@ import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
-import type { Answer } from "./answer";
+import { type Answer, placeOf } from "./answer";
 import { dueText, isDueBy } from "./due";
 import { listOf, readLine, speaksOf, sumsOf } from "./invoices";
 import { firstAndMore, firstOf, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./parts";
@@ -323,12 +323,15 @@ function handedIn(awaited: number, arrived: number): string | undefined {
 }
 
 /** A text to copy for each client that still owes documents. Nothing is sent. */
-export function requestReminder(_reading: Reading, context: AiContext): Answer {
-  return (
-    textsToClients(awaitedRequests(context), [], context) ?? {
-      text: "Lo studio non aspetta documenti: non c'e niente da sollecitare.",
-    }
-  );
+export function requestReminder({ asks }: Reading, context: AiContext): Answer {
+  const texts = textsToClients(awaitedRequests(context), [], context);
+  if (!texts) return { text: "Lo studio non aspetta documenti: non c'e niente da sollecitare." };
+  const way = 'Scegli il cliente in alto, poi in "Attivita da fare" usa "Nuova scheda": lui la vede e puo rispondere.';
+  const isWayAsked = asks === "how" && worksInStudio(context);
+  return {
+    text: isWayAsked ? `${way}\n${texts.text}` : texts.text,
+    actions: [placeOf("open-tasks", "Apri attività", "tasks", context)],
+  };
 }
 
 /** The same with what each client has to pay by then. */

@@ -610,10 +610,11 @@ export const guides: Topic[] = [
       un cliente mi ha dato un verbale dove lo metto / archiviare un contratto che mi ha portato il cliente
       ha portato l'estratto conto in studio lo segno io / come metto a posto una richiesta già soddisfatta
       un cliente mi ha dato i documenti a mano dove li carico / Beta mi ha dato le carte a mano dove le metto
-      i corrispettivi sono arrivati come chiudo la richiesta
+      i corrispettivi sono arrivati come chiudo la richiesta / come controllo i documenti chiesti / come approvo i documenti chiesti
       dove trovo i documenti che mi hanno caricato i clienti / dove sono i file mandati dai clienti
       dove vedo i documenti che ha caricato il cliente / dove sono i documenti caricati dai clienti / dove guardo i documenti caricati dai clienti
     `,
+    { clientGuide: ["studio", "Mandare un documento allo studio"] },
   ),
   guide(
     "studio",
@@ -688,6 +689,7 @@ export const guides: Topic[] = [
       come distribuisco il lavoro / cosa stanno facendo i collaboratori / carico di lavoro del team
       come assegno un lavoro a un collaboratore / assegnare un'attività a un collega
       come passo un cliente a un'altra collega
+      chi in studio ha più lavoro / lavori della squadra
       chi dei colleghi è più libero / vorrei passare una pratica a un altro / quante cose ha in mano ciascuno
       dare un compito a un collega / affidare un lavoro alla collega
       il lavoro delle mie collaboratrici / cosa fanno le mie colleghe
@@ -747,6 +749,7 @@ export const guides: Topic[] = [
       un'altra persona deve usare il programma / vorrei dare la password a mia figlia / mio figlio vorrebbe entrare nel programma
       la mia impiegata deve poterlo usare / ho assunto una ragazza in ufficio come la faccio entrare
       una persona è andata via le tolgo l'ingresso / anche mio fratello vorrebbe vedere i conti
+      far vedere i conti al mio socio
       vorrei che mio figlio usasse il programma / vorrei che lo usasse anche la segretaria
       deve poter fare le fatture ma non vedere i guadagni / uno che possa solo fatturare
     `,
@@ -821,6 +824,7 @@ export const guides: Topic[] = [
     "Aggiornare Telvara",
     `
       come aggiorno il programma / come installo l'aggiornamento / c'è una nuova versione / aggiornare telvara
+      il programma non si aggiorna / l'aggiornamento non va avanti
       ho l'ultima versione / dove vedo se ci sono aggiornamenti / dove trovo gli aggiornamenti / ci sono aggiornamenti
       si aggiorna da solo / è uscita roba nuova nel programma
     `,
@@ -857,6 +861,7 @@ export const guides: Topic[] = [
     `
       come contatto l'assistenza / non funziona / il programma si blocca / ho bisogno di aiuto da un operatore
       chi mi aiuta se non capisco una cosa / apri un ticket / voglio parlare con un operatore / assistenza / numero di assistenza / quanti ticket aperti
+      il programma non parte / qualcosa nel programma non va
       il programma dà errore / è lento / ho un problema con il programma con chi parlo
       c'è un numero da chiamare / vorrei parlare con una persona vera / mi date una mano che non ci capisco niente
       si è bloccato tutto chi chiamo

@@ -54,6 +54,7 @@ export const records: Topic[] = [
       ho restituito della merce a Enel che documento mi deve fare / ho reso della merce al fornitore
       ho messo l'iva ma era reverse charge che faccio / ho sbagliato aliquota in fattura
       ho dimenticato la ritenuta in una fattura già mandata
+      mi rendono un capo già fatturato che faccio / mi ridanno indietro dei capi già fatturati cosa faccio nel programma
       reso di merce fatturata / mi riportano roba che avevo fatturato cosa faccio / merce difettosa già fatturata
       ho fatto uno sconto dopo la fattura come lo sistemo / ho concesso uno sconto a fattura già inviata
       ho fatturato ma il lavoro non si fa più / ho fatturato un lavoro che poi è saltato cosa faccio

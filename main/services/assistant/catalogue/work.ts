@@ -104,11 +104,11 @@ export const work: Topic[] = [
       chi è in ritardo con i documenti che ho chiesto / devo chiedere le ricevute a Beta come si fa
       devo sollecitare qualcuno per i documenti / mi manca qualcosa da Beta / chi mi ha dato i corrispettivi / chi mi ha mandato qualcosa
       i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
-      il commercialista ha ricevuto l'estratto conto / come sollecito un cliente per i documenti
+      il commercialista ha ricevuto l'estratto conto
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
-      come richiedo un documento / chi mi deve ancora l'estratto conto
-      chi deve ancora mandare l'estratto conto / sollecita i documenti a Beta
+      come richiedo un documento / come apro una richiesta di documenti / come faccio a chiedere un documento a Beta da qui / i corrispettivi come li passo allo studio / chi mi deve ancora l'estratto conto
+      chi deve ancora mandare l'estratto conto 
       Beta mi ha mandato l'estratto conto / i corrispettivi di Beta sono arrivati / documenti in arrivo / Beta deve mandarmi qualcosa / entro quando Beta deve mandarmi il contratto / Beta mi ha mandato la ricevuta inps / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
       a chi devo sollecitare i documenti / chi è in ritardo coi documenti / Beta ha consegnato tutto
       chi mi ha già mandato i documenti / Beta ha caricato i documenti
@@ -153,7 +153,9 @@ export const work: Topic[] = [
       mi prepari un messaggio per Beta che si ricordi i documenti / un messaggio a Beta per le carte che mancano
       scrivi a Beta che mi servono i documenti
       scrivi a Beta che mi manca l'estratto conto / scrivi al cliente che mi mancano delle ricevute
-      sollecitare Beta per la ricevuta inps
+      sollecitare Beta per la ricevuta inps / come sollecito un cliente per i documenti / sollecita i documenti a Beta
+      come ricordo a Beta la ricevuta / si possono sollecitare in automatico le carte che mancano
+      il cliente non mi manda gli scontrini come lo sollecito / posso ricordare ai clienti i documenti che mancano
     `,
     answer: requestReminder,
   },
@@ -172,6 +174,7 @@ export const work: Topic[] = [
       cosa è fermo in bacheca / cosa c'è nella bacheca delle attività / attività kanban / schede aperte
       attività senza responsabile / attività in bacheca / schede scadute / attività assegnate a me / kanban
       bacheca / cosa c'è in bacheca / schede ferme / come aggiungo un'attività / crea un promemoria
+      quali pratiche sono aperte / pratiche ancora da finire
       come uso la bacheca / nuova scheda / aggiungi una cosa da fare / ricordami di pagare
       cosa è fermo / inserire un promemoria / crea una scheda / ricordami la scadenza / come imposto un promemoria per un pagamento
       le attività assegnate a me dove sono / le pratiche che devo fare io
@@ -236,7 +239,7 @@ export const work: Topic[] = [
       come faccio la chiusura del periodo / come faccio la chiusura di ottobre di Beta / quali clienti non hanno chiuso ottobre
       quali clienti hanno chiuso il mese / chi non ha ancora chiuso novembre / chiusura di ottobre dei clienti
       che mesi restano aperti / quali mesi devo ancora chiudere / mi manca qualcosa per chiudere novembre
-      fino a che mese abbiamo chiuso
+      fino a che mese abbiamo chiuso / a che punto sono le chiusure / come vanno le chiusure dei clienti
     `,
     answer: ({ time }, context) => ({
       said: closureLead(context, time?.period),

@@ -414,7 +414,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isToldAlike =
     best &&
     next &&
-    [toldAlike, new Set(["vat", "vat-rates"])].some((alike) => alike.has(best.topic) && alike.has(next.topic));
+    [toldAlike, new Set(["vat", "vat-rates"]), new Set(["requests", "missing-documents"])].some(
+      (alike) => alike.has(best.topic) && alike.has(next.topic),
+    );
   const confidence = (best?.confidence ?? 0) + (isToldAlike ? next.confidence : 0);
   // Who pays whom, and whether it is done, tells more than the likeness to examples.
   const isSaid = saysDealing(marked) || ofSales.test(marked);

@@ -429,7 +429,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     };
   }
   const whole = readAlone(`${own.plain.replace(object, "")} ${subjectOf(before, own.asks)}`);
-  const topic = ofOpen ?? (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
+  const topic =
+    ofOpen ??
+    ofLateDocuments(own, before) ??
+    (isElliptic ? topicAfter(own, before, whole) : newTopic(own, before, whole, isReferring));
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
@@ -829,6 +832,15 @@ function isAside({ topic, before }: Reading, { time, plain }: Reading): boolean 
 
 const awaited = new Set(["requests", "missing-documents"]);
 
+/** "Sollecitali", "e se non me lo manda?" after the documents that the firm waits for */
+function ofLateDocuments(own: Reading, { topic = "" }: Reading): string | undefined {
+  const isReminding = ofReminder.test(own.plain) || ifNotHandedIn.test(own.plain);
+  return awaited.has(topic) && isReminding && own.topic !== "reminders" ? "request-reminder" : undefined;
+}
+
+const ifNotHandedIn =
+  /\bse (?:poi )?non (?:(?:me|ce) )?(?:l[aoie] )?(?:mand|invi|port|consegn|arriv|rispond|da\b|danno\b)/;
+
 const sendsIt = /\bla (?:ri)?(?:mand|facc|invi|sped|trasm)\w+/;
 const toBeSent = new Set(["unsent", "drafts", "rejected", "sdi-status", "sending-term"]);
 const isLeftUndone =
@@ -881,9 +893,7 @@ function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }: Readin
 function newTopic(own: Reading, before: Reading, whole: Reading, isReferring: boolean): string | undefined {
   const reminder = [whole.topic, own.topic].find((one) => one?.endsWith("reminder"));
   if (reminder && ofReminder.test(own.plain)) return reminder;
-  // "Come glielo scrivo senza essere scortese?" after who hasn't paid, or hasn't handed in his documents
-  if (ofReminder.test(own.plain) && awaited.has(before.topic ?? "") && own.topic !== "reminders")
-    return "request-reminder";
+  // "Come glielo scrivo senza essere scortese?" after who hasn't paid
   const isOwed = isOpen(before.topic) || before.topic === "collected";
   if (!own.topic && isDealing(whole.topic ?? "sales") && ofReminder.test(own.plain) && isOwed) return "reminder";
   // "E il codice destinatario?" after the own VAT number
@@ -959,6 +969,9 @@ function topicAfter(own: Reading, previous: Reading, whole: Reading): string | u
   // After "la 33 e pagata?" whoever asks "chi non ha pagato?" has a topic of his own.
   const isOnInvoice = previous.documents.length > 0 && !isDealing(own.topic ?? "") && !hasOwnTopic(own);
   if (topic === undefined && own.topic && own.topic !== "beyond" && !isOnInvoice) return own.topic;
+  // "Come la mando?" is on the invoice that was shown, whatever was asked of it.
+  const isToSend = previous.shown !== undefined && own.asks !== "data" && sendsIt.test(own.plain);
+  if (isToSend && !toBeSent.has(topic ?? "")) return "unsent";
   if (topic === undefined || !isDealing(topic)) return isOther ? whole.topic : topic;
   // "E adesso cosa faccio?" after who is late
   if (topic === "to-collect" && whatNow.test(own.plain)) return "pec/Inviare un sollecito di pagamento";
