@@ -17,8 +17,10 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
 import { createPrivateAiAnswer } from "./pipeline";
-import { doubts, learn, readQuestions } from "./reading/reader";
+import { learn } from "./reading/lessons";
+import { readQuestions } from "./reading/reader";
 import type { Reading } from "./reading/reading";
+import { doubts } from "./reading/spoken";
 import { plainText } from "./reading/words";
 import { saidAgain } from "./unsure";
 

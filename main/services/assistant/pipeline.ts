@@ -41,7 +41,7 @@ import { formatKnowledgeReferences, selectFiscalKnowledge, sourcesBy } from "./k
 import type { CentralChat } from "./models";
 import { asksOnlyWhere, asksWhere } from "./reading/asking";
 import { dealingOf, saysDealing } from "./reading/dealings";
-import { entryOf } from "./reading/reader";
+import { entryOf } from "./reading/entries";
 import type { Reading } from "./reading/reading";
 import { ofEither } from "./reading/references";
 import type { AskedTime } from "./reading/times";

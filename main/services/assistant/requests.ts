@@ -1,6 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { askAi, clearAiMessages, listAiMessages } from "./conversation";
-import { learnAll } from "./reading/reader";
+import { learnAll } from "./reading/lessons";
 import { normalizeAiSettings } from "./settings";
 
 export const assistantRequests = {

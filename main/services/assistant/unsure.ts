@@ -6,7 +6,7 @@ import { examplesOf, type Topic } from "./catalogue/topic";
 import type { AiContext } from "./context";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { asksForWay } from "./reading/asking";
-import { entryOf } from "./reading/reader";
+import { entryOf } from "./reading/entries";
 import type { Reading } from "./reading/reading";
 import { readTime } from "./reading/times";
 import { likenessOf, plainText } from "./reading/words";

@@ -1,180 +1,50 @@
-import { setImmediate } from "node:timers/promises";
 import { flatRateLimit, isFlatRate } from "../../../../shared/companies";
-import type { Company, Counterparty, LedgerAccount } from "../../../../shared/contracts";
 import { monthNames, todayUtc } from "../../../../shared/dates";
-import { remembered } from "../../../../shared/remember";
-import { catalogue, topicOf } from "../catalogue/catalogue";
-import { examplesOf } from "../catalogue/topic";
+import { topicOf } from "../catalogue/catalogue";
 import { refusalOf, smallTalkOf } from "../guards";
 import { findAccounts, isAccountWord } from "./accounts";
 import { asFor, asksForWay, asksOf, asksWhere, seeing, withoutWhere } from "./asking";
-import { atOnce, type Classifier, type Example, featuresOf, learning } from "./classifier";
+import type { Classifier } from "./classifier";
 import { asksHowTheyDo, clientMark, firmTopicOf, readClients } from "./clients";
 import { pickOf, readConditions } from "./conditions";
-import { balanceOf, dealingOf, isDealing, isEnough, saysDealing } from "./dealings";
-import { findNames, isCalled, isNamePlace, isNameWord, type Names } from "./names";
+import { balanceOf, dealingOf, isDealing, saysDealing } from "./dealings";
+import { entryOf, refusedOrUnsent } from "./entries";
+import { certain, dealing, hasExampleLike, type Language, language, likely, near, sure, ways } from "./lessons";
+import { isCalled, isNameWord } from "./names";
+import { unknownIn } from "./nobody";
 import { monthOfDay, usualYear } from "./periods";
+import {
+  courtesies,
+  dearest,
+  howItStands,
+  howOpen,
+  kindWord,
+  notBehind,
+  onAccount,
+  whatWasWanted,
+  withoutAdvisers,
+  withoutKinds,
+  withoutPeople,
+  withoutPreamble,
+} from "./phrasing";
 import type { Reading } from "./reading";
 import {
   besidesDocument,
   continues,
   hasOwnTopic,
-  inAll,
   leavesOut,
   namesOnlyOther,
-  ofAnyone,
   ofOneOrOther,
-  ofOtherPeople,
   ofSpending,
-  ofThemAll,
-  ofThird,
 } from "./references";
+import { partsOf } from "./several";
+import { clientOf, doubts, ofSameName, toldIn, withOtherClients } from "./spoken";
 import { ofTaxes, saysTax, speaksOfVat, taxTopicOf } from "./taxes";
 import { inPresent, tenseOf } from "./tense";
 import { continued, isShortOf } from "./thread";
-import { type AskedTime, readTime, timeMark, timeWords } from "./times";
-import { likenessOf, marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
-
-/** Whom a question may name. Nobody out of the user's reach is among them. */
-interface KnownNames {
-  companies: readonly Company[];
-  /** The only one that the conversation is about. */
-  chosen?: Company;
-  /** The customers and suppliers of a company, or of all that the answer may speak of, list by list. */
-  partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
-  accounts: readonly LedgerAccount[];
-  /** What the people of the firm are called by the user, in small letters. */
-  advisers?: readonly string[];
-  /** The first names of those who work for a client of the firm, in small letters. */
-  people?: readonly { name: string; company: Company }[];
-  /** What the earlier questions were answered with, one by one. */
-  answers?: readonly Answered[];
-}
-
-interface Answered {
-  /** The invoice that it leads to, by its id. */
-  shown?: string;
-  /** What it said first. */
-  told: string;
-}
-
-const nameOfCompany = ({ ragioneSociale }: Company) => ragioneSociale;
-const nameOfParty = ({ denominazione }: Counterparty) => denominazione;
-
-// What the examples teach
-
-/** Entries on invoices and their money are told apart by who pays whom. */
-const dealing = "dealings";
-
-const [customerMark, supplierMark] = ["xcliente", "xfornitore"];
-
-/** Names in the examples stand for anybody's. */
-function withoutNames(text: string): string {
-  return text
-    .replace(/\bBeta\b/g, clientMark)
-    .replace(/\bEnel\b/g, supplierMark)
-    .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
-}
-
-function asExample(text: string): string {
-  const { rest } = readConditions(inPresent(plainText(withoutNames(text))));
-  return readTime(rest, "last").rest;
-}
-
-interface Language {
-  /** How often the examples use a word. */
-  vocabulary: ReadonlyMap<string, number>;
-  /** The words, and what they mean, that are used to ask for a topic. */
-  wordsOf: ReadonlyMap<string, ReadonlySet<string>>;
-  classify: Classifier;
-  /** What it is learnt from by whoever asks how something is done. */
-  examplesOfWays: Example[];
-}
-
-/** What the examples teach, in short steps. */
-function* lessons(): Generator<void, Language> {
-  const examples: (Example & { isOfData: boolean; isOfWays: boolean })[] = [];
-  const vocabulary = new Map(timeWords.map((word) => [word, 1]));
-  for (const topic of catalogue) {
-    const { id, answer, guide, isWay, takes } = topic;
-    for (const text of examplesOf(topic)) {
-      if (examples.length % atOnce === 0) yield;
-      const isWayAsked = asksForWay(plainText(text));
-      const example = asExample(text);
-      examples.push({
-        topic: isDealing(id) ? dealing : id,
-        text: example,
-        features: featuresOf(example),
-        isOfData: !isWayAsked || (!isWay && (Boolean(answer) || !guide)),
-        isOfWays: isWayAsked || Boolean(guide) || Boolean(isWay) || !takes,
-      });
-      // Times have their mark in what is learnt, but they are words like any other.
-      for (const word of plainText(withoutNames(text)).split(" ")) vocabulary.set(word, 1);
-    }
-  }
-  const wordsOf = new Map<string, Set<string>>();
-  for (const { topic, text } of examples) {
-    const own = wordsOf.get(topic) ?? new Set();
-    wordsOf.set(topic, own);
-    for (const word of text.split(" ")) {
-      vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
-      own.add(word).add(meaningOf(word) ?? "");
-    }
-  }
-  return {
-    vocabulary,
-    wordsOf,
-    classify: yield* learning(examples.filter(({ isOfData }) => isOfData)),
-    examplesOfWays: examples.filter(({ isOfWays }) => isOfWays),
-  };
-}
-
-/** Learnt once, step by step; what is still missing when it is needed is learnt with it. */
-function learntFrom<Learnt>(steps: Generator<void, Learnt>) {
-  let learnt: { value: Learnt } | undefined;
-  const goOn = () => {
-    const step = steps.next();
-    if (step.done) learnt = { value: step.value };
-  };
-  return {
-    get value(): Learnt {
-      while (!learnt) goOn();
-      return learnt.value;
-    },
-    /** Leaves the application free between two steps. */
-    async ahead(): Promise<void> {
-      while (!learnt) {
-        goOn();
-        await setImmediate();
-      }
-    },
-  };
-}
-
-function* lessonsOnWays(): Generator<void, Classifier> {
-  return yield* learning(language.value.examplesOfWays);
-}
-
-const language = learntFrom(lessons());
-const ways = learntFrom(lessonsOnWays());
-
-/** What any question needs. */
-export const learn = language.ahead;
-
-export async function learnAll(): Promise<void> {
-  await language.ahead();
-  await ways.ahead();
-}
-
-/** Below that Kelvo says that he isn't sure, and gives no answer. */
-const certain = 0.5;
-/** The same for invoices and their money where the words say it. */
-const likely = 0.35;
-/** Below that he answers and says to what, unless nothing else comes near. */
-const sure = 0.7;
-const near = 0.12;
-
-// Reading
+import { type AskedTime, readTime, timeMark } from "./times";
+import { type KnownNames, nameOfParty, namesFor, nameThem, withoutLeftOut } from "./whom";
+import { marks, meaningOf, plainText, spellOut, withoutGreeting } from "./words";
 
 /** Reads what is asked after the questions before it, the oldest first. Two questions in one are two. */
 export function readQuestions(asked: string, earlier: readonly string[], names: KnownNames): Reading[] {
@@ -191,7 +61,7 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
     const topic = isOfInvoice ? undefined : reading.topic;
     before = { ...reading, topic, shown: answer?.shown, told: answer && toldIn(answer, reading, names) };
   }
-  const readings = partsOf(asked, names).map((part) => {
+  const readings = partsOf(asked, names, read).map((part) => {
     const reading = read(part, names, isTalk(part) ? undefined : before);
     before = reading;
     return reading;
@@ -199,125 +69,6 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
   // "Quanto ho incassato e quanto ho speso a ottobre?"
   const { time, dueTime } = readings.at(-1)!;
   return readings.map((reading) => (reading.time ? reading : { ...reading, time, dueTime }));
-}
-
-/** The clients of the firm whom the last answer named, the only customer or supplier, and the month that stood out. */
-function toldIn(
-  answer: Answered,
-  { each, topic }: Reading,
-  { companies, chosen, partiesOf }: KnownNames,
-): Reading["told"] {
-  // Who is left out wasn't told.
-  const told = answer.told.replace(/ \(senza [^)]+\)/, "");
-  const parties = partiesOf(chosen).flatMap((list) => list.filter(({ denominazione }) => told.includes(denominazione)));
-  const clients = companies.filter(({ ragioneSociale }) => told.includes(ragioneSociale));
-  const names = new Set(parties.map(({ denominazione }) => denominazione));
-  // "Ottobre 2026, costi": the best month stands first.
-  const { time } = each === "most" || each === "least" ? readTime(plainText(told.split(",")[0]!), "last") : {};
-  // "IVA da versare: 587,60 € (dicembre 2026) entro il 18/01/2027"
-  const [, arisen] = (topic === "vat" && /\(([^()]+ 20\d\d)\)/.exec(told)) || [];
-  const arisenIn = arisen ? readTime(plainText(arisen), "last").time?.period : undefined;
-  return { named: parties, parties: names.size === 1 ? parties : [], companies: clients, time, arisenIn };
-}
-
-/** "Scusa se rompo", "non sono molto pratica": what somebody says of himself before he asks. */
-const ofOneself =
-  /^(?:scusa\w*|perdona\w*|abbi pazienza|ogni volta|mi perdo|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|auguri|buon\w* (?:ann|fest|natal|lavor)\w+|rientr\w+|(?:oggi|domani|stamattina|lunedi) (?:ri)?(?:apr|cominc|part)\w+|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
-
-function withoutPreamble(asked: string, isName: (word: string) => boolean): string {
-  const [first, question] = /^(.+?)[.,;:!]+\s+(?=\S)/.exec(asked) ?? [];
-  const said = plainText(question ?? "");
-  const isOfMatter = said
-    .split(" ")
-    .some((word) => isName(word) || (meaningOf(word)?.startsWith("=") && word !== "negozio"));
-  return first && ofOneself.test(said) && !isOfMatter ? asked.slice(first.length) : asked;
-}
-
-/** What may stand in any question and means nothing there. */
-const courtesies =
-  /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:da )?(?:qui|qua) dentro(?= come|$)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|(?:come faccio a|(?:come )?posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi|fai vedere)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
-
-/** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
-const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
-const standing = `(?:${messed}|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))`;
-const ofTax = "(?= (?:(?:l|gli|le|dell|degli|delle) )?(?:iva|f24|tasse)\\b)";
-const howItStands = new RegExp(
-  [
-    `(?<=\\biva\\b.*)\\b${standing}\\b`,
-    `\\b${standing} con(?= (?:l )?iva\\b)`,
-    `\\b${messed}(?: la| il| l)?(?<whose>(?: \\w+){0,3}) con${ofTax}`,
-    `(?:\\bcome? e (?:messa )?)?\\b(?:la )?(?:nostra |mia )?situazione(?: con)?${ofTax}`,
-  ].join("|"),
-);
-
-/** "Com'e messa Beta coi fornitori?" asks what is open with them. */
-const howOpen = new RegExp(
-  `\\b(?:${messed}|a che punto (?:siamo|sono))(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:(?:pagamenti d\\w+ )?(?:fornitori|clienti)|incassi|crediti|debiti)\\b)`,
-);
-
-/** "Quanti ne ho visti davvero sul conto?" */
-const onAccount = /\b(?:vist|arrivat|entrat|finit)(\w)(?: \w+)? (?:sul|nel) (?:mio |nostro )?conto\b/g;
-
-/** Who "non e in ritardo" is in order; an invoice that isn't late is still to come. */
-const notBehind =
-  /(?<!\b(?:fattur|bollett|scadenz|pagament)\w+ (?:\w+ )*)\bnon (e|sono|sta|stanno|siamo) (?:in (?:ritardo|arretrato)|indietro)\b/;
-
-/** "Beta ha mandato tutto quello che gli avevo chiesto?" */
-const whatWasWanted =
-  /\b(?:quello|cio|quanto|(?:le )?cose) che (?:(?:gli|le|vi|ci|mi) )?(?:ho|ha|avevo|aveva|abbiamo|avevamo) (?:ri)?chiest\w\b/;
-
-/** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
-function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
-  const title = "(?:\\b(?:la|il|dott\\w*|signora?) )*";
-  const verb = "(?<!\\b(?:quant\\w|quando|come|qual|quale|cosa|ci|non|iva) )";
-  const named = (name: string) => new RegExp(`${title}${verb}\\b${name}\\b`, "g");
-  return advisers.reduce((text, name) => text.replace(named(name), "commercialista"), plain);
-}
-
-/** "Carlo ha mandato l'estratto conto?" asks a firm about Carlo's company, "san Carlo" doesn't. */
-function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (word: string) => boolean): string {
-  return people.reduce((text, { name, company }) => {
-    const named = new RegExp(`(?<!\\bsan )\\b${name}\\b`, "g");
-    return named.test(text) && !isParty(name) ? text.replace(named, plainText(company.ragioneSociale)) : text;
-  }, plain);
-}
-
-/** What is dear is paid for. */
-const dearest = /\b(mes[ei]|periodo|trimestre) (?:(?:e|era) )?(?:(?:stat[oi]|il|i) )*piu car[oi]\b/;
-
-const asksAfterMoney = /\b(?:quant\w|incass\w+|fattur\w+|pag\w+|vers\w+|perdita|utile|dev\w+)\b/;
-
-/** What clients of a firm are called by their trade, and how the codes of their activity begin. */
-const trades: Record<string, string> = {
-  idraulic: "43.22",
-  elettricist: "43.21",
-  ristorant: "56.10",
-  trattori: "56.10",
-  bar: "56.30",
-  negozi: "47",
-};
-
-/** "La srl", "la forfettaria", "l'idraulico": what only one client of the firm is. */
-const kind =
-  /(?<=\b(?:la|il|l|lo|gli|d?alla|della|d?al|del|d?all|dell) )(?:(srls?|snc|sas|spa)|(forfettari[ao])|(idraulic|elettricist|ristorant|trattori|bar|negozi)[aeio]*)\b/g;
-
-const kindWord = /^(?:\w{1,3}|del\w*|dal\w*)$/;
-
-function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed: boolean, before?: Reading): string {
-  if (companies.length < 2 || chosen || isNamed) return plain;
-  return plain.replace(kind, (said, form?: string, flat?: string, trade?: string) => {
-    // A rule is asked of anybody of that kind, "e il ristorante?" after another client is one of them.
-    const isNext = before !== undefined && before.companies.length > 0 && plain.split(" ").length < 5;
-    if (!form && !isNext && !asksAfterMoney.test(plain)) return said;
-    const [only, ...others] = companies.filter((company) =>
-      form
-        ? plainText(company.ragioneSociale).replaceAll(" ", "").endsWith(form)
-        : flat
-          ? isFlatRate(company, todayUtc())
-          : company.ateco?.startsWith(trades[trade!]!),
-    );
-    return only && others.length === 0 ? plainText(only.ragioneSociale) : said;
-  });
 }
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
@@ -674,52 +425,8 @@ function notHeldAgainst(time: Reading["time"]): Reading["time"] {
   return comparedWith && period ? { ...time!, ...rest, period, comparedWith: undefined } : time;
 }
 
-/** "Sicuro?" asks the same again. */
-export const doubts = /^(?:e |ma )?(?:(?:ne )?sei |e )?(?:proprio )?(?:sicur[oa]|cert[oa]|davvero)\??$/;
-
 function isOfSomebody(topic: string | undefined): boolean {
   return topic !== undefined && topicOf(topic).takes?.includes("party") === true;
-}
-
-/** Nearly the same words, or others that mean the same, are no doubtful question. */
-function hasExampleLike(marked: string, topic: string): boolean {
-  return examplesOf(topicOf(topic)).some((example) => likenessOf(marked, asExample(example)) >= 0.8);
-}
-
-/** "Al 5% che tasse ha?": a firm that says nobody's name speaks of the client that it spoke of last. */
-function clientOf({ plain, companies }: Reading, before: Reading): Company[] {
-  const isOfOne = before.companies.length === 1 && ofThird.test(plain) && !ofAnyone.test(plain);
-  return isOfOne ? before.companies : companies;
-}
-
-/**
- * "E dagli altri cosa aspetto?" after some clients of the firm names those who weren't spoken of, "e di tutti?" all of
- * them, and "totale?" those who were.
- */
-function withOtherClients(own: Reading, before: Reading, { companies, chosen }: KnownNames): Reading {
-  const spokenOf = clientsSpokenOf(before);
-  if (chosen || before.parties.length + own.companies.length > 0 || spokenOf.length === 0) return own;
-  const said = plainText(own.text);
-  if (ofThemAll.test(said)) return { ...own, clients: "all" };
-  if (inAll.test(said) && spokenOf.length > 1) return { ...own, companies: [...new Set(spokenOf)] };
-  const left = companies.filter((company) => !spokenOf.includes(company));
-  return ofOtherPeople.test(said) && left.length > 0 ? { ...own, companies: left, clients: undefined } : own;
-}
-
-/** "E l'osteria?" after what another client owes to Enel is about its own account with Enel. */
-function ofSameName(own: Reading, { topic }: Reading, before: Reading, { partiesOf }: KnownNames): Partial<Reading> {
-  const [company, ...others] = own.companies;
-  const isSame = company && others.length === 0 && before.parties.length > 0 && topic === before.topic;
-  if (!isSame || hasOwnTopic(own) || own.parties.length + own.accounts.length + own.unknown.length > 0) return {};
-  const called = new Set(before.parties.map(nameOfParty));
-  const parties = partiesOf(company).flatMap((list) => list.filter((party) => called.has(nameOfParty(party))));
-  return parties.length > 0 ? { parties } : { unknown: [...called] };
-}
-
-/** Those of whom the same was asked one after the other, or who were the answer to it. */
-function clientsSpokenOf({ companies, clients, told, topic, goesOnFrom, before }: Reading): Company[] {
-  const earlier = goesOnFrom && before?.topic === topic ? clientsSpokenOf(before!) : [];
-  return [...(companies.length > 0 || clients !== "which" ? companies : (told?.companies ?? [])), ...earlier];
 }
 
 /** What has a best and a worst month. */
@@ -741,19 +448,8 @@ function readFirm(marked: string, isOfFirm: boolean, classify: Classifier): Retu
   return isOwn && best.confidence >= certain ? { rest: marked } : found;
 }
 
-/** "Scartate o non inviate", "da mandare o respinte". */
-const unsent = "(?:(?:non|mai) (?:\\w+ )?(?:inviat|mandat|spedit|partit|trasmess)|da (?:inviar|mandar|spedir))\\w+";
-const refused = "(?:scartat|respint|rifiutat)\\w";
-const refusedOrUnsent = new RegExp(`\\b(?:${refused} (?:o|e) ${unsent}|${unsent} (?:o|e) ${refused})\\b`);
-
 const bestCustomer =
   /\b(?:mi[ao]|nostr[ao]) (?:(?:miglior\w*|principale?|maggiore?) (?:client|fornitor)|(?:client|fornitor)\w+ (?:miglior|principal|maggior))/;
-const somebody = "x(?:cliente|fornitore|azienda)\\b";
-/** "Tranne Rossi", "senza contare le fatture di Rossi e Bianchi", "Rossi escluso". */
-const leavesOutSomebody = new RegExp(
-  `(?:\\b(?:ditt|client|fornitor|aziend)\\w+ )?\\bche non (?:sono|sia|siano) (?:(?!x)\\w{1,5} )?${somebody}|${leavesOut.source} (?:(?!x|per\\b)\\w+ ){0,4}${somebody}(?:(?: (?:e|o|ne|di|il|la|l))* ${somebody})*|(?:(?:il|la|l) )?${somebody} (?:esclus\\w|a parte)\\b(?! (?:l|le|la|gli|i|quell\\w|fattur\\w+)\\b)`,
-);
-
 /** "Quali fornitori non hanno mandato fattura?", "chi non compra piu?", "clienti che non ho ancora fatturato" */
 const whoDoesNot =
   /\b(?:chi|client\w+|fornitor\w+)\b.*\bnon (?:(?:mi|ci|gli) )?(?:\w+[aeo] piu\b|(?:ho|abbiamo|ha|hanno)(?: (?:ancora|mai|piu))* (?:fatturat|comprat|acquistat|ordinat|vendut|lavorat|(?:mandat|inviat|fatt|emess)\w (?:\w+ )?fattur))/;
@@ -782,189 +478,9 @@ const ofFuel =
   /\bfatto\b.*\b(?:gasolio|benzina|diesel|carburante)\b|\b(?:gasolio|benzina|diesel|carburante)\b.*\bfatto\b/;
 const ofSales = /\b(ho fatto|abbiamo fatto|fatturat|vend[ou]|vendit|incass|client|xcliente|emess)/;
 
-/** "Quante camicie ho venduto?": pieces are counted nowhere. */
-const piecesSold =
-  /\bquant[ie] (?!fattur|document|x?client|ditt|aziend|parcell|volt|sold|euro|lavor|cos|mes|giorn)\w+ (?:\w+ )?(?:ho|abbiamo|ha) (?:gia )?vendut/;
-
 /** "5548,56 di chi e?", "cos'e quel 587,60?" look for whatever comes to that. */
 const ofWhose =
   /^(?:e |ma )?(?:(?:di|a|da) chi|cos|(?:che|quale) (?:fattura|bonifico))\b.*\bxsomma$|^xsomma (?:(?:di|a|da) chi|cos)\b/;
-
-/** "A chi devo ancora fare fattura?" */
-const toIssue =
-  /\bdev\w+ (?:ancora )?(?:fare|emettere) (?:\w+ )?fattur|\bfattur\w+ (?:che )?(?:dev\w+|da) (?:ancora )?emettere|\b(?:rest|riman|manca|ho|lavor)\w* (?:ancora )?da fatturare\b/;
-
-/** "Che fatture devo mandare entro venerdi?" */
-const toSend = new RegExp(`\\bfattur\\w+ (?:\\w+ )?(?:${unsent}|dev\\w+ (?:ancora )?(?:inviar|mandar|spedir)e\\b)`);
-
-const isBroughtBack =
-  /\b(?:riporta(?:no)?|rend(?:e|ono)|restituisc(?:e|ono)|(?:mi|ci) (?:ha|hanno) (?:riportat|res|restituit)\w+)\b/;
-
-/** "Rossi di solito e in ritardo?" */
-const howHePays = /(?=.*\bxcliente\b)(?=.*\b(?:xmese|sempre|spesso)\b).*\b(?:ritard|tardi\b|puntual)/;
-
-/** The entry that a guess stands for. */
-export function entryOf(topic: string, marked: string): string {
-  // "L'acquisto piu caro" is a document, and nobody who buys.
-  const isOfDocument = pickOf(marked) === "largest" && /\b(?:fattura|acquisto|bolletta|spesa)\b/.test(marked);
-  // "Chi mi deve di piu?" asks for what is open.
-  if (topic === "ranking" && (isOfDocument || /^to-/.test(dealingOf(marked)))) return dealingOf(marked);
-  // "Spese di ottobre divise per fornitore"
-  if (topic === "result" && /\bper (?:ogni |singol\w )?fornitor/.test(marked)) return "ranking";
-  // "Com'e andata come fatturato?", "confronto acquisti 2026 e 2025"
-  if (topic === "result" && !/\b(?:cost|spes|spend|ricav|margin|guadagn|util|rest)/.test(marked)) {
-    const [isOfSales, isOfPurchases] = [/\bfatturat/, /\bacquisti\b/].map((form) => form.test(marked));
-    if (isOfSales !== isOfPurchases) return isOfSales ? "sales" : "purchases";
-  }
-  // The slowest customer is the one who pays last.
-  if (topic === "ranking" && /\bpiu (?:lent|puntual)/.test(marked)) return "payment-days";
-  if (topic === dealing && howHePays.test(marked)) return "payment-days";
-  // What a customer brings back was sold with an invoice only where that is said.
-  if (topic === "notes" && isBroughtBack.test(marked) && !/\b(?:fattur|xcliente|fornitor|xfornitore)/.test(marked))
-    return "receipt-duty";
-  if (topic !== dealing) return topic;
-  if (isEnough.test(marked)) return "cash";
-  if (piecesSold.test(marked)) return "beyond";
-  if (/\bfattur\w+ (?:\w+ )?(?:scartat|respint|rifiutat)/.test(marked)) return "rejected";
-  if (toIssue.test(marked)) return "drafts";
-  if (toSend.test(marked)) return "unsent";
-  if (/\bcon lo sdi\b/.test(marked)) return "sdi-status";
-  // What is sold without an invoice is no part of them.
-  return /\b(?:corrispettiv|scontrin)/.test(marked) && !/\b(?:fattur|vendit)/.test(marked)
-    ? "receipts"
-    : dealingOf(marked);
-}
-
-const namesFor = remembered((names: KnownNames): { companies: Names<Company>; parties: Names<Counterparty> } => ({
-  companies: { lists: [names.companies], nameOf: nameOfCompany },
-  parties: { lists: names.partiesOf(names.chosen), nameOf: nameOfParty },
-}));
-
-/** Clients of the firm, and customers and suppliers; in the text marks stand in their place. */
-function nameThem(words: string[], names: KnownNames, known: Parameters<typeof findNames>[2]) {
-  const { companies: companyNames } = namesFor(names);
-  // The customers of the client that the conversation is about come before the firm's other clients.
-  const ownParties: Names<Counterparty> = {
-    lists: names.chosen ? names.partiesOf(names.chosen) : [],
-    nameOf: nameOfParty,
-  };
-  const mine = findNames(words, ownParties, known);
-  const isTaken = (from: number) => mine.some((one) => from >= one.from && from < one.to);
-  const companies = findNames(words, companyNames, known).filter(
-    ({ from, items }) => !isTaken(from) && items.length === 1,
-  );
-  const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
-  const others = names.chosen
-    ? []
-    : findNames(words, { lists: names.partiesOf(only), nameOf: nameOfParty }, known).filter(
-        ({ from }) => !companies.some((one) => from >= one.from && from < one.to),
-      );
-  const parties = [...mine, ...others];
-  const marks = [
-    ...companies.map(({ from, to }) => ({ from, to, mark: clientMark })),
-    ...parties.map(({ from, to, items }) => ({
-      from,
-      to,
-      mark: items.every(({ kind }) => kind === "fornitore") ? supplierMark : customerMark,
-    })),
-  ].sort((one, other) => other.from - one.from);
-  const marked = [...words];
-  for (const { from, to, mark } of marks) marked.splice(from, to - from, mark);
-  return {
-    words: marked,
-    companies: [...new Set(companies.flatMap(({ items }) => items))],
-    parties: [...new Set(parties.flatMap(({ items }) => items))],
-  };
-}
-
-/** Whoever is left out is nobody whom it is about: the others are. */
-function withoutLeftOut(
-  named: ReturnType<typeof nameThem>,
-  { companies }: KnownNames,
-): ReturnType<typeof nameThem> & Pick<Reading, "besides"> {
-  const text = named.words.join(" ");
-  // Whose kind they are tells the side.
-  const kinds = new Set(named.parties.map(({ kind }) => (kind === "fornitore" ? "fornitori" : "clienti")));
-  const others = /\b(?:client|fornitor|chi\b)/.test(text) ? "" : [...kinds].join(" ");
-  const rest = text.replace(leavesOutSomebody, ` ${others} `).replace(/ +/g, " ").trim();
-  if (rest === text || new RegExp(somebody).test(rest)) return named;
-  return {
-    words: rest.split(" "),
-    companies: named.companies.length > 0 ? companies.filter((company) => !named.companies.includes(company)) : [],
-    parties: [],
-    besides: named.parties.length > 0 ? { parties: named.parties } : undefined,
-  };
-}
-
-/** After these the one stands whom it is about. */
-const strongPlace =
-  /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio|spes[ae]|cost[oi]|acquisti|vendite|incassi|pagamenti|bollett[ae])$/;
-const ofDealing =
-  /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|saldat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+)\b/;
-
-/** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
-const isNoName =
-  /^\d|[ai](?:me|ce)(?:l[aoei]|ne)$|^(?:second[oa]|terz[oa]|co[il]|qu[ia]|st[oa]|stanno|avanti|cosi|stiamo|cento|var|variazione)$|(?:mente|(?:\w{2}[aei]|\bd[ai]|\bfa)r(?:lo|la|li|le|gli|mi|ci)|[aei]re|ando|endo)$|^(?:glie\w+|puntual\w+|peggior\w|miglior\w|differenza|abbastanza|troppo|molto|tanto|poco|meglio|peggio|lui|lei|suo|sua|suoi|sue|due|insieme|quindi|allora|dunque|insomma|cioe|invece|sotto|sopra|oltre|circa|verso|meno|fuori|dentro|finora|adesso|sempre|ancora|oggi|prima|dopo|quasi|circa|totale|giorn\w|mes[ei]|ann[oi]|settiman\w|trimestr\w|meta|parte|tutt[oaie]|stess[oaie]|parecchi\w?|divers\w|cui|vero|mi[ao]|miei|mie|nostr\w|loro|noi|voi|altr[aeio]|ciascun\w?|ognun\w|singol\w|interscambio|dettagli\w*|(?:d|n|s)?(?:ell|all|ull)[aoei]?|quell[aoei]?|elettronic\w+|entro|fino|gente|persone|almeno|\w{3,}ono|\w{2,}iamo)$/;
-
-/** "Diviso", "messo", "scoperte": how something is, and nobody unless a name must stand there. */
-const participle =
-  /(?:[aiu]t|(?:mes|divi|pre|spe|per|chiu|clu|cor|deci|mor|aper|coper|scrit|fat|det|let|rot|corret|diret|vis|chies|rimas|pos|tol|col|vol|scel|giun|tin|vin)[st])[oaie]$/;
-const ofNamesOnly = /^(?:a|ad|di|da|con|deve|devo|devono|dobbiamo|signora?)$/;
-
-const toSomebody = /^(?:dal|dall[aoe]?|dai|dagli|al|all[aoe]?|ai|agli)$/;
-
-const ofSomebody = /^x(?:cliente|fornitore|azienda)$/;
-
-/** "Quanto mi deve il comune?" */
-const isOwingPlace = /\bquanto (?:mi|ci) deve(?: ancora)? (?:il|la|lo|l)$/;
-const anyCustomer = /^(?:client|ditt|aziend|societa|stato|erario|fisco)/;
-
-/** Words that so many questions use name nobody. */
-const often = 5;
-
-/** "Quanto legno ho comprato?" */
-const thingBought =
-  /\bquant[oaie] (?!volte|cose|roba|euro)([a-z]{4,}) (?:ho|abbiamo|ha) (?:\w+ )?(?:comprat|acquistat|ordinat|pres|vendut)[oaie]\b/;
-
-/** What stands where a name stands and is no word that such questions use. */
-function unknownIn(
-  words: readonly string[],
-  usual: ReadonlySet<string> | ReadonlyMap<string, number>,
-  capitals: ReadonlySet<string>,
-  vocabulary: ReadonlyMap<string, number>,
-): string[] {
-  const isOfDealing = ofDealing.test(words.join(" "));
-  const isUsual = (word: string) => usual.has(word) || usual.has(meaningOf(word) ?? "");
-  const isSaid = (word: string) => word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word);
-  const isPlace = (place: number) =>
-    strongPlace.test(words[place - 1] ?? "") || (isNamePlace(words, place) && (isOfDealing || words.length <= 3));
-  const bought = thingBought.exec(words.join(" "))?.[1];
-  return words.filter((word, place) => {
-    const previous = words[place - 1] ?? "";
-    if (word === bought) return !meaningOf(word)?.startsWith("=") && !isNoName.test(word);
-    // "Il signor Bianchi", "la ditta Alfa"
-    if (/^(?:il|la|lo|l|d?al|d?all[ao]?|del|dell[ao]?)$/.test(previous) && ofSomebody.test(words[place + 1] ?? ""))
-      return false;
-    // Whoever is owed something is somebody: "ai cinesi", "all'elettricista".
-    if (isOfDealing && toSomebody.test(previous) && word.length > 4 && !marks.test(word) && !isNoName.test(word))
-      return !usual.has(word);
-    if (isOwingPlace.test(words.slice(0, place).join(" ")) && !words.some((one) => marks.test(one)))
-      return !isNoName.test(word) && !anyCustomer.test(word);
-    // "Quanto devo a mia moglie?"
-    if (/^mi[ao]$/.test(previous) && isOfDealing && isPlace(place) && !isUsual(word))
-      return !meaningOf(word)?.startsWith("=");
-    if (isSaid(word) || (vocabulary.get(word) ?? 0) > often) return false;
-    if (capitals.has(word)) return true;
-    // What has a meaning of its own is nobody's name.
-    if (meaningOf(word)?.startsWith("=")) return false;
-    // "Quanto mi deve studio ferretti"
-    const isSecond = isOfDealing && !isSaid(previous) && isPlace(place - 1);
-    // "La commessa" is somebody.
-    const isNoun = /^(?:il|la|lo|l|i|gli|mi[ao])$/.test(previous);
-    if (participle.test(word) && !isSecond && !isNoun && !ofNamesOnly.test(previous)) return false;
-    return isSecond || isPlace(place);
-  });
-}
 
 /** "Mi ha pagato settembre?" is about its invoice, "mi ha pagato ieri?" about the money. */
 const paidMonth = new RegExp(`\\b(?:pagat|saldat|incassat)\\w (?:${monthNames.join("|")})\\b`);
@@ -988,48 +504,4 @@ function dateOf(time: Reading["time"], marked: string, typed: string): Reading["
   return /^(di|del|dell|della|dello|dei|delle|fatture|emesse)$/.test(preposition) || paidMonth.test(typed)
     ? "issue"
     : "due";
-}
-
-// Two questions in one
-
-const interrogative = "(?:quant[oaei]|qual[ei]?|chi|quando|come|dove|(?:che )?cosa|posso|devo|dimmi|mostrami)\\b";
-
-/** "Quanto ho speso di luce e di stoffe?": one is a kind of cost, the other stands in the lines of invoices. */
-const ofTwoThings =
-  /^(.*\b(?:spes|spend|cost)\p{L}*\b.*\b(?:di|per|in|tra)) (\p{L}{3,}) (?:[eo]|che) (?:(?:di|per|in) )?(\p{L}{3,})((?: al mese| all'anno| quest'anno)?)\??$/iu;
-
-/** "Chi e a debito e chi a credito di IVA?" */
-const debtAndCredit = /\ba (?:debito\b.*\bcredito|credito\b.*\bdebito)\b/;
-
-/** "Quanto devo a Enel e quanto mi deve Rossi?" */
-function partsOf(asked: string, names: KnownNames): string[] {
-  const things = ofTwoThings.exec(asked);
-  if (things) {
-    const [, spending, one, other, each] = things as unknown as string[] as [string, string, string, string, string];
-    const isKind = (thing: string) => isAccountWord(plainText(thing), names.accounts);
-    if (isKind(one) !== isKind(other))
-      return [one, other].map((thing) => `${spending.replace(/ tra$/i, " di")} ${thing}${each}`);
-  }
-  const joint = new RegExp(
-    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24|totale)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
-    "giu",
-  );
-  const parts = asked.split(joint).filter((part) => part.trim());
-  if (parts.length < 2 || parts.length > 3) return [asked];
-  const { topic, plain } = read(asked, names);
-  if (["open-items", "in-and-out"].includes(topic ?? "") || debtAndCredit.test(plain)) return [asked];
-  const readings = parts.map((part) => read(part, names));
-  const isWhole = readings.every(
-    (one) =>
-      one.topic &&
-      topicOf(one.topic).answer &&
-      one.asks === "data" &&
-      (hasOwnTopic(one) || saysDealing(one.plain) || one.parties.length > 0),
-  );
-  if (!isWhole) return [asked];
-  // "Quanto mi deve Rossi e quando deve pagare?" is about the same money.
-  const [first, ...others] = parts as [string, ...string[]];
-  const inTurn = [read(first, names)];
-  for (const part of others) inTurn.push(read(part, names, inTurn.at(-1)));
-  return new Set(inTurn.map(({ topic, parties }) => `${topic} ${parties.length}`)).size > 1 ? parts : [asked];
 }
