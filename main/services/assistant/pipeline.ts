@@ -8,6 +8,7 @@ import { invoiceCounterpartyName } from "../common/counterparties";
 import { type Answer, placeOf } from "./answers/answer";
 import { clientByClient, clientsOf } from "./answers/clients";
 import { cycleOf, isFor, speaksOf, standingOf, thingsOf } from "./answers/invoices";
+import { isWholeQuestion, withoutKept } from "./answers/kept";
 import { oneInvoiceAnswer, openInvoice } from "./answers/one-invoice";
 import { formatAnswer, professionalLine, unavailableModule } from "./answers/parts";
 import { costOfThing } from "./answers/results";
@@ -254,10 +255,14 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
   const narrowed = { ...reading, unknown: things.length > 0 ? things : reading.unknown };
   const clients = clientsOf(reading, topic, context);
   const ofClients = clients.length > 0 ? clientByClient(clients, topic.answer, narrowed, context) : undefined;
-  const answer = ofClients ?? topic.answer(narrowed, context);
+  const answer = ofClients ?? withoutKept(topic.answer(narrowed, context), narrowed, topic.answer, context);
   // A rule holds for anybody and at any time.
   if (!ofClients && !answer.said && !answer.parts) return answer;
   if (!topic.isWay && reading.unknown.length > 0 && takes.includes("party") && !isKnownThing(narrowed, context)) {
+    // Who wasn't found is no condition of the next question.
+    const { itself } = reading;
+    if (itself?.unknown.length === 0 && isWholeQuestion(itself))
+      return topicAnswer(asked, { ...reading, unknown: [], parties: itself.parties }, context);
     return nobodyAnswer(reading, context);
   }
   // A time that only the question before was about is none of this one.

@@ -307,6 +307,14 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     ["quanto mi devono tutti tranne rossi", "e quanto è scaduto?"],
     /^Fatture scadute.*\(senza Rossi Costruzioni S\.r\.l\.\)/,
   ],
+  // What the question before was about hides nothing.
+  [["rossi ha fatture scadute?", "e bianchi?"], /^(?!Si).*niente\. Non ancora scaduti: [\d.]+,\d\d €/],
+  [
+    ["chi mi deve pagare a febbraio?", "e io devo pagare qualcosa?"],
+    /^(?!No).*niente\. Da pagare, tutti i fornitori: 1\.098,00 €/,
+  ],
+  [["fatture scadute dei fornitori", "in tutto quanto devo a enel, anche non scaduto"], /^Da pagare, Enel/],
+  [["quanto ho speso di benzina a marzo", "e quanto ho incassato?"], /^Marzo 2026, incassi, tutti i clienti/],
   [["chi mi deve soldi", "gli altri hanno pagato tutto?"], /^Si\. Da incassare, gli altri clienti/],
   ["ci sto guadagnando anche senza rossi?", "Non sono sicuro"],
   ["quanto ho incassato prima di aprile", "1° trimestre 2026, incassi"],

@@ -627,6 +627,19 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
         `${readLine(timeText, lateText && `fatture ${lateText}`, partText, one && `la fattura ${openPicked[reading.pick!]}`, isOver ? `ancora ${label}` : label, ...conditionsOf(owed ? shown : reading), one ? undefined : whoOf(reading, cycle))}: ${one ? `${oneLine(one, context)}, ${standingOf(one, context)}.` : figure}${split}`,
     );
     const isLate = found.some(isOverdue);
+    // "E deve incassare qualcosa?" after what is late: what isn't late yet is told, too.
+    const { itself: own, before } = reading;
+    const isOther = own && !own.overdue && reading.topic !== before?.topic;
+    const toCome =
+      overdue && !period && !one && (found.length === 0 || isOther)
+        ? fitting(context.invoices, { ...reading, overdue: undefined, amount: undefined }, context).filter(
+            (invoice) => cycles.includes(invoice.cycle) && !isOverdue(invoice) && exceeds(openOf(invoice, context), 0),
+          )
+        : [];
+    const toComeText =
+      toCome.length > 0
+        ? ` Non ancora scaduti: ${formatEuro(sumMoney(toCome, (invoice) => openOf(invoice, context)))}${aheadText(toCome, context)}.`
+        : "";
     // What is late comes in then as well, if it comes.
     const isAhead = !one && (reading.pick === "next" || (isAheadOn(period, by) && cycles.join() === "attiva"));
     const earlier = isAhead
@@ -673,11 +686,14 @@ export function openAnswer(...asked: InvoiceCycle[]): Answering {
           (side ? openLead(shares, side, reading, context) : undefined) ??
           allLateVerdict(reading, found.length, context) ??
           owedVerdict(reading, open) ??
-          (overdue && !exceeds(open, 0) ? undefined : paidVerdict(reading, { paid: 1, open, overdue: late }))),
+          (isToCome || (overdue && !exceeds(open, 0))
+            ? undefined
+            : paidVerdict(reading, { paid: 1, open, overdue: late }))),
       said: isBalance
         ? `${readLine(period!.label)}: ${balanceAhead(reading, context)}.`
         : said.join("\n") +
           (named ? ` ${named.said}.` : "") +
+          toComeText +
           (exceeds(lateBefore, 0) ? ` Gia scaduti da prima: ${formatEuro(lateBefore)}.` : ""),
       amount: owed ? sumMoney(texts, (text) => text.open) : open,
       parts: {

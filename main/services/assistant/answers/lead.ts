@@ -113,7 +113,9 @@ export function openLead(
     const since = isOverdue({ dueDate: oldest.date }) ? `, da ${daysText(oldest.date)}` : "";
     return `${invoiceCounterpartyName(context, oldest.invoice)}${since}`;
   }
-  if (asked === "who") return namesText(shares, cycle, reading, context, true);
+  // "Chi e in ritardo? E Bianchi?" isn't answered by "nessuno".
+  const isNone = shares.length === 0 && reading.parties.length > 0;
+  if (asked === "who") return isNone ? undefined : namesText(shares, cycle, reading, context, true);
   if (asked === "count") return countText(shares, reading);
   if (asked === "months") return monthsText(shares, reading);
   // Many of them are listed below.

@@ -6,11 +6,11 @@ import { ascending, descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
-import { isDealing } from "../reading/dealings";
+import { isDealing, saysDealing } from "../reading/dealings";
 import { type InvoiceMatter, mattersOf, speaksOfOne } from "../reading/invoice";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import { besidesDocument, pronoun } from "../reading/references";
+import { besidesDocument, ofWhole, pronoun } from "../reading/references";
 import { namesTax } from "../reading/taxes";
 import { isFor, isOfAmount, openOf, saysNothing } from "./invoices";
 import { asksWhen } from "./verdict";
@@ -91,6 +91,8 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
   const own = reading.itself ?? reading;
   if (own.time?.comparedWith || own.each || besidesDocument.test(own.plain)) return undefined;
+  if (reading.itself && own.documents.length === 0 && ofWhole.test(own.plain) && saysDealing(own.plain))
+    return undefined;
   // "Qual e il piu urgente?" of the documents asked for is no invoice.
   const isOfElse = !own.topic && reading.topic !== undefined && !ofInvoices.has(reading.topic);
   if (isOfElse && own.documents.length === 0 && !/\bfattur/.test(own.plain)) return undefined;

@@ -213,7 +213,7 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
 
 /** What a client is asked for, or what the firm waits for: all of it, what is named, or what is wanted by some day. */
 export function requestsAnswer(reading: Reading, context: AiContext): Answer {
-  const { dueTime, overdue, pick } = reading;
+  const { dueTime, overdue, isAhead, pick } = reading;
   // "E i corrispettivi li ho?" is asked by its own words, whatever was asked before.
   const { plain } = reading.itself ?? reading;
   const ownNamed = requestsNamed({ ...reading, plain }, context);
@@ -221,7 +221,7 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const isMeant = (request: StudioDocumentRequest) =>
     named.length > 0
       ? named.includes(request)
-      : !request.dueDate || isDueBy({ dueDate: request.dueDate }, { dueTime, overdue });
+      : !request.dueDate || isDueBy({ dueDate: request.dueDate }, { dueTime, overdue, isAhead });
   const asked = awaitedRequests(context)
     .filter(isMeant)
     .sort(ascending(({ dueDate }) => dueDate ?? "9999"));
@@ -235,7 +235,8 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
     const due = dueDate ? ` entro il ${formatIsoDate(dueDate)}${isOverdue({ dueDate }) ? ", in ritardo" : ""}` : "";
     return `${ofWhom(request)}${title}${due}`;
   };
-  const when = named.length > 0 ? undefined : overdue ? "in ritardo" : dueTime && dueText(dueTime);
+  const when =
+    named.length > 0 ? undefined : overdue ? "in ritardo" : dueTime ? dueText(dueTime) : isAhead && "ancora in tempo";
   // Where none is late, or wanted by then, those are told that come next.
   const others = asked.length === 0 && named.length === 0 ? awaitedRequests(context) : [];
   if (pick === "urgent" && asked[0]) {

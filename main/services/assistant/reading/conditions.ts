@@ -123,13 +123,13 @@ export function readConditions(plain: string): Conditions & { rest: string } {
   return { ...found, rest };
 }
 
-/** "Debiti non ancora scaduti" are those to come. */
+/** "Debiti non ancora scaduti", "quelli ancora in tempo" are those to come. */
 const notYetLate =
-  /\bnon (?:ancora |sono |e |gia )*(?:scadut\w*|in (?:ritardo|arretrato))|\b(?:senza|esclus\w|escludendo|tranne|a parte|tolt\w) (?:contare |considerare )?(?:(?:gli|i|le|l|quell[aeio]|quelli) )?(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
+  /\b(?:quell[aeio]|document\w|fattur\w) (?:\w+ )?in tempo\b|\b(?:ancora da|dev(?:e|ono) ancora) scadere\b|\bnon (?:ancora |sono |e |gia )*(?:scadut\w*|in (?:ritardo|arretrato))|\b(?:senza|esclus\w|escludendo|tranne|a parte|tolt\w) (?:contare |considerare )?(?:(?:gli|i|le|l|quell[aeio]|quelli) )?(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
 
-/** "E con gli arretrati?", "contando anche quelli scaduti": all of it. */
+/** "E con gli arretrati?", "contando anche quelli scaduti", "anche non scaduto", "scadute e non": all of it. */
 const lateToo =
-  /(?:^(?:e |ma )?con|\b(?:compres\w|inclus\w|contando|consider\w+|mett\w+|aggiung\w+|sommando))(?: anche)? (?:(?:gli|i|le|quell[aeio]) )(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
+  /\banche (?:(?:se|le|i|quell[aeio]) )?(?:ancora )?non (?:ancora )?(?:e |sono )?scadut|\bscadut\w (?:e|o) (?:no|meno|non(?= scadut|$))\b|(?:^(?:e |ma )?con|\b(?:compres\w|inclus\w|contando|consider\w+|mett\w+|aggiung\w+|sommando))(?: anche)? (?:(?:gli|i|le|quell[aeio]) )(?:(?:fatture|gia) )*(?:scadut|arretrat)\w*/;
 
 /** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
 const ofPart =

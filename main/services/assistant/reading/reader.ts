@@ -301,7 +301,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
       ? firmTopicOf(marked, ofMoney, isOfSeveral)
       : ofMoney;
   // "Quali abbiamo pagato solo per meta?" asks for those, not how a part is recorded.
-  const isOfOpen = conditions.isPartly || (conditions.overdue !== undefined && ofThem === "ranking");
+  // "Fatture oltre 90 giorni" are open ones, too.
+  const isOfOpen =
+    conditions.isPartly || (conditions.overdue !== undefined && /^(?:ranking|sales|purchases)$/.test(ofThem ?? ""));
   const ofPart = isOfOpen && asks === "data" ? dealingOf(`fatture aperte ${marked}`) : ofThem;
   // "Sono indietro con l'affitto?": what is paid for and whether it is done tell enough.
   const isLikelyBeyond = later === undefined || (later === "beyond" && best!.confidence < sure);

@@ -14,6 +14,7 @@ import {
   howMuch,
   interrogative,
   isTopical,
+  namesOnlyOther,
   namesThing,
   object,
   ofAll,
@@ -29,6 +30,7 @@ import {
   ofStanding,
   ofThird,
   ofThose,
+  ofWhole,
   oneOfThose,
   pronoun,
   refers,
@@ -398,14 +400,19 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   // "Quanto pago di affitto? E quante mensilita devo?"
   const isOfCost = before.accounts.length > 0 && !namesSomething(own) && !ofSide.test(own.plain);
   const isUsual = own.each !== undefined && /\b(?:pag|spend|cost)\w+/.test(own.plain);
-  if (isOfCost && (saysDealing(own.plain) || isUsual) && !ofRest.test(own.plain)) {
-    // "Quanto paghiamo al mese?"
-    const topic = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
+  // "Quanto paghiamo al mese?"
+  const ofThatCost = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
+  // "E quanto ho incassato?" after the petrol isn't on the petrol.
+  if (isOfCost && (saysDealing(own.plain) || isUsual) && !ofRest.test(own.plain) && !ofIncome.has(ofThatCost)) {
+    // "L'ho pagato?" after the rent of November is about that month's.
+    const { time, dueTime } = before;
+    const isOfThat = !isUsual && !own.time && time && pronoun.test(said);
     return {
       ...own,
+      ...(isOfThat ? { time, dueTime, by: "issue" as const } : {}),
       isDoubtful: false,
       goesOnFrom: textUpTo(before),
-      topic,
+      topic: ofThatCost,
       companies,
       parties: before.parties,
       accounts: before.accounts,
@@ -436,10 +443,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
   const isSame = topic === before.topic;
   const isShifted = !isSame && isElliptic && bothDealings(topic, before.topic);
   const goesOn = isSame || isShifted;
+  const isNow = own.dueTime !== undefined && own.dueTime.period.from <= todayUtc();
   const isAhead =
     own.dueTime !== undefined &&
-    (own.dueTime.period.from > todayUtc() ||
-      (own.dueTime.period.to > todayUtc() && /\b(?:in scadenza|scade|scadono)\b/.test(said)));
+    (!isNow || (own.dueTime.period.to > todayUtc() && /\b(?:in scadenza|scade|scadono)\b/.test(said)));
   // "E l'osteria?" after what another client spends on electricity is on the electricity, too.
   const keepsThings =
     !namesSomething({ ...own, companies: [] }) &&
@@ -476,7 +483,10 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
       !isOfOtherClient && (keepsNames || (pronoun.test(said) && !namesSomething(own)))
         ? before.documents
         : own.documents,
-    accounts: keepsThings && !ofRest.test(own.plain) && !namesThing(own.plain) ? before.accounts : own.accounts,
+    accounts:
+      keepsThings && !ofRest.test(own.plain) && !namesThing(own.plain) && !(isOfCost && ofIncome.has(topic ?? ""))
+        ? before.accounts
+        : own.accounts,
     unknown: keepsThings && !namesThing(own.plain) ? before.unknown : own.unknown,
     pick:
       (before.each && otherEnd(before.each, said) ? undefined : own.pick) ??
@@ -486,14 +496,17 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
         : undefined),
     amount: own.amount ?? (goesOn && !(isRule(topic ?? "tax-code") && /\d/.test(said)) ? before.amount : undefined),
     // What is still to come can't be late, and after what is late only that is asked for.
-    isAhead: own.isAhead ?? (isAhead && before.overdue ? true : isOfAnyone ? undefined : before.isAhead),
+    isAhead:
+      own.isAhead ?? (isAhead && isNow && before.overdue ? true : isOfAnyone || !isSame ? undefined : before.isAhead),
     overdue:
       own.overdue ??
       (goesOn &&
       !isAhead &&
       own.isAhead === undefined &&
-      !/\bin (?:tutto|totale)\b/.test(said) &&
-      (!namesSomething({ ...own, companies: [] }) || /\bsolo\b/.test(said))
+      !ofWhole.test(said) &&
+      // "E da pagare ancora?" after the F24 that are late
+      !(topic === "f24" && saysDealing(own.plain)) &&
+      (!namesSomething({ ...own, companies: [] }) || /\bsolo\b/.test(said) || namesOnlyOther(own.plain))
         ? before.overdue
         : undefined),
     // "E il prossimo?" after this month is no other invoice.
@@ -547,6 +560,8 @@ function withOther(own: Reading, before: Reading, said: string): Reading | undef
     each: undefined,
   };
 }
+
+const ofIncome = new Set(["sales", "collected", "to-collect"]);
 
 const ofThatSum =
   /^(?:(?:e|ma|quindi) )*quant\w (?:soldi|euro) (?:e|sono|fa|fanno|viene|vengono)(?: in (?:tutto|totale))?$/;
@@ -1181,6 +1196,9 @@ function timeAfter(own: Reading, before: Reading, topic?: string): Pick<Reading,
     if (own.overdue && by === "due" && dueTime && dueTime.period.to >= todayUtc()) return { by };
     // What is still open is so today.
     if (
+      // "E gli F24 scaduti?" after the VAT of a month
+      (own.overdue && topic === "f24" && topic !== before.topic) ||
+      (isOpen(topic) && ofWhole.test(own.plain) && saysDealing(own.plain)) ||
       ofStanding.test(own.plain) ||
       /\bad? (?:oggi|ora|adesso)\b/.test(own.plain) ||
       (by === "due" && ofWhen.test(own.plain) && namesSomething(own)) ||
