@@ -102,6 +102,11 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quando devo pagare l'iva", "con che codice"], "per l'IVA di aprile 2026 il codice e 6004"],
   [["quanta iva devo versare", "che codice metto sull'f24", "ed entro quando"], "Entro il 18/05/2026. IVA da versare"],
   [["l'acconto iva quant'è", "con che codice si paga"], "per l'acconto IVA 6013"],
+  [
+    ["quanto devo versare tra iva e tari", "che codici metto?"],
+    "per l'IVA di aprile 2026 il codice e 6004",
+    "TARI: 3944",
+  ],
   [["serve il bollo sulle fatture?", "e il codice per pagarlo?"], "2521, 2522, 2523 e 2524"],
   ["quando scade l'acconto iva", "l'acconto IVA si versa entro il 27 dicembre"],
   ["ho sempre pagato l'iva in orario?", "Si. Versamenti IVA registrati: 3, nessuno in ritardo"],

@@ -35,6 +35,13 @@ const designer: Snapshot = {
 
 describe("whoever tells a case hears first what the rule says to it", () => {
   test.each<[string | string[], string]>([
+    // What an invoice of the books would fit
+    ["caldaia consegnata ad aprile con ddt, fattura differita entro quando", "per le consegne di aprile 2026"],
+    [
+      "fattura di dicembre incassata a gennaio in che anno conta",
+      "in contabilita ordinaria conta l'anno in cui consegni",
+    ],
+    [["quanto devo versare tra iva e tari", "codice tributo dell'iva?"], "per l'IVA di aprile 2026 il codice e 6004"],
     // VAT on what is sold
     ["cambio la caldaia a un privato, iva 10 o 22?", "10% sul lavoro in un'abitazione"],
     ["che iva metto se riparo un rubinetto in un ufficio", "22%"],
@@ -148,6 +155,7 @@ describe("whoever tells a case hears first what the rule says to it", () => {
       "l'abbonamento adobe arriva dall'irlanda senza iva, devo fare qualcosa?",
       "si, il fornitore estero non mette l'IVA: la versi tu",
     ],
+    ["fattura di dicembre incassata a gennaio in che anno conta", "in regime forfettario conta l'anno in cui incassi"],
     ["se incasso 90000 euro che succede", "con 90.000,00 € incassati esci dal forfettario dall'anno dopo"],
     ["devo fare lo scontrino?", "no, un professionista"],
     ["devo fare la dichiarazione iva?", "no, in regime forfettario"],

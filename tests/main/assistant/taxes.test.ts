@@ -41,6 +41,7 @@ test.each<[userId: string, questions: string[], begins: string, ...others: strin
   ["manager", ["iva di aprile", "e la multa?"], "Niente sanzioni ne interessi di ritardo se paghi entro il 18/05/2026"],
   ["manager", ["quando scade la lipe", "e se la dimentico?"], "Risposta: chi non presenta la LIPE rischia"],
   // Why, and against what
+  ["manager", ["come si arriva all'iva di marzo"], "IVA marzo 2026: sulle vendite"],
   [
     "manager",
     ["iva di marzo", "e aprile?", "come mai così poco rispetto a prima?"],
@@ -173,4 +174,12 @@ test.each([
   );
   const said = answerOn(question, contextOf({ ...data, invoices }, "partner", "alfa")).said;
   expect(said?.replaceAll("\u00a0", " ")).toContain(figures);
+});
+
+test.each([
+  ["chi non ha versato l'acconto iva", "Alfa S.r.l. 116,16 €, Beta S.n.c. 348,48 €"],
+  ["chi ha versato l'acconto iva", "Nessuno. Acconto IVA 2027: nessun versamento"],
+])("in January the firm asks %j", (question, said) => {
+  const { text } = answerOn(question, contextOf(firmOn("2028-01-10"), "partner"));
+  expect(text?.replaceAll("\u00a0", " ").slice(0, said.length)).toBe(said);
 });

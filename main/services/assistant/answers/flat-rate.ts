@@ -62,7 +62,15 @@ function limitVerdict(reading: Reading, collected: number): string | undefined {
 const standsAt =
   /^(?:(?:e|ma|io|lei|lui|adesso|ora|oggi) )*(?:a (?:che punto|quanto)|quanto (?:mi |le |gli )?(?:manca|rest|riman)\w*)\b/;
 
+/** "Fatturo a dicembre e mi pagano a gennaio, in che anno conta?" */
+const ofItsYear =
+  /\b(?:in|di|per) (?:che|quale) anno\b|\bcont(?:a|ano)\b|\b(?:fattur|incass)\w+ o (?:(?:a|su|l|il|quell\w|che) )*(?:fattur|incass)/;
+
 const ownRules: Case[] = [
+  {
+    told: ofItsYear,
+    said: "in regime forfettario conta l'anno in cui incassi, non quello della fattura: una fattura di dicembre pagata a gennaio entra nel reddito dell'anno nuovo (art. 1, comma 64, della Legge 190/2014).",
+  },
   {
     told: /\b(?:quando|entro|scad\w+)\b.*\b(?:pag\w+|vers\w+|impost\w+|sostitutiva)\b|\bsostitutiva\b.*\b(?:quando|scad\w+)\b/,
     said: "l'imposta sostitutiva si paga con F24: saldo e primo acconto entro il 30 giugno, secondo acconto entro il 30 novembre.",
@@ -157,6 +165,12 @@ export const flatRate: Rule = (reading, context) => {
   if (isOther && ofIncome.test(plainText(reading.text)) && !tells(/\bforf\w+/, reading)) {
     return [
       "Risposta: la tua azienda non e in regime forfettario: il suo reddito imponibile parte dall'utile, che il commercialista corregge con le regole fiscali nella dichiarazione.",
+    ];
+  }
+  if (isOther && tells(ofItsYear, reading) && !tells(/\bforf\w+/, reading)) {
+    return [
+      "Risposta: in contabilita ordinaria conta l'anno in cui consegni la merce o finisci il lavoro, non quello dell'incasso (art. 109 del TUIR); in quella semplificata di regola l'anno dell'incasso (art. 66 del TUIR).",
+      askTheProfessional,
     ];
   }
   if (isOther && !tells(/\b(?:forf\w+|sostitutiva|85|85000|85mila)\b/, reading)) {

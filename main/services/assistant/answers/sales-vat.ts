@@ -170,7 +170,7 @@ const domestic: Sale[] = [
     said: "22% per vino, birra, bibite e acqua in bottiglia da portare via, 10% se li servi al tavolo o al banco.",
   },
   {
-    told: /\b(?:catering|buffet|banchett\w+|ristorant\w+|past[oi]|pranz\w+|cen[ae]|caffe|asporto|albergh\w+|hotel|camer[ae])\b/,
+    told: /\b(?:catering|buffet|banchett\w+|ristorant\w+|past[oi]|pranz\w+|cen[ae]|caffe|asporto|somministraz\w+|albergh\w+|hotel|camer[ae])\b/,
     said: "10% per pasti e bevande serviti al ristorante o al bar, e per l'albergo.",
   },
   {

@@ -148,7 +148,11 @@ function taxCodeOf(plain: string, companies: Company[], period: AskedPeriod | un
       ? `per pagare in ritardo, ${known.map(({ name, late }) => `${name}: ${late}`).join("; ")}.`
       : `nel ravvedimento IVA la sanzione ha il codice 8904 e gli interessi 1991, con l'anno del tributo${ofPeriods && `; ${ofPeriods}`}; per le ritenute la sanzione e 8947 (dipendenti e assimilati), 8948 (autonomi e provvigioni) o 8949 (redditi di capitale).`;
   }
-  if (named.length > 0) return `${named.map(({ name, codes }) => `${name}: ${codes}`).join("; ")}.`;
+  if (named.length > 0) {
+    // "I codici di IVA e TARI?"
+    const ofVat = /\biva\b/.test(plain) && ofPeriods ? [ofPeriods] : [];
+    return `${[...ofVat, ...named.map(({ name, codes }) => `${name}: ${codes}`)].join("; ")}.`;
+  }
   if (isOfAdvance) return `${ofAdvance}.`;
   if (/\b(?:annual\w+|saldo)\b/.test(plain)) return "per il saldo annuale dell'IVA il codice e 6099.";
   if (periods.length === 0) {
@@ -175,7 +179,8 @@ function amountOf(
   period: AskedPeriod | undefined,
   { vatSettlements, companyCount }: AiContext,
 ): string[] {
-  const asks = companyCount === 1 && /\b(?:quant\w|import\w)\b/.test(plain) && !ofLatePayment.test(plain);
+  const isOfVat = !taxCodesByName.some(({ words }) => words.test(plain));
+  const asks = isOfVat && companyCount === 1 && /\b(?:quant\w|import\w)\b/.test(plain) && !ofLatePayment.test(plain);
   const last = asks && period && isOfMonths(period) ? monthsOf(period).at(-1) : undefined;
   const settlement = vatSettlements.find((one) => one.period === last);
   return settlement ? [`Importo: ${formatEuro(settlement.owed)}.`] : [];
@@ -317,13 +322,22 @@ export const lipe: Rule = (reading, { kpis, invoices, accountingRegime, companie
 function advanceLines(year: number, due: string, reading: Reading, context: AiContext): string[] {
   const { vatSettlements, companies, companyCount } = context;
   if (companyCount > 1) {
-    const isOfUnpaid = asksWho(reading) && /\bnon\b/.test(plainText(reading.text));
-    const owed = new Set(unpaidAdvances(context).map(({ companyId }) => companyId));
-    const owing = advancesOf(year, vatSettlements).filter(({ companyId }) => !isOfUnpaid || owed.has(companyId));
-    if (owing.length === 0) return [];
+    const said = plainText(reading.text);
+    // "Chi non l'ha versato?" names those who owe it, "chi non deve versarlo?" the others.
+    const isOfPaid = asksWho(reading) && paidWords.test(said);
+    const isOfUnpaid = isOfPaid && /\bnon\b/.test(said);
+    const unpaid = new Set(unpaidAdvances(context).map(({ companyId }) => companyId));
+    const payers = new Set(
+      vatSettlements.filter((one) => one.period === `${year}-12` && one.paid > 0).map(({ companyId }) => companyId),
+    );
+    const owing = advancesOf(year, vatSettlements).filter(
+      ({ companyId }) => !isOfPaid || (isOfUnpaid ? unpaid : payers).has(companyId),
+    );
+    if (owing.length === 0)
+      return isOfPaid && !isOfUnpaid ? [`Nessuno. Acconto IVA ${year}: nessun versamento nei dati visibili.`] : [];
     const others = [...companies.values()].filter(({ id }) => !owing.some(({ companyId }) => companyId === id));
     const names = (
-      /\bnon\b/.test(reading.plain)
+      /\bnon\b/.test(reading.plain) && !isOfPaid
         ? others.map(({ ragioneSociale }) => ragioneSociale)
         : owing.map(({ companyId, advance }) => `${companies.get(companyId)?.ragioneSociale} ${formatEuro(advance)}`)
     ).join(", ");

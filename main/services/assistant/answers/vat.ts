@@ -8,6 +8,7 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { taxNamedBy, vatDueDate } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { isOnlyInterest, isOverdue } from "../open-work";
+import { madeOf } from "../reading/asking";
 import { ofUsual } from "../reading/conditions";
 import {
   type AskedPeriod,
@@ -463,7 +464,7 @@ function settlementsOf(period: AskedPeriod, context: AiContext): VatSettlement[]
   return context.companyCount > 1 && whole.length > 0 ? whole : found;
 }
 
-const bothSides = "a debito e (?:\\w+ )?a credito|a credito e (?:\\w+ )?a debito";
+const bothSides = `a debito e (?:\\w+ )?a credito|a credito e (?:\\w+ )?a debito|${madeOf.source}`;
 const debitOrCredit =
   /\b(?:a|un) (?:debito (?:iva )?o (?:(?:a|un) )?credito|credito (?:iva )?o (?:(?:a|un) )?debito)\b/;
 const vatSides = [

@@ -110,8 +110,9 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // "Cambia il numero?" is no order.
   const isOrder = own.asks === "order" && !/\?\s*$/.test(own.text);
   if (isOrder || (isWay && !matters.some((matter) => ofDoing.has(matter)))) return undefined;
-  // So is whether one can still be made.
-  if (own.topic === "sending-term" && /\b(?:fare|emettere|fatturare)\b/.test(own.plain)) return undefined;
+  // So is by when one is made for what was delivered, whatever invoice speaks of such goods.
+  if (own.topic === "sending-term" && (/\b(?:fare|emettere|fatturare)\b/.test(own.plain) || namesNone(own, reading)))
+    return undefined;
   // Who pays the duty, and when, is law.
   if (reading.topic === "stamp-duty" && matters.some((matter) => ofMoney.has(matter))) return undefined;
   // "Su una fattura di 100 euro serve?" names none of the books.
@@ -217,6 +218,11 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   // After those of a month that of another may be somebody else's.
   const other = ofWhom(isShown && own.parties.length === 0 ? [] : parties);
   return other && { ...other, matters: asked };
+}
+
+/** Whether a question that goes on from none says neither whose invoice, nor its number, amount or place among others. */
+function namesNone({ documents, parties, amount, pick, plain }: Reading, { itself }: Reading): boolean {
+  return !itself && documents.length + parties.length === 0 && !amount && !pick && !/\bbozza\b/.test(plain);
 }
 
 function isOneOfThose({ plain }: Reading): boolean {

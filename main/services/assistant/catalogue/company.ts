@@ -33,6 +33,8 @@ export const company: Topic[] = [
       quanta iva stimata ho / qual è l'iva stimata / iva stimata / debito iva stimato
       quanto devo versare di iva stimata / stima dell'iva / iva prevista / stima iva del mese / iva presunta
       come calcolo l'iva / come si calcola la liquidazione / come faccio la liquidazione iva
+      come si arriva all'iva di marzo / da dove esce l'iva che devo versare / mi spieghi i conti dell'iva di maggio
+      come viene fuori quella cifra dell'iva / fammi vedere il calcolo dell'iva
       dove calcolo la liquidazione / come si calcola l'iva da versare / fai la liquidazione / calcola l'iva
       come verifico che i registri iva quadrino con la liquidazione del trimestre / chi è in ritardo con l'iva / qualcuno è indietro con l'iva
       quali clienti sono in ritardo con l'iva / chi non ha versato l'iva / clienti con iva scaduta

@@ -133,6 +133,7 @@ export const laws: Topic[] = [
       tovaglie e lenzuola che aliquota hanno / sul pane quanta iva c'è / un abito su misura è al 22
       mi conviene scrivere 10 o 22 sulla caldaia / la signora sostiene che doveva essere il 10 per cento
       il cliente si lamenta che gli ho messo il 22 / sull'uscita del tecnico ci va l'iva
+      manodopera al 10 e materiale al 22 / iva somministrazione / che iva per la somministrazione
       lo smontaggio del vecchio bagno che aliquota prende / beni significativi come li calcolo
       la caldaia è un bene significativo / bottiglia di vino da portare via iva / l'iva sul bicchiere di vino al banco
       ho installato un condizionatore dal dentista con o senza iva / i calzini sono al 22
@@ -387,6 +388,9 @@ export const laws: Topic[] = [
       mi avvicino agli 85 mila cosa devo fare / quanto mi conviene tenere da parte per le tasse / quanto accantono per le tasse
       per le tasse quanto devo accantonare quest'anno
       quest'anno rischio di uscire dal regime
+      le tasse le pago su quello che fatturo o su quello che incasso / fatturo a dicembre e incasso a gennaio in che anno lo dichiaro
+      fattura di marzo incassata ad aprile conta per quest'anno / un lavoro pagato l'anno dopo in quale anno conta
+      se Rossi mi paga a gennaio la fattura conta per l'anno vecchio o per il nuovo / una fattura vecchia pagata adesso in quale anno va tassata
       siamo lontani dal limite / quanto le manca per arrivare al tetto / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
       che frase ci va quando non faccio l'iva / cosa devo scrivere in fattura visto che non metto l'iva / siccome non applico l'iva cosa ci scrivo sotto / cosa scrivo in fattura se sono senza iva
       se assume qualcuno resta forfettaria / può prendere un dipendente o perde il regime
@@ -618,6 +622,9 @@ export const laws: Topic[] = [
       posso fare una sola fattura per più lavori / due lavori allo stesso cliente li metto in un'unica fattura
       faccio una fattura unica a fine mese per lo stesso cliente
       entro quanti giorni va trasmessa una fattura immediata / entro quando va mandata allo sdi una fattura immediata
+      merce uscita con bolla a marzo quando va fatturata / se consegno con ddt a maggio che data ha la fattura
+      ho portato il materiale in cantiere il mese scorso con la bolla faccio in tempo a fatturarlo / td24 entro quando
+      lavoro fatto a marzo e pagato ad aprile quando si fattura / ddt del mese scorso quando li fatturo
     `,
     { details: ["penalty"], sources: ["IVA-DPR633-001", "ADE-FE-GUIDA-001"] },
   ),

@@ -61,6 +61,7 @@ export const records: Topic[] = [
       ho fatturato di meno come rimedio / ho fatturato troppo / entro quando si emette la nota di credito
       la fattura è partita con un errore / due fatture per lo stesso lavoro come ne tolgo una
       una cliente rimanda indietro una cosa fatturata
+      mi rendono due giacche già fatturate cosa faccio nel programma / un cliente con fattura mi riporta un maglione che faccio
       un cliente rende dei capi già fatturati che documento ci vuole / merce resa già fatturata che documento faccio
     `,
     answer: notesAnswer,
@@ -75,6 +76,7 @@ export const records: Topic[] = [
       a che numero di fattura sono arrivato / ultimo numero di fattura / a quale numero siamo arrivati con le fatture
       numerazione fatture / prossimo numero fattura / che numero devo dare alla fattura
       con l'anno nuovo la numerazione riparte / come si numerano le fatture
+      la prima fattura dell'anno riparte dal numero 1 / a gennaio ricomincio da uno con i numeri / posso aprire l'anno con la fattura 1
     `,
     answer: nextNumberAnswer,
   },

@@ -57,8 +57,12 @@ export const asFor = /\bcome (?=(?:incassi|fatturato|spese|costi|ricavi|vendite|
 /** "Mi spieghi cos'e il reverse charge?" */
 const explain = /^(?:mi (?:spieghi|spiega|dici|dice)|spiegami|dimmi) (?=cos)/;
 
+/** "Come si arriva all'IVA di ottobre?" asks what it is made of. */
+export const madeOf =
+  /(?=.*\biva\b|(?<=\biva\b.*))\b(?:come|da (?:dove|cosa)) (?:(?:ci|si|mi) )?(?:arriva|esce|viene fuori|salta fuori|nasce)\b|\b(?:conti|calcolo) dell iva\b/;
+
 export function asksOf(asked: string): Reading["asks"] {
-  const plain = asked.replace(seeing, "").replace(asFor, "").replace(explain, "");
+  const plain = asked.replace(seeing, "").replace(asFor, "").replace(explain, "").replace(madeOf, "");
   if (order.test(plain) && !/^(fa|cambi) /.test(plain)) return "order";
   if (meaning.test(plain)) return "meaning";
   return how.test(plain) ? "how" : "data";

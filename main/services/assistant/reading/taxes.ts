@@ -12,7 +12,7 @@ const vat = "(?<!\\b(?:partita|senza) )iva";
 const namesVat = new RegExp(`\\b${vat}\\b`);
 /** Taxes are paid with their forms. */
 export const namesTax =
-  /\b(?:tari|imu|inps|contribut\w+|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|agenzia delle entrate|(?:al|per )lo stato|sostitutiva|versament\w+(?!.*\bbanc)|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad))|\b(?:vers|scad)\w*\b.*\britenut/;
+  /\b(?:tari|imu|inps|contribut\w+|inail|irpef|ires|irap|tass[ae]|f24|tribut\w+|erario|fisco|agenzia delle entrate|(?:al|per )lo stato|sostitutiva|versament\w+(?!.*\bbanc)|metter\w+ in regola)\b|\britenut\w+\b(?=.*\b(?:vers|scad|entro quando))|\b(?:vers|scad)\w*\b.*\britenut/;
 const namesDuty =
   /\b(?:dichiarazion\w+|adempiment\w+|certificazion\w+ unic\w+|770|quando .*\b(?:saldo|acconto)|acconto (?:di|a) xtempo|(?:saldo|acconto)\b.* quando)\b/;
 const namesLipe = /\blipe\b/;
@@ -111,8 +111,12 @@ const ofBalance = /\b(?:credit[oi]|debit[oi]|rimbors\w+|su(?:lle|gli) (?:vendite
 /** "E IRAP?" is about no other. */
 export const onlyTax =
   /^(?:(?:e|ma|invece|solo|anche|compres\w|quanto|di|per|con|le|gli|i|l|la) )*(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|iva|f24)(?: quant\w)?$/;
+/** "Il codice dell'IVA?" after the TARI is that of the VAT alone. */
+export const namesOneTax = /\b(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irpef|ires|irap|iva)\b/;
 /** "E per la sanzione?", "e gli interessi?" */
 const onlySurcharge = /^(?:(?:e|ma|per|di|la|le|gli) )*(?:sanzion|interess)\w+/;
+/** "E se la verso tardi?" after a code asks what it costs. */
+const ifPaidLate = /\bse (?:\w+ )?(?:pag|vers)\w+/;
 /** "Come mai e piu alta?" */
 export const asksWhy = /\b(?:perche|come mai)\b/;
 /** "A quanto ammonta?" */
@@ -151,7 +155,7 @@ export function ofSameTax(own: Reading, before: Reading, said: string): Reading 
     isOther || isOfSums
       ? "f24"
       : aboutTax.has(own.topic ?? "") || onlySurcharge.test(said)
-        ? isOfCodes || own.topic === "tax-code"
+        ? (isOfCodes && !ifPaidLate.test(said)) || own.topic === "tax-code"
           ? "tax-code"
           : "late-tax"
         : isOpen && !isElse && ofDelay.test(said)

@@ -39,7 +39,7 @@ import {
   thingLeftOut,
   whichInvoices,
 } from "./references";
-import { asksWhy, isDone, ofSameTax, ofTaxes, onlyTax } from "./taxes";
+import { asksWhy, isDone, namesOneTax, ofSameTax, ofTaxes, onlyTax } from "./taxes";
 import { latestOf, timeMark } from "./times";
 import { marks, plainText } from "./words";
 
@@ -291,7 +291,9 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
     // "E di IVA?" after what was paid is what was paid of it.
     const plain = onlyTax.test(own.plain)
       ? `${isDone.exec(before.plain)?.[0] ?? ""} ${own.plain}`.trim()
-      : joinedText(before.plain, own.plain);
+      : ofTax.topic === "tax-code" && namesOneTax.test(own.plain)
+        ? own.plain
+        : joinedText(before.plain, own.plain);
     return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
   }
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
@@ -607,6 +609,7 @@ const withOwnCode: Record<string, string> = {
   "vat-advance": "acconto iva",
   "stamp-duty": "bollo",
   withholding: "ritenuta",
+  "vat-rhythm": "iva",
   "late-tax": "ravvedimento iva",
 };
 

@@ -420,7 +420,7 @@ const forms: [string, Resolve][] = [
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
     // "Entro il 20", but not "il 22 per cento", "l'imposta al 15" nor "vendite al 10 e al 22".
-    "(?<=\\b(?:il|dal|del|(?<!\\b(?:iva|impost\\w|sostitutiva|aliquota|tass\\w|imponibil\\w|al \\d+ e) )al(?! \\d+ e al\\b)|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    "(?<=\\b(?:il|dal|del|(?<!\\b(?:iva|impost\\w|sostitutiva|aliquota|tass\\w|imponibil\\w|al \\d+ e(?: \\w+)?) )al(?! \\d+ e (?:\\w+ )?al\\b)|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
     ([day], moment) => {
       const { today, year, month, direction } = moment;
       const isAhead = Number(day) >= Number(today.slice(8));
