@@ -1,0 +1,143 @@
+import { isDealing } from "../dealings";
+import type { Reading } from "../reading";
+import { againstOther } from "../references";
+import { ofTaxes } from "../taxes";
+import { plainText } from "../words";
+import { joinedText, namesSomething, ofSums, textUpTo } from "./matter";
+import { ofDifference } from "./times";
+import type { Turn } from "./turn";
+
+// What is asked of a sum that was told: its VAT, its share, what it lacks, what it is beside another.
+
+/** "E l'IVA?" after what was sold in a month is that of these sales. */
+export function vatOfThem({ own, last, readAlone }: Turn): Reading | undefined {
+  const isOfDocuments = (last.topic === "sales" || last.topic === "purchases") && last.time && !last.shown;
+  if (
+    isOfDocuments &&
+    last.parties.length + last.unknown.length === 0 &&
+    /^(?:e |ma )?(?:l |di )?iva(?: (?:su|di) (?:quell|quest)\w+)?$/.test(own.plain)
+  ) {
+    const { topic, plain, guesses } = readAlone(`iva ${last.topic === "sales" ? "sulle vendite" : "sugli acquisti"}`);
+    return { ...last, text: own.text, topic, plain, guesses, goesOnFrom: textUpTo(last), by: "issue" };
+  }
+  return undefined;
+}
+
+/** "Quanti soldi sono?" is the sum of what was spoken of. */
+export function sumOfThem({ own, last, said, readAlone, goOn }: Turn): Reading | undefined {
+  if (own.topic && ofThatSum.test(said) && (isDealing(last.topic ?? "") || ofTaxes.has(last.topic ?? ""))) {
+    return goOn({ ...readAlone("quanto"), text: own.text, topic: undefined }, last);
+  }
+  return undefined;
+}
+
+/** "Senza?" after a sum with VAT */
+export function withOrWithoutVat({ own, last, said }: Turn): Reading | undefined {
+  if (last.vat && /^(?:e |ma )?(?:con|senza)$/.test(said)) {
+    return { ...last, text: own.text, vat: said.endsWith("con") ? "with" : "without", goesOnFrom: textUpTo(last) };
+  }
+  return undefined;
+}
+
+/** "Quanto e uscito? E entrato? Differenza?" */
+export function flowsCompared({ own, last, said }: Turn): Reading | undefined {
+  const flows = [last.topic, last.before?.topic];
+  if (ofDifference.test(said) && flows.includes("collected") && flows.includes("paid") && last.parties.length === 0) {
+    return { ...last, text: own.text, topic: "in-and-out", goesOnFrom: textUpTo(last) };
+  }
+  return undefined;
+}
+
+/** "E in percentuale?" after what somebody was invoiced */
+export function shareOfSum({ own, last, said }: Turn): Reading | undefined {
+  if (ofShare.test(said) && (last.topic === "ranking" || ofSums.has(last.topic ?? ""))) {
+    const topic = last.topic === "sales" && last.parties.length > 0 ? "ranking" : last.topic;
+    return { ...last, text: own.text, goesOnFrom: textUpTo(last), topic };
+  }
+  return undefined;
+}
+
+/** "E quanto manca a 80.000?" after what was invoiced; the limit of the flat rate is a question of its own. */
+export function shortOfAmount({ own, last }: Turn): Reading | undefined {
+  if (own.amount && isShortOf.test(own.plain) && ofSums.has(last.topic ?? "")) {
+    const { text, amount, plain } = own;
+    return own.topic === "flat-rate"
+      ? own
+      : { ...last, text, amount, plain, goesOnFrom: textUpTo(last), pick: undefined };
+  }
+  return undefined;
+}
+
+/** "Piu o meno dell'affitto?" after the petrol */
+export function besideOther({ own, last, said, previous }: Turn): Reading | undefined {
+  const compared = withOther(own, previous, said);
+  if (compared) return { ...compared, goesOnFrom: textUpTo(last) };
+  return undefined;
+}
+
+/** "Totale IVA?" after invoices is what stands on them. */
+export function totalVat({ own, last, said }: Turn): Reading | undefined {
+  if ((last.topic === "sales" || last.topic === "purchases") && vatOnThem.test(said)) {
+    const side = last.topic === "sales" ? "vendite" : "acquisti";
+    return {
+      ...last,
+      text: own.text,
+      topic: "vat-rates",
+      plain: `iva ${side}`,
+      itself: own,
+      before: last,
+      goesOnFrom: textUpTo(last),
+    };
+  }
+  return undefined;
+}
+
+/** "Divisa per aliquota?" after the VAT or the sales of a month is of that month. */
+export function vatByRate({ own, last }: Turn): Reading | undefined {
+  if (own.topic === "vat-rates" && !own.time && last.time) {
+    const { companies, parties } = namesSomething(own) ? own : last;
+    return { ...own, companies, parties, time: last.time, goesOnFrom: textUpTo(last), isDoubtful: false };
+  }
+  return undefined;
+}
+
+/** What the last question was about before something else was held against it. */
+function firstOf(last: Reading): Reading {
+  return last.before && againstOther.test(plainText(last.text)) ? firstOf(last.before) : last;
+}
+
+/** "Piu o meno dell'affitto?", "e l'affitto costa di piu?" after the petrol holds the two against each other. */
+function withOther(own: Reading, before: Reading, said: string): Reading | undefined {
+  const last = firstOf(before);
+  // "Piu dell'affitto? E della luce?"
+  const isNext = last !== before && /^(?:e |o )(?:di|a|d?all?\w?|dell?\w?|dei) /.test(said);
+  const isOther = isNext || againstOther.test(said);
+  const isAsked = isOther || (/\b(?:piu|meno)$/.test(said) && !/\b(?:chi|qual\w*|cosa|quando|dove)\b/.test(said));
+  if (!isAsked || own.time || own.amount || own.accounts.length + own.parties.length !== 1) return undefined;
+  const isAlike =
+    own.accounts.length === 1
+      ? last.topic === "result" && last.accounts[0] !== own.accounts[0]
+      : last.parties.length === 1 && last.parties[0] !== own.parties[0];
+  if (!isAlike) return undefined;
+  const [one, other] = isOther ? [last, own] : [own, last];
+  return {
+    ...last,
+    text: isNext ? `${before.text} ${own.text}` : own.text,
+    plain: joinedText(last.plain, own.plain),
+    accounts: [...one.accounts, ...other.accounts],
+    parties: [...one.parties, ...other.parties],
+    each: undefined,
+  };
+}
+
+const ofThatSum =
+  /^(?:(?:e|ma|quindi) )*quant\w (?:soldi|euro) (?:e|sono|fa|fanno|viene|vengono)(?: in (?:tutto|totale))?$/;
+
+const ofShare =
+  /^(?:(?:e|ma|in|che|quale|quanto|la) )*(?:percentuale|per cento|quota|fetta|pesa|incide)(?: (?:e|fa|sul|del|su)\b.*)?$/;
+
+/** "Quanto mi manca per arrivare a 80.000?" */
+export const isShortOf = /\bquanto (?:mi |ci )?manca\w*\b.* xsomma\b/;
+
+const vatOnThem =
+  /^(?:(?:e|ma|di|cui|il) )*(?:totale (?:dell |d |di )?iva|quant[ao] (?:e |era )?(?:l |di |d )?iva(?: c e| c era| in tutto)?|(?:l )?iva (?:in tutto|totale|complessiva))$/;
