@@ -102,6 +102,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["quando devo pagare l'iva", "con che codice"], "per l'IVA di aprile 2026 il codice e 6004"],
   [["quanta iva devo versare", "che codice metto sull'f24", "ed entro quando"], "Entro il 18/05/2026. IVA da versare"],
   [["l'acconto iva quant'è", "con che codice si paga"], "per l'acconto IVA 6013"],
+  [["quando devo pagare l'iva", "con che numero nell'f24"], "per l'IVA di aprile 2026 il codice e 6004"],
+  [["non mi pagano, l'iva la verso lo stesso?", "e se fallisce"], "recuperi l'IVA con una nota di credito"],
   [
     ["quanto devo versare tra iva e tari", "che codici metto?"],
     "per l'IVA di aprile 2026 il codice e 6004",

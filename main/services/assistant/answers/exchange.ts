@@ -198,7 +198,8 @@ export function draftsAnswer(reading: Reading, context: AiContext): Answer {
   };
 }
 
-const asksHowLong = /\bquanto (?:tempo )?(?:ci )?(?:mette|impiega|vuole)\b|\bquando\b.*\b(?:rispost|esit|rispond)/;
+const asksHowLong =
+  /\bquanto (?:tempo )?(?:ci )?(?:mette|impiega|vuole)\b|\b(?:entro|in) quanto\b.*\b(?:rispost|esit|rispond)|\bquando\b.*\b(?:rispost|esit|rispond)/;
 
 export function sdiStatusAnswer(reading: Reading, context: AiContext): Answer {
   const invoices = issuedInvoices(ofReading(reading, context));

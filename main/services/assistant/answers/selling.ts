@@ -439,7 +439,7 @@ export function unpaidVat(reading: Reading, context: AiContext): string[] {
         said: `puoi farlo, ma solo se scegli l'IVA per cassa: ${cashVat} Altrimenti l'IVA si versa anche se non hai incassato.`,
       },
       {
-        told: /\b(?:fallit\w+|falliment\w+|liquidazione giudiziale|concordat\w+|procedur\w+)\b/,
+        told: /\b(?:fallit\w+|fallisc\w+|falliment\w+|liquidazione giudiziale|concordat\w+|procedur\w+)\b/,
         is: "si",
         said: "se il cliente e in una procedura concorsuale (aperta dal 26 maggio 2021) recuperi l'IVA con una nota di credito appena la procedura si apre (art. 26 del D.P.R. 633/1972). L'importo si porta a perdita.",
       },

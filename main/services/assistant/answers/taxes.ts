@@ -729,7 +729,12 @@ function lawfulDates(named: string[], reading: Reading, context: AiContext): Ans
     .items.filter((item) => !isOverdue(item))
     .sort(ascending(({ dueDate }) => dueDate));
   const label = readLine("scadenze fiscali", named.join(" e ").toUpperCase());
-  const [next, ...others] = new Set(ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
+  // "Quando verso l'acconto di novembre?": what comes back every year is due in the same month.
+  const [month, ...months] = reading.dueTime ? monthsOf(reading.dueTime.period) : [];
+  const then = ahead.filter(({ dueDate }) => months.length === 0 && dueDate.slice(5, 7) === month?.slice(5));
+  const [next, ...others] = new Set(
+    (then.length > 0 ? then : ahead).map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`),
+  );
   return {
     said: next ? `${label}: la prossima e ${next}.` : `${label}: niente di dovuto con il profilo dell'azienda.`,
     text: [

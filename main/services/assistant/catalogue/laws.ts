@@ -706,6 +706,7 @@ export const laws: Topic[] = [
       posso detrarre l'iva di una fattura vecchia / fattura dell'anno scorso posso ancora detrarre l'iva
       iva su una fattura di dicembre arrivata a gennaio / fattura datata dicembre arrivata il 3 gennaio quando detraggo
       entro quando posso detrarre l'iva di una fattura / fattura di acquisto dimenticata posso detrarre l'iva
+      un fornitore mi ha mandato adesso la fattura del mese scorso che faccio con l'iva / fattura vecchia di Enel arrivata ieri l'iva la tolgo subito
       fattura di novembre arrivata a dicembre iva in quale mese / in che mese detraggo l'iva di una fattura arrivata dopo
       in che liquidazione va una fattura ricevuta il mese dopo /
       entro quando si registrano le fatture di acquisto / quanto tempo ho per registrare le fatture dei fornitori

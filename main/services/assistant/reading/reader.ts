@@ -263,18 +263,22 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     later === "result" &&
     ["to-pay", "due"].includes(dealingOf(marked)) &&
     !/\bquanto (?:pag(?:o|hiamo)|esce)\b/.test(marked);
+  // "La luce e pagata?"
+  const isOfPayment = isCost && later === "result" && /\b(?:e|sono|stat\w) (?:gia )?(?:pagat|saldat)\w$/.test(marked);
   // "Pago in tempo i fornitori?"
   const isOfPaying = later === "payment-days" && /\bfornitor/.test(marked) && asks === "data";
   const ofMoney =
     isOwed || isOfPaying
       ? "to-pay"
-      : isOfKinds
-        ? "result"
-        : isSold && later === "result"
-          ? "sales"
-          : isCost && !isSold
-            ? (ofCosts[later ?? ""] ?? later)
-            : later;
+      : isOfPayment
+        ? "paid"
+        : isOfKinds
+          ? "result"
+          : isSold && later === "result"
+            ? "sales"
+            : isCost && !isSold
+              ? (ofCosts[later ?? ""] ?? later)
+              : later;
   // "Chi paga piu luce?"
   const isOfPayer = isCost && (ofFirm === "which" || /(?<!\b(?:a|da|di) )\bchi (?!(?:mi|ci|dev\w+)\b)/.test(marked));
   const isOfOneOf = isOfPayer || (balance && /\b(?:chi|qualcuno|nessuno)\b/.test(marked));

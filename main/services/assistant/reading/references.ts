@@ -107,7 +107,7 @@ export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w
 const ofWhichMonth = /^(?:in )?(?:che|qual[ei]) mes[ei]\b/;
 
 /** "Con che codice si paga?" says nothing of what. */
-const ofPaying = /^(?:codic[ei]|tribut[oi]|f24|pag\w+|vers\w+|mett\w+)$/;
+const ofPaying = /^(?:codic[ei]|numero|tribut[oi]|f24|pag\w+|vers\w+|mett\w+)$/;
 
 /** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
 export function continues(plain: string): boolean {
@@ -122,7 +122,8 @@ export function continues(plain: string): boolean {
     isOnlyCase.test(said) ||
     ofWhichMonth.test(said) ||
     words.length <= 4 ||
-    (/\bcodic[ei]\b/.test(said) && words.every((word) => ofPaying.test(word) || !isTopical(word))) ||
+    (/\bcodic[ei]\b|\bnumero\b.*\bf24\b/.test(said) &&
+      words.every((word) => ofPaying.test(word) || !isTopical(word))) ||
     (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
   );
 }
