@@ -11,24 +11,22 @@ import type { Turn } from "./turn";
 
 /** "E se e un ufficio?", "e la benzina?" after a rule */
 export function otherCase({ own, said, readAlone, before, companies }: Turn): Reading | undefined {
-  if (isOtherCase(own, before, said, readAlone)) {
-    const { topic, guesses, asks } = before;
-    const { time = before.time, dueTime = before.dueTime } = own;
-    const amount = own.amount ?? (/\d/.test(said) ? undefined : before.amount);
-    return {
-      ...own,
-      time,
-      dueTime,
-      amount,
-      topic,
-      guesses,
-      asks,
-      companies,
-      goesOnFrom: textUpTo(before),
-      isDoubtful: false,
-    };
-  }
-  return undefined;
+  if (!isOtherCase(own, before, said, readAlone)) return undefined;
+  const { topic, guesses, asks } = before;
+  const { time = before.time, dueTime = before.dueTime } = own;
+  const amount = own.amount ?? (/\d/.test(said) ? undefined : before.amount);
+  return {
+    ...own,
+    time,
+    dueTime,
+    amount,
+    topic,
+    guesses,
+    asks,
+    companies,
+    goesOnFrom: textUpTo(before),
+    isDoubtful: false,
+  };
 }
 
 /** Whether one may or must. */

@@ -1,7 +1,7 @@
 import { dealingOf, isDealing, saysDealing } from "../dealings";
 import type { Reading } from "../reading";
 import { isTopical, ofSpending, pronoun, thingLeftOut } from "../references";
-import { isDealingOrResult, isRule, namesSomething, ofRest, ofSide, ofSums, textUpTo } from "./matter";
+import { askedAgain, isDealingOrResult, isRule, namesSomething, ofRest, ofSide, ofSums, textUpTo } from "./matter";
 import type { Turn } from "./turn";
 
 // What is asked of costs by what they are for: "e senza l'affitto?", "e di vino?"
@@ -9,9 +9,9 @@ import type { Turn } from "./turn";
 /** "Quanto mi costa la linea?" after what is to be paid */
 export function costOfThing({ own, before, companies }: Turn): Reading | undefined {
   const isOfCosts = own.topic === "result" && /\b(?:cost|spend)\w+/.test(own.plain) && namesSomething(own);
-  if (isOfCosts && isDealing(before.topic ?? "") && !ofSums.has(before.topic ?? "purchases"))
-    return { ...own, companies };
-  return undefined;
+  return isOfCosts && isDealing(before.topic ?? "") && !ofSums.has(before.topic ?? "purchases")
+    ? { ...own, companies }
+    : undefined;
 }
 
 /** "E senza l'affitto?" after the costs; of what is owed or earned no kind can be left out. */
@@ -24,7 +24,7 @@ export function withoutThing({ own, before }: Turn): Reading | undefined {
   } else if (left) {
     const { accounts } = own;
     const unknown = accounts.length > 0 ? [] : [left];
-    return { ...before, text: own.text, goesOnFrom: textUpTo(before), accounts, unknown, isWithout: true };
+    return { ...askedAgain(own, before), accounts, unknown, isWithout: true };
   }
   return undefined;
 }
@@ -37,10 +37,8 @@ export function ofOtherThing({ own, before }: Turn): Reading | undefined {
     ) ?? [];
   const isOfOther =
     thing && isTopical(thing) && !namesSomething({ ...own, unknown: [] }) && ofSums.has(before.topic ?? "");
-  if (isOfOther && (own.topic === undefined || isRule(own.topic))) {
-    return { ...before, text: own.text, goesOnFrom: textUpTo(before), accounts: [], unknown: [thing] };
-  }
-  return undefined;
+  if (!isOfOther || !(own.topic === undefined || isRule(own.topic))) return undefined;
+  return { ...askedAgain(own, before), accounts: [], unknown: [thing] };
 }
 
 /** "Quanto pago di affitto? E quante mensilita devo?" */
@@ -50,47 +48,45 @@ export function owedForCost({ own, said, before, companies }: Turn): Reading | u
   const ofThatCost = isUsual ? "result" : dealingOf(`fornitori ${own.plain}`);
   // "E quanto ho incassato?" after the petrol isn't on the petrol.
   if (
-    isOfCost(own, before) &&
-    (saysDealing(own.plain) || isUsual) &&
-    !ofRest.test(own.plain) &&
-    !ofIncome.has(ofThatCost)
-  ) {
-    // "L'ho pagato?" after the rent of November is about that month's.
-    const { time, dueTime } = before;
-    const isOfThat = !isUsual && !own.time && time && pronoun.test(said);
-    return {
-      ...own,
-      ...(isOfThat ? { time, dueTime, by: "issue" as const } : {}),
-      isDoubtful: false,
-      goesOnFrom: textUpTo(before),
-      topic: ofThatCost,
-      companies,
-      parties: before.parties,
-      accounts: before.accounts,
-      besides: before.besides,
-    };
-  }
-  return undefined;
+    !isOfCost(own, before) ||
+    !(saysDealing(own.plain) || isUsual) ||
+    ofRest.test(own.plain) ||
+    ofIncome.has(ofThatCost)
+  )
+    return undefined;
+  // "L'ho pagato?" after the rent of November is about that month's.
+  const { time, dueTime } = before;
+  const isOfThat = !isUsual && !own.time && time && pronoun.test(said);
+  return {
+    ...own,
+    ...(isOfThat ? { time, dueTime, by: "issue" as const } : {}),
+    isDoubtful: false,
+    goesOnFrom: textUpTo(before),
+    topic: ofThatCost,
+    companies,
+    parties: before.parties,
+    accounts: before.accounts,
+    besides: before.besides,
+  };
 }
 
 /** "Da chi?" after what was spent */
 export function suppliersOfCost({ own, said, before, companies }: Turn): Reading | undefined {
-  if (before.topic === "result" && /\bda (?:chi|(?:che|qual[ei]) fornitor[ei])\b/.test(said) && !namesSomething(own)) {
-    const { accounts, unknown } = before;
-    const { time = before.time } = own;
-    return {
-      ...own,
-      topic: "purchases",
-      by: "issue",
-      isDoubtful: false,
-      goesOnFrom: textUpTo(before),
-      companies,
-      accounts,
-      unknown,
-      time,
-    };
-  }
-  return undefined;
+  if (before.topic !== "result" || !/\bda (?:chi|(?:che|qual[ei]) fornitor[ei])\b/.test(said) || namesSomething(own))
+    return undefined;
+  const { accounts, unknown } = before;
+  const { time = before.time } = own;
+  return {
+    ...own,
+    topic: "purchases",
+    by: "issue",
+    isDoubtful: false,
+    goesOnFrom: textUpTo(before),
+    companies,
+    accounts,
+    unknown,
+    time,
+  };
 }
 
 export const ofIncome = new Set(["sales", "collected", "to-collect"]);

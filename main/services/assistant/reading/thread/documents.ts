@@ -3,33 +3,38 @@ import { topicOf } from "../../catalogue/catalogue";
 import type { Reading } from "../reading";
 import { connective } from "../references";
 import { onlyTax } from "../taxes";
-import { awaited, isRule, joinedText, namesSomething, ofSuch, sendsIt, subjectOf, textUpTo, toBeSent } from "./matter";
+import {
+  askedAgain,
+  awaited,
+  isRule,
+  joinedText,
+  namesSomething,
+  ofSuch,
+  sendsIt,
+  subjectOf,
+  textUpTo,
+  toBeSent,
+} from "./matter";
 import type { Turn } from "./turn";
 
 // What is asked of invoices and other documents that were spoken of: whether they went out, what is left to be done.
 
 /** "Se ne pago una sola oggi quale?" is no question on what falls due today. */
 export function mostUrgent({ own, last, goOn }: Turn): Reading | undefined {
-  if (own.pick === "urgent" && own.time?.period.to === todayUtc()) {
-    return goOn({ ...own, time: undefined, dueTime: undefined }, last);
-  }
-  return undefined;
+  if (own.pick !== "urgent" || own.time?.period.to !== todayUtc()) return undefined;
+  return goOn({ ...own, time: undefined, dueTime: undefined }, last);
 }
 
 /** "E quelli oltre 90?" after those that are late by sixty days */
 export function laterThanThose({ own, last, said, goOn }: Turn): Reading | undefined {
-  if (last.overdue && own.amount && !/\beuro\b/.test(said)) {
-    return goOn({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last);
-  }
-  return undefined;
+  if (!last.overdue || !own.amount || /\beuro\b/.test(said)) return undefined;
+  return goOn({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last);
 }
 
 /** "E ricevute?" after the invoices that were issued */
 export function receivedOnes({ last, said, readAlone, goOn }: Turn): Reading | undefined {
-  if (last.topic === "sales" && /^(?:e |ma )?(?:quelle )?ricevute$/.test(said)) {
-    return goOn(readAlone("e fatture dei fornitori"), last);
-  }
-  return undefined;
+  if (last.topic !== "sales" || !/^(?:e |ma )?(?:quelle )?ricevute$/.test(said)) return undefined;
+  return goOn(readAlone("e fatture dei fornitori"), last);
 }
 
 /** "Cambio numero?" of the refused one, "e se non lo manda?" of a document that is awaited */
@@ -39,38 +44,29 @@ export function onThatDocument({ own, last, said, goOn }: Turn): Reading | undef
     (awaited.has(last.topic ?? "") && own.topic === "unsent" && !/\bfattur/.test(said)) ||
     // "Allora la rimando, cosa scrivo di diverso?"
     (last.shown !== undefined && isRule(own.topic ?? "rejected") && sendsIt.test(said) && own.topic !== "sending-term");
-  if (isOfThat) return goOn({ ...own, topic: undefined, guesses: [] }, last);
-  return undefined;
+  return isOfThat ? goOn({ ...own, topic: undefined, guesses: [] }, last) : undefined;
 }
 
 /** "E se capita?" after whether there are refused ones */
 export function wayIfItHappens({ own, last, said }: Turn): Reading | undefined {
-  if (last.topic && topicOf(last.topic).guide && ifItHappens.test(said)) {
-    return { ...last, text: own.text, asks: "how", goesOnFrom: textUpTo(last) };
-  }
-  return undefined;
+  if (!last.topic || !topicOf(last.topic).guide || !ifItHappens.test(said)) return undefined;
+  return { ...askedAgain(own, last), asks: "how" };
 }
 
 /** "Quante mancano?" after what is to be posted or sent */
 export function leftToBeDone({ own, last, said }: Turn): Reading | undefined {
-  if ((last.topic === "to-post" || toBeSent.has(last.topic ?? "")) && whatIsLeft.test(said)) {
-    return { ...last, text: own.text, asks: "data", goesOnFrom: textUpTo(last) };
-  }
-  return undefined;
+  if (!(last.topic === "to-post" || toBeSent.has(last.topic ?? "")) || !whatIsLeft.test(said)) return undefined;
+  return { ...askedAgain(own, last), asks: "data" };
 }
 
 /** "E tra quelle emesse?" after those that are to be posted, "e gli acquisti?" after the sales rate by rate */
 export function ofOneSide({ own, last, said }: Turn): Reading | undefined {
   const toldBySide = ofEachSide[last.topic ?? ""];
-  if (toldBySide && onlySide.test(said)) {
-    return {
-      ...last,
-      text: own.text,
-      plain: `${toldBySide} ${own.plain.replace(connective, "")}`,
-      goesOnFrom: textUpTo(last),
-    };
-  }
-  return undefined;
+  if (!toldBySide || !onlySide.test(said)) return undefined;
+  return {
+    ...askedAgain(own, last),
+    plain: `${toldBySide} ${own.plain.replace(connective, "")}`,
+  };
 }
 
 /** "E se non la mando?", "entro quando?" after what is to be sent */
@@ -80,7 +76,7 @@ export function sendingLate({ own, last, said, readAlone }: Turn): Reading | und
     // "E se non la mando?"
     if (own.time && (isLeftUndone.test(said) || /\bse\b.*\bsucced/.test(said))) {
       const plain = "fatture da inviare allo sdi";
-      return { ...last, text: own.text, topic: "unsent", plain, asks: "data", goesOnFrom: textUpTo(last) };
+      return { ...askedAgain(own, last), topic: "unsent", plain, asks: "data" };
     }
     if (!namesSomething(own) && isLeftUndone.test(said)) {
       return {
@@ -93,7 +89,7 @@ export function sendingLate({ own, last, said, readAlone }: Turn): Reading | und
     if (!namesSomething(own) && !own.time && last.documents.length === 0 && byWhenSent.test(said)) {
       const plain = joinedText(last.plain, own.plain);
       const clients = last.clients === "which" ? undefined : last.clients;
-      return { ...last, text: own.text, plain, clients, asks: "data", goesOnFrom: textUpTo(last), pick: undefined };
+      return { ...askedAgain(own, last), plain, clients, asks: "data", pick: undefined };
     }
   }
   return undefined;
@@ -101,17 +97,16 @@ export function sendingLate({ own, last, said, readAlone }: Turn): Reading | und
 
 /** "Che codice ci metto?" in an invoice is no tax's. */
 export function codeInInvoice({ own, last, readAlone }: Turn): Reading | undefined {
-  if (own.topic === "tax-code" && isOfInvoices(last.topic) && !onlyTax.test(own.plain)) {
-    const code = readAlone(`codice destinatario ${subjectOf(last, own.asks)}`);
-    return { ...code, text: own.text, goesOnFrom: textUpTo(last) };
-  }
-  return undefined;
+  if (own.topic !== "tax-code" || !isOfInvoices(last.topic) || onlyTax.test(own.plain)) return undefined;
+  const code = readAlone(`codice destinatario ${subjectOf(last, own.asks)}`);
+  return { ...code, text: own.text, goesOnFrom: textUpTo(last) };
 }
 
 /** "Ne ho di vecchie?" after by when an invoice is sent */
 export function unsentOnes({ own, said, before }: Turn): Reading | undefined {
-  if (before.topic === "sending-term" && ofSuch.test(said)) return { ...own, topic: "unsent", isDoubtful: false };
-  return undefined;
+  return before.topic === "sending-term" && ofSuch.test(said)
+    ? { ...own, topic: "unsent", isDoubtful: false }
+    : undefined;
 }
 
 const isLeftUndone =

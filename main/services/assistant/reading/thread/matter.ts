@@ -25,6 +25,11 @@ export function textUpTo({ goesOnFrom, text }: Reading): string {
   return [goesOnFrom, text].filter(Boolean).join(" ");
 }
 
+/** The question before, in the words of this one. */
+export function askedAgain({ text }: Reading, before: Reading): Reading {
+  return { ...before, text, goesOnFrom: textUpTo(before) };
+}
+
 export function matterOf(plain: string): string {
   return plain
     .split(" ")

@@ -3,7 +3,7 @@ import { joined } from "../periods";
 import type { Reading } from "../reading";
 import { ofHabit, whichInvoices } from "../references";
 import { plainText } from "../words";
-import { awaited, isOpen, matterOf, namesSomething, ofSums, subjectOf, textUpTo } from "./matter";
+import { askedAgain, awaited, isOpen, matterOf, namesSomething, ofSums, subjectOf, textUpTo } from "./matter";
 import { heldTogether, ofSum } from "./times";
 import type { Turn } from "./turn";
 
@@ -11,45 +11,38 @@ import type { Turn } from "./turn";
 
 /** "La PEC?" after somebody's data is his. */
 export function dataOfParty({ own, last, said }: Turn): Reading | undefined {
-  if (last.topic === "party-data" && own.topic === "profile" && !/\b(?:mi[ao]|nostr[ao])\b/.test(said)) {
-    return { ...last, text: own.text, plain: own.plain, goesOnFrom: textUpTo(last) };
-  }
-  return undefined;
+  if (last.topic !== "party-data" || own.topic !== "profile" || /\b(?:mi[ao]|nostr[ao])\b/.test(said)) return undefined;
+  return { ...askedAgain(own, last), plain: own.plain };
 }
 
 /** "E senza contare Rossi?" */
 export function withoutSomebody({ own, last }: Turn): Reading | undefined {
-  if (own.besides && !own.topic && isDealing(last.topic ?? "")) {
-    return { ...last, text: own.text, goesOnFrom: textUpTo(last), parties: [], besides: own.besides };
-  }
-  return undefined;
+  if (!own.besides || own.topic || !isDealing(last.topic ?? "")) return undefined;
+  return { ...askedAgain(own, last), parties: [], besides: own.besides };
 }
 
 /** "Paga in orario?" is no order. */
 export function paysInTime({ own, last, said, readAlone, goOn, previous }: Turn): Reading | undefined {
-  if (own.asks === "order" && /^(?:e |ma )?paga\b/.test(said) && previous.parties.length > 0) {
-    const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
-    if (asks !== "order") return goOn({ ...own, topic, guesses, asks }, last);
-  }
-  return undefined;
+  if (own.asks !== "order" || !/^(?:e |ma )?paga\b/.test(said) || previous.parties.length === 0) return undefined;
+  const { topic, guesses, asks } = readAlone(`xcliente ${own.plain}`);
+  return asks !== "order" ? goOn({ ...own, topic, guesses, asks }, last) : undefined;
 }
 
 /** "Di solito ritarda cosi?", "lo fa spesso?" after what a customer owes */
 export function habitOfPayer({ own, last, said, previous }: Turn): Reading | undefined {
   const { parties: payers } = withWhomItTold(last);
   if (
-    ofPaying.has(last.topic ?? "") &&
-    ofHabit.test(said) &&
-    !own.time &&
-    own.parties.length + own.companies.length === 0 &&
-    payers.length > 0
-  ) {
-    const { companies } = previous;
-    const { text, plain, guesses, by } = own;
-    const habit = { topic: "payment-days", documents: [], accounts: [], unknown: [], goesOnFrom: textUpTo(last) };
-    return { ...habit, text, plain, guesses, by, companies, parties: payers, asks: "data" };
-  }
-  return undefined;
+    !ofPaying.has(last.topic ?? "") ||
+    !ofHabit.test(said) ||
+    own.time ||
+    own.parties.length + own.companies.length > 0 ||
+    payers.length === 0
+  )
+    return undefined;
+  const { companies } = previous;
+  const { text, plain, guesses, by } = own;
+  const habit = { topic: "payment-days", documents: [], accounts: [], unknown: [], goesOnFrom: textUpTo(last) };
+  return { ...habit, text, plain, guesses, by, companies, parties: payers, asks: "data" };
 }
 
 /** What a customer owes or has paid. */

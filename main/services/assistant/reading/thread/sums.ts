@@ -3,7 +3,7 @@ import type { Reading } from "../reading";
 import { againstOther } from "../references";
 import { ofTaxes } from "../taxes";
 import { plainText } from "../words";
-import { joinedText, namesSomething, ofSums, textUpTo } from "./matter";
+import { askedAgain, joinedText, namesSomething, ofSums, textUpTo } from "./matter";
 import { ofDifference } from "./times";
 import type { Turn } from "./turn";
 
@@ -13,92 +13,76 @@ import type { Turn } from "./turn";
 export function vatOfThem({ own, last, readAlone }: Turn): Reading | undefined {
   const isOfDocuments = (last.topic === "sales" || last.topic === "purchases") && last.time && !last.shown;
   if (
-    isOfDocuments &&
-    last.parties.length + last.unknown.length === 0 &&
-    /^(?:e |ma )?(?:l |di )?iva(?: (?:su|di) (?:quell|quest)\w+)?$/.test(own.plain)
-  ) {
-    const { topic, plain, guesses } = readAlone(`iva ${last.topic === "sales" ? "sulle vendite" : "sugli acquisti"}`);
-    return { ...last, text: own.text, topic, plain, guesses, goesOnFrom: textUpTo(last), by: "issue" };
-  }
-  return undefined;
+    !isOfDocuments ||
+    last.parties.length + last.unknown.length > 0 ||
+    !/^(?:e |ma )?(?:l |di )?iva(?: (?:su|di) (?:quell|quest)\w+)?$/.test(own.plain)
+  )
+    return undefined;
+  const { topic, plain, guesses } = readAlone(`iva ${last.topic === "sales" ? "sulle vendite" : "sugli acquisti"}`);
+  return { ...askedAgain(own, last), topic, plain, guesses, by: "issue" };
 }
 
 /** "Quanti soldi sono?" is the sum of what was spoken of. */
 export function sumOfThem({ own, last, said, readAlone, goOn }: Turn): Reading | undefined {
-  if (own.topic && ofThatSum.test(said) && (isDealing(last.topic ?? "") || ofTaxes.has(last.topic ?? ""))) {
-    return goOn({ ...readAlone("quanto"), text: own.text, topic: undefined }, last);
-  }
-  return undefined;
+  if (!own.topic || !ofThatSum.test(said) || !(isDealing(last.topic ?? "") || ofTaxes.has(last.topic ?? "")))
+    return undefined;
+  return goOn({ ...readAlone("quanto"), text: own.text, topic: undefined }, last);
 }
 
 /** "Senza?" after a sum with VAT */
 export function withOrWithoutVat({ own, last, said }: Turn): Reading | undefined {
-  if (last.vat && /^(?:e |ma )?(?:con|senza)$/.test(said)) {
-    return { ...last, text: own.text, vat: said.endsWith("con") ? "with" : "without", goesOnFrom: textUpTo(last) };
-  }
-  return undefined;
+  if (!last.vat || !/^(?:e |ma )?(?:con|senza)$/.test(said)) return undefined;
+  return { ...askedAgain(own, last), vat: said.endsWith("con") ? "with" : "without" };
 }
 
 /** "Quanto e uscito? E entrato? Differenza?" */
 export function flowsCompared({ own, last, said }: Turn): Reading | undefined {
   const flows = [last.topic, last.before?.topic];
-  if (ofDifference.test(said) && flows.includes("collected") && flows.includes("paid") && last.parties.length === 0) {
-    return { ...last, text: own.text, topic: "in-and-out", goesOnFrom: textUpTo(last) };
-  }
-  return undefined;
+  if (!ofDifference.test(said) || !flows.includes("collected") || !flows.includes("paid") || last.parties.length > 0)
+    return undefined;
+  return { ...askedAgain(own, last), topic: "in-and-out" };
 }
 
 /** "E in percentuale?" after what somebody was invoiced */
 export function shareOfSum({ own, last, said }: Turn): Reading | undefined {
-  if (ofShare.test(said) && (last.topic === "ranking" || ofSums.has(last.topic ?? ""))) {
-    const topic = last.topic === "sales" && last.parties.length > 0 ? "ranking" : last.topic;
-    return { ...last, text: own.text, goesOnFrom: textUpTo(last), topic };
-  }
-  return undefined;
+  if (!ofShare.test(said) || !(last.topic === "ranking" || ofSums.has(last.topic ?? ""))) return undefined;
+  const topic = last.topic === "sales" && last.parties.length > 0 ? "ranking" : last.topic;
+  return { ...askedAgain(own, last), topic };
 }
 
 /** "E quanto manca a 80.000?" after what was invoiced; the limit of the flat rate is a question of its own. */
 export function shortOfAmount({ own, last }: Turn): Reading | undefined {
-  if (own.amount && isShortOf.test(own.plain) && ofSums.has(last.topic ?? "")) {
-    const { text, amount, plain } = own;
-    return own.topic === "flat-rate"
-      ? own
-      : { ...last, text, amount, plain, goesOnFrom: textUpTo(last), pick: undefined };
-  }
-  return undefined;
+  if (!own.amount || !isShortOf.test(own.plain) || !ofSums.has(last.topic ?? "")) return undefined;
+  const { text, amount, plain } = own;
+  return own.topic === "flat-rate"
+    ? own
+    : { ...last, text, amount, plain, goesOnFrom: textUpTo(last), pick: undefined };
 }
 
 /** "Piu o meno dell'affitto?" after the petrol */
 export function besideOther({ own, last, said, previous }: Turn): Reading | undefined {
   const compared = withOther(own, previous, said);
-  if (compared) return { ...compared, goesOnFrom: textUpTo(last) };
-  return undefined;
+  return compared ? { ...compared, goesOnFrom: textUpTo(last) } : undefined;
 }
 
 /** "Totale IVA?" after invoices is what stands on them. */
 export function totalVat({ own, last, said }: Turn): Reading | undefined {
-  if ((last.topic === "sales" || last.topic === "purchases") && vatOnThem.test(said)) {
-    const side = last.topic === "sales" ? "vendite" : "acquisti";
-    return {
-      ...last,
-      text: own.text,
-      topic: "vat-rates",
-      plain: `iva ${side}`,
-      itself: own,
-      before: last,
-      goesOnFrom: textUpTo(last),
-    };
-  }
-  return undefined;
+  if (!(last.topic === "sales" || last.topic === "purchases") || !vatOnThem.test(said)) return undefined;
+  const side = last.topic === "sales" ? "vendite" : "acquisti";
+  return {
+    ...askedAgain(own, last),
+    topic: "vat-rates",
+    plain: `iva ${side}`,
+    itself: own,
+    before: last,
+  };
 }
 
 /** "Divisa per aliquota?" after the VAT or the sales of a month is of that month. */
 export function vatByRate({ own, last }: Turn): Reading | undefined {
-  if (own.topic === "vat-rates" && !own.time && last.time) {
-    const { companies, parties } = namesSomething(own) ? own : last;
-    return { ...own, companies, parties, time: last.time, goesOnFrom: textUpTo(last), isDoubtful: false };
-  }
-  return undefined;
+  if (own.topic !== "vat-rates" || own.time || !last.time) return undefined;
+  const { companies, parties } = namesSomething(own) ? own : last;
+  return { ...own, companies, parties, time: last.time, goesOnFrom: textUpTo(last), isDoubtful: false };
 }
 
 /** What the last question was about before something else was held against it. */

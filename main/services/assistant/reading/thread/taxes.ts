@@ -3,7 +3,7 @@ import { hasOwnTopic } from "../references";
 import { asksWhy, isDone, namesOneTax, ofSameTax, ofTaxes, onlyTax } from "../taxes";
 import { plainText } from "../words";
 import { isOfInvoices } from "./documents";
-import { joinedText, namesSomething, textUpTo } from "./matter";
+import { askedAgain, joinedText, namesSomething, textUpTo } from "./matter";
 import { heldTogether } from "./times";
 import type { Turn } from "./turn";
 
@@ -11,12 +11,10 @@ import type { Turn } from "./turn";
 
 /** "Dammi i numeri mese per mese" after the communication of the VAT */
 export function figuresOfReport({ own, last, said }: Turn): Reading | undefined {
-  if (last.topic === "lipe" && /\b(?:numer[oi]|cifr[ae]|import[oi]|dati)\b/.test(said)) {
-    const { time = last.time, dueTime = last.dueTime, companies } = own;
-    const whose = companies.length > 0 ? companies : last.companies;
-    return { ...own, topic: "vat", time, dueTime, companies: whose, goesOnFrom: textUpTo(last), isDoubtful: false };
-  }
-  return undefined;
+  if (last.topic !== "lipe" || !/\b(?:numer[oi]|cifr[ae]|import[oi]|dati)\b/.test(said)) return undefined;
+  const { time = last.time, dueTime = last.dueTime, companies } = own;
+  const whose = companies.length > 0 ? companies : last.companies;
+  return { ...own, topic: "vat", time, dueTime, companies: whose, goesOnFrom: textUpTo(last), isDoubtful: false };
 }
 
 /** "Con che codice? Ed entro quando?" is still about the tax. */
@@ -28,50 +26,44 @@ export function taxOfThatCode({ own, last, said, goOn }: Turn): Reading | undefi
     !own.documents.length;
   const { topic: taxBefore = "" } = last.before ?? {};
   const isOnIt = ofTaxes.has(taxBefore) || withOwnCode[taxBefore] || isOfInvoices(taxBefore);
-  if (isOfCode && isOnIt && /\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) {
-    return goOn(own, last.before!);
-  }
-  return undefined;
+  if (!isOfCode || !isOnIt || !/\b(?:quant[oa]|quando|entro|gia)\b/.test(said)) return undefined;
+  return goOn(own, last.before!);
 }
 
 /** "Quanto paga?" after what falls due is how much, not how many days he takes. */
 export function amountDue({ own, last, said, goOn }: Turn): Reading | undefined {
-  if (own.topic === "payment-days" && /\bquanto pagan?o?$/.test(said) && ofTaxes.has(last.topic ?? "")) {
-    return goOn({ ...own, topic: undefined }, last);
-  }
-  return undefined;
+  if (own.topic !== "payment-days" || !/\bquanto pagan?o?$/.test(said) || !ofTaxes.has(last.topic ?? ""))
+    return undefined;
+  return goOn({ ...own, topic: undefined }, last);
 }
 
 /** "Con che codice?" after the advance on VAT, the stamp duty or what is paid late */
 export function codeOfTax({ own, before, companies }: Turn): Reading | undefined {
   const ownCode = own.topic === "tax-code" && !onlyTax.test(own.plain) ? withOwnCode[before.topic ?? ""] : undefined;
   const tax = before.topic === "late-tax" && ownCode ? `ravvedimento ${taxSpokenOf(before)}` : ownCode;
-  if (tax) return { ...own, plain: `${tax} ${own.plain}`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
-  return undefined;
+  return tax
+    ? { ...own, plain: `${tax} ${own.plain}`, companies, goesOnFrom: textUpTo(before), isDoubtful: false }
+    : undefined;
 }
 
 /** "Perche cosi tanto?" after the VAT of a time, or of one and another */
 export function whySoMuch({ own, said, before }: Turn): Reading | undefined {
-  if (before.topic === "vat" && asksWhy.test(said) && !namesSomething(own) && !hasOwnTopic(own)) {
-    const { time, dueTime } = own.time?.comparedWith ? own : (heldTogether(before) ?? before);
-    return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
-  }
-  return undefined;
+  if (before.topic !== "vat" || !asksWhy.test(said) || namesSomething(own) || hasOwnTopic(own)) return undefined;
+  const { time, dueTime } = own.time?.comparedWith ? own : (heldTogether(before) ?? before);
+  return { ...askedAgain(own, before), time, dueTime, each: undefined };
 }
 
 /** "E a settembre?" after the VAT of October */
 export function onSameTax({ own, said, previous, before }: Turn): Reading | undefined {
   const ofTax = ofSameTax(own, before, said);
-  if (ofTax) {
-    // "E di IVA?" after what was paid is what was paid of it.
-    const plain = onlyTax.test(own.plain)
-      ? `${isDone.exec(before.plain)?.[0] ?? ""} ${own.plain}`.trim()
-      : ofTax.topic === "tax-code" && namesOneTax.test(own.plain)
-        ? own.plain
-        : joinedText(before.plain, own.plain);
-    return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
-  }
-  return undefined;
+  if (!ofTax) return undefined;
+  // "E di IVA?" after what was paid is what was paid of it.
+  const plain = onlyTax.test(own.plain)
+    ? `${isDone.exec(before.plain)?.[0] ?? ""} ${own.plain}`.trim()
+    : ofTax.topic === "tax-code" && namesOneTax.test(own.plain)
+      ? own.plain
+      : joinedText(before.plain, own.plain);
+  return { ...ofTax, isDoubtful: false, plain, goesOnFrom: textUpTo(previous) };
 }
 
 /** What is paid with a code of its own, whatever the question on it was. */

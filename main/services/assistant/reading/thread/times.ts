@@ -5,44 +5,48 @@ import type { Reading } from "../reading";
 import { compares, hasOwnTopic, ofOtherMonths, ofStanding, ofWhole } from "../references";
 import { ofTaxes } from "../taxes";
 import { latestOf, timeMark } from "../times";
-import { areOfThose, isOpen, joinedText, namesSomething, ofSums, ofWhen, otherEnd, textUpTo } from "./matter";
+import {
+  areOfThose,
+  askedAgain,
+  isOpen,
+  joinedText,
+  namesSomething,
+  ofSums,
+  ofWhen,
+  otherEnd,
+  textUpTo,
+} from "./matter";
 import type { Turn } from "./turn";
 
 // When it is about: what a question takes from the times of those before it, and times held against each other.
 
 /** "E gli altri mesi?" is the same in all of that year. */
 export function otherMonths({ own, last, said }: Turn): Reading | undefined {
-  if (ofOtherMonths.test(said) && !hasOwnTopic(own) && !own.time && last.time) {
-    const time = { ...last.time, period: ofMonths(Number(last.time.period.from.slice(0, 4)), 1, 12) };
-    const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
-    return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: last.dueTime && time, each };
-  }
-  return undefined;
+  if (!ofOtherMonths.test(said) || hasOwnTopic(own) || own.time || !last.time) return undefined;
+  const time = { ...last.time, period: ofMonths(Number(last.time.period.from.slice(0, 4)), 1, 12) };
+  const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
+  return { ...askedAgain(own, last), time, dueTime: last.dueTime && time, each };
 }
 
 /** "In che mese di piu?", "il mese piu caro?" after the VAT of a year */
 export function monthOfTax({ own, last, said }: Turn): Reading | undefined {
   const isByMonth = own.each !== undefined && own.each !== "document" && !own.time && !namesSomething(own);
-  if (isByMonth && ofTaxes.has(last.topic ?? "") && !/\b(?:fattur|sp(?:es|end)|incass|vend|guadagn|cost)/.test(said)) {
-    return {
-      ...last,
-      text: own.text,
-      plain: joinedText(last.plain, own.plain),
-      goesOnFrom: textUpTo(last),
-      each: own.each,
-    };
-  }
-  return undefined;
+  if (!isByMonth || !ofTaxes.has(last.topic ?? "") || /\b(?:fattur|sp(?:es|end)|incass|vend|guadagn|cost)/.test(said))
+    return undefined;
+  return {
+    ...askedAgain(own, last),
+    plain: joinedText(last.plain, own.plain),
+    each: own.each,
+  };
 }
 
 /** "Quanto era?", "di cosa?" after the best month is on that month. */
 export function onBestMonth({ own, last, said, goOn }: Turn): Reading | undefined {
   const best = last.told?.time;
-  if (best && !own.time && !own.each && !otherEnd(last.each, said) && !namesSomething(own) && !hasOwnTopic(own)) {
-    const ofBest = { ...last, told: { ...last.told!, time: undefined }, each: undefined, time: best, dueTime: best };
-    return goOn(own, ofBest);
-  }
-  return undefined;
+  if (!best || own.time || own.each || otherEnd(last.each, said) || namesSomething(own) || hasOwnTopic(own))
+    return undefined;
+  const ofBest = { ...last, told: { ...last.told!, time: undefined }, each: undefined, time: best, dueTime: best };
+  return goOn(own, ofBest);
 }
 
 /** "Quale dei tre e andato meglio?" */
@@ -52,42 +56,35 @@ export function bestOfTimes({ own, last, said, goOn, previous, before }: Turn): 
   if (last.before?.each && spoken.length > 1 && otherEnd(last.before.each, said)) {
     return goOn(own, last.before);
   }
-  if (spoken.length > 1 && ofOneOfThem.test(said)) {
-    const time = { period: joined(spoken), preposition: "", isUntil: false };
-    const each = /\b(?:meno|pegg\w+)\b/.test(said) ? "least" : "most";
-    return { ...previous, text: own.text, goesOnFrom: textUpTo(before), time, dueTime: undefined, each };
-  }
-  return undefined;
+  if (spoken.length < 2 || !ofOneOfThem.test(said)) return undefined;
+  const time = { period: joined(spoken), preposition: "", isUntil: false };
+  const each = /\b(?:meno|pegg\w+)\b/.test(said) ? "least" : "most";
+  return { ...previous, text: own.text, goesOnFrom: textUpTo(before), time, dueTime: undefined, each };
 }
 
 /** "E aumentato?" after one time and another is asked of these. */
 export function bothTimes({ own, said, previous, before }: Turn): Reading | undefined {
   const isOfBothTimes = (own.time?.comparedWith && !own.plain.includes(timeMark)) || ofDifference.test(said);
   const both = isOfBothTimes ? heldTogether(previous) : undefined;
-  if (both) return { ...previous, text: own.text, goesOnFrom: textUpTo(before), ...both, each: undefined };
-  return undefined;
+  return both ? { ...previous, text: own.text, goesOnFrom: textUpTo(before), ...both, each: undefined } : undefined;
 }
 
 /** "Meglio di settembre? E di agosto?" */
 export function besideNextTime({ own, last, said, isElliptic }: Turn): Reading | undefined {
   const held = last.time?.comparedWith && own.time && !own.time.comparedWith && /^(?:e|o) (?:di|del|dell)\b/.test(said);
   const ownTime = held ? last.time!.period.parts?.find((part) => part !== last.time!.comparedWith) : undefined;
-  if (ownTime && isElliptic) {
-    const comparedWith = own.time!.period;
-    const time = { ...last.time!, period: joined([ownTime, comparedWith]), comparedWith };
-    return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, dueTime: undefined };
-  }
-  return undefined;
+  if (!ownTime || !isElliptic) return undefined;
+  const comparedWith = own.time!.period;
+  const time = { ...last.time!, period: joined([ownTime, comparedWith]), comparedWith };
+  return { ...askedAgain(own, last), time, dueTime: undefined };
 }
 
 /** "Piu o meno di ottobre?" */
 export function besideTime({ own, said, before, isElliptic }: Turn): Reading | undefined {
-  if (own.time?.comparedWith && (isElliptic || compares.test(said))) {
-    const preposition = wordBefore(before) ?? own.time.preposition;
-    const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
-    return { ...before, text: own.text, goesOnFrom: textUpTo(before), time, dueTime, each: undefined };
-  }
-  return undefined;
+  if (!own.time?.comparedWith || !(isElliptic || compares.test(said))) return undefined;
+  const preposition = wordBefore(before) ?? own.time.preposition;
+  const [time, dueTime] = [own.time, own.dueTime].map((one) => one && { ...one, preposition });
+  return { ...askedAgain(own, before), time, dueTime, each: undefined };
 }
 
 /** "In totale fa?" */

@@ -188,33 +188,31 @@ export function ownQuestion({
 }: Turn): Reading | undefined {
   const isWhole = !isElliptic || (ofSide.test(own.plain) && saysDealing(own.plain));
   if (
-    !ofOpen &&
-    own.topic &&
-    own.topic !== "beyond" &&
-    isWhole &&
-    !isReferring &&
-    !connective.test(said) &&
-    !howMuch.test(said) &&
-    !isOfBoth
-  ) {
-    // "Quale mese ho speso di piu?" after the petrol of one month and another is on the petrol.
-    const isOfThing = own.each !== undefined && own.topic === "result" && before.topic === "result" && !own.time;
-    if (isOfThing && !namesSomething(own)) {
-      const { accounts, unknown } = before;
-      return { ...own, accounts, unknown, companies, goesOnFrom: textUpTo(before) };
-    }
-    // What wasn't understood at first still told whom it is about.
-    const parties = namesSomething(own) || (last.topic && !isOfHim) ? own.parties : previous.parties;
-    const isShort = said.split(" ").length < 4;
-    // "Che natura metto?" after the VAT for a builder
-    if (isShort && own.topic === before.topic && isRule(own.topic))
-      return { ...own, companies, goesOnFrom: textUpTo(before) };
-    // "Utile?" after the costs of a year
-    const { time, dueTime } =
-      isShort && !own.time && ofSums.has(own.topic) && ofSums.has(last.topic ?? "") ? last : own;
-    return ofThird.test(said) || isShort ? { ...own, time, dueTime, companies, parties } : own;
+    ofOpen ||
+    !own.topic ||
+    own.topic === "beyond" ||
+    !isWhole ||
+    isReferring ||
+    connective.test(said) ||
+    howMuch.test(said) ||
+    isOfBoth
+  )
+    return undefined;
+  // "Quale mese ho speso di piu?" after the petrol of one month and another is on the petrol.
+  const isOfThing = own.each !== undefined && own.topic === "result" && before.topic === "result" && !own.time;
+  if (isOfThing && !namesSomething(own)) {
+    const { accounts, unknown } = before;
+    return { ...own, accounts, unknown, companies, goesOnFrom: textUpTo(before) };
   }
-  return undefined;
+  // What wasn't understood at first still told whom it is about.
+  const parties = namesSomething(own) || (last.topic && !isOfHim) ? own.parties : previous.parties;
+  const isShort = said.split(" ").length < 4;
+  // "Che natura metto?" after the VAT for a builder
+  if (isShort && own.topic === before.topic && isRule(own.topic))
+    return { ...own, companies, goesOnFrom: textUpTo(before) };
+  // "Utile?" after the costs of a year
+  const { time, dueTime } = isShort && !own.time && ofSums.has(own.topic) && ofSums.has(last.topic ?? "") ? last : own;
+  return ofThird.test(said) || isShort ? { ...own, time, dueTime, companies, parties } : own;
 }
 
 /** "Ne ho?", "cosa devo fare?" after what a word means */

@@ -8,8 +8,7 @@ import type { Turn } from "./turn";
 /** "E per mandarla?" after the way to make an invoice */
 export function wayAfterWay({ own, said, readAlone, before, companies }: Turn): Reading | undefined {
   const way = nextWay(own, before, said, readAlone);
-  if (way) return { ...way, text: own.text, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
-  return undefined;
+  return way ? { ...way, text: own.text, companies, goesOnFrom: textUpTo(before), isDoubtful: false } : undefined;
 }
 
 /** What is done next with the same thing. */
