@@ -72,25 +72,24 @@ export function ofOneSide({ own, last, said }: Turn): Reading | undefined {
 /** "E se non la mando?", "entro quando?" after what is to be sent */
 export function sendingLate({ own, last, said, readAlone }: Turn): Reading | undefined {
   const isOnInvoice = last.shown !== undefined && /\bse non l\w* (?:ri)?(?:mand|invi|sped|emett)/.test(said);
-  if (toBeSent.has(last.topic ?? "") || last.documents.length > 0 || isOnInvoice) {
-    // "E se non la mando?"
-    if (own.time && (isLeftUndone.test(said) || /\bse\b.*\bsucced/.test(said))) {
-      const plain = "fatture da inviare allo sdi";
-      return { ...askedAgain(own, last), topic: "unsent", plain, asks: "data" };
-    }
-    if (!namesSomething(own) && isLeftUndone.test(said)) {
-      return {
-        ...readAlone("cosa rischio se mando la fattura in ritardo"),
-        text: own.text,
-        goesOnFrom: textUpTo(last),
-      };
-    }
-    // "Entro quando vanno emesse?" after the drafts
-    if (!namesSomething(own) && !own.time && last.documents.length === 0 && byWhenSent.test(said)) {
-      const plain = joinedText(last.plain, own.plain);
-      const clients = last.clients === "which" ? undefined : last.clients;
-      return { ...askedAgain(own, last), plain, clients, asks: "data", pick: undefined };
-    }
+  if (!toBeSent.has(last.topic ?? "") && last.documents.length === 0 && !isOnInvoice) return undefined;
+  // "E se non la mando?"
+  if (own.time && (isLeftUndone.test(said) || /\bse\b.*\bsucced/.test(said))) {
+    const plain = "fatture da inviare allo sdi";
+    return { ...askedAgain(own, last), topic: "unsent", plain, asks: "data" };
+  }
+  if (!namesSomething(own) && isLeftUndone.test(said)) {
+    return {
+      ...readAlone("cosa rischio se mando la fattura in ritardo"),
+      text: own.text,
+      goesOnFrom: textUpTo(last),
+    };
+  }
+  // "Entro quando vanno emesse?" after the drafts
+  if (!namesSomething(own) && !own.time && last.documents.length === 0 && byWhenSent.test(said)) {
+    const plain = joinedText(last.plain, own.plain);
+    const clients = last.clients === "which" ? undefined : last.clients;
+    return { ...askedAgain(own, last), plain, clients, asks: "data", pick: undefined };
   }
   return undefined;
 }

@@ -53,7 +53,7 @@ export function whySoMuch({ own, said, before }: Turn): Reading | undefined {
   return { ...askedAgain(own, before), time, dueTime, each: undefined };
 }
 
-/** "E a settembre?" after the VAT of October */
+/** "Entro quando la verso?" after the code of a tax, "l'ho pagata?" after what a delay costs */
 export function onSameTax({ own, said, previous, before }: Turn): Reading | undefined {
   const ofTax = ofSameTax(own, before, said);
   if (!ofTax) return undefined;
