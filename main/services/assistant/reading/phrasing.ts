@@ -1,8 +1,13 @@
 import { isFlatRate } from "../../../../shared/companies";
 import { todayUtc } from "../../../../shared/dates";
+import { refusalOf } from "../guards";
+import { asFor, seeing } from "./asking";
+import { language } from "./lessons";
+import { isCalled, isNameWord } from "./names";
 import type { Reading } from "./reading";
-import type { KnownNames } from "./whom";
-import { meaningOf, plainText } from "./words";
+import { inPresent, type Tense, tenseOf } from "./tense";
+import { type KnownNames, namesFor } from "./whom";
+import { meaningOf, plainText, spellOut, withoutGreeting } from "./words";
 
 // What was typed, in the words that questions are read by.
 
@@ -10,7 +15,7 @@ import { meaningOf, plainText } from "./words";
 const ofOneself =
   /^(?:scusa\w*|perdona\w*|abbi pazienza|ogni volta|mi perdo|senti|guarda|allora|ti (?:chiedo|disturbo)|mi (?:di)?spiace|auguri|buon\w* (?:ann|fest|natal|lavor)\w+|rientr\w+|(?:oggi|domani|stamattina|lunedi) (?:ri)?(?:apr|cominc|part)\w+|(?:non )?(?:sono|sn|ci capisco|me ne intendo))\b/;
 
-export function withoutPreamble(asked: string, isName: (word: string) => boolean): string {
+function withoutPreamble(asked: string, isName: (word: string) => boolean): string {
   const [first, question] = /^(.+?)[.,;:!]+\s+(?=\S)/.exec(asked) ?? [];
   const said = plainText(question ?? "");
   const isOfMatter = said
@@ -20,14 +25,14 @@ export function withoutPreamble(asked: string, isName: (word: string) => boolean
 }
 
 /** What may stand in any question and means nothing there. */
-export const courtesies =
+const courtesies =
   /\b((?<=\b(?:piu|meno) )di tutti|per (?:favore|piacere|caso|ora|cortesia|curiosita)|(?:sono?|ero) (?:solo )?curios[oa]|di (?:preciso|nuovo|fatto)|(?:da )?(?:qui|qua) dentro(?= come|$)|(?:alla|in) fine?|in (?:generale|tutto|pratica|realta|sostanza)|(?:(?:almeno|anche solo) una|ogni|qualche) volta|al momento|a (?:memoria|occhio|proposito|breve)|(?:come faccio a|(?:come )?posso) (?:vedere|sapere)|(?:mi )?(?:puoi|potresti|potrebbe|puo|sai|sapresti|riesc[ei] a) (?:dire|dirmi|mostrare|mostrarmi|far vedere)|mi (?:dici|spieghi|fai vedere)|dimmi|(?:avrei|ho) bisogno di (?:capire|sapere)|non (?:so|capisco)(?= come| dove)|vorrei sapere|volevo sapere|volevo dire|intendevo|intendo dire|mi serve sapere|fammi sapere|gentilmente|esattamente|precisamente|complessivamente)\b/g;
 
 /** "IVA di novembre, come siamo messi?" and "Beta com'e messa con l'IVA?" ask for the VAT. */
 const messed = "come? (?:siamo|stiamo|sono|sto|sta|stanno|e) mess\\w+";
 const standing = `(?:${messed}|a che punto siamo|(?:siamo|sono) (?:a posto|in regola))`;
 const ofTax = "(?= (?:(?:l|gli|le|dell|degli|delle) )?(?:iva|f24|tasse)\\b)";
-export const howItStands = new RegExp(
+const howItStands = new RegExp(
   [
     `(?<=\\biva\\b.*)\\b${standing}\\b`,
     `\\b${standing} con(?= (?:l )?iva\\b)`,
@@ -37,23 +42,23 @@ export const howItStands = new RegExp(
 );
 
 /** "Com'e messa Beta coi fornitori?" asks what is open with them. */
-export const howOpen = new RegExp(
+const howOpen = new RegExp(
   `\\b(?:${messed}|a che punto (?:siamo|sono))(?<whose>(?: \\w+){0,4}) co(?:n|i|n i|n gli|n tutti i)(?= (?:(?:pagamenti d\\w+ )?(?:fornitori|clienti)|incassi|crediti|debiti)\\b)`,
 );
 
 /** "Quanti ne ho visti davvero sul conto?" */
-export const onAccount = /\b(?:vist|arrivat|entrat|finit)(\w)(?: \w+)? (?:sul|nel) (?:mio |nostro )?conto\b/g;
+const onAccount = /\b(?:vist|arrivat|entrat|finit)(\w)(?: \w+)? (?:sul|nel) (?:mio |nostro )?conto\b/g;
 
 /** Who "non e in ritardo" is in order; an invoice that isn't late is still to come. */
-export const notBehind =
+const notBehind =
   /(?<!\b(?:fattur|bollett|scadenz|pagament)\w+ (?:\w+ )*)\bnon (e|sono|sta|stanno|siamo) (?:in (?:ritardo|arretrato)|indietro)\b/;
 
 /** "Beta ha mandato tutto quello che gli avevo chiesto?" */
-export const whatWasWanted =
+const whatWasWanted =
   /\b(?:quello|cio|quanto|(?:le )?cose) che (?:(?:gli|le|vi|ci|mi) )?(?:ho|ha|avevo|aveva|abbiamo|avevamo) (?:ri)?chiest\w\b/;
 
 /** "Cosa vuole la Paola?" asks for what the firm wants. "Quanto sara?" names nobody. */
-export function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
+function withoutAdvisers(plain: string, advisers: readonly string[] = []): string {
   const title = "(?:\\b(?:la|il|dott\\w*|signora?) )*";
   const verb = "(?<!\\b(?:quant\\w|quando|come|qual|quale|cosa|ci|non|iva) )";
   const named = (name: string) => new RegExp(`${title}${verb}\\b${name}\\b`, "g");
@@ -61,7 +66,7 @@ export function withoutAdvisers(plain: string, advisers: readonly string[] = [])
 }
 
 /** "Carlo ha mandato l'estratto conto?" asks a firm about Carlo's company, "san Carlo" doesn't. */
-export function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (word: string) => boolean): string {
+function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (word: string) => boolean): string {
   return people.reduce((text, { name, company }) => {
     const named = new RegExp(`(?<!\\bsan )\\b${name}\\b`, "g");
     return named.test(text) && !isParty(name) ? text.replace(named, plainText(company.ragioneSociale)) : text;
@@ -69,7 +74,7 @@ export function withoutPeople(plain: string, { people = [] }: KnownNames, isPart
 }
 
 /** What is dear is paid for. */
-export const dearest = /\b(mes[ei]|periodo|trimestre) (?:(?:e|era) )?(?:(?:stat[oi]|il|i) )*piu car[oi]\b/;
+const dearest = /\b(mes[ei]|periodo|trimestre) (?:(?:e|era) )?(?:(?:stat[oi]|il|i) )*piu car[oi]\b/;
 
 const asksAfterMoney = /\b(?:quant\w|incass\w+|fattur\w+|pag\w+|vers\w+|perdita|utile|dev\w+)\b/;
 
@@ -87,14 +92,9 @@ const trades: Record<string, string> = {
 const kind =
   /(?<=\b(?:la|il|l|lo|gli|d?alla|della|d?al|del|d?all|dell) )(?:(srls?|snc|sas|spa)|(forfettari[ao])|(idraulic|elettricist|ristorant|trattori|bar|negozi)[aeio]*)\b/g;
 
-export const kindWord = /^(?:\w{1,3}|del\w*|dal\w*)$/;
+const kindWord = /^(?:\w{1,3}|del\w*|dal\w*)$/;
 
-export function withoutKinds(
-  plain: string,
-  { companies, chosen }: KnownNames,
-  isNamed: boolean,
-  before?: Reading,
-): string {
+function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed: boolean, before?: Reading): string {
   if (companies.length < 2 || chosen || isNamed) return plain;
   return plain.replace(kind, (said, form?: string, flat?: string, trade?: string) => {
     // A rule is asked of anybody of that kind, "e il ristorante?" after another client is one of them.
@@ -109,4 +109,58 @@ export function withoutKinds(
     );
     return only && others.length === 0 ? plainText(only.ragioneSociale) : said;
   });
+}
+
+function inKnownWords(typed: string): string {
+  return inPresent(typed)
+    .replace(onAccount, "incassat$1")
+    .replace(dearest, "$1 con piu spese")
+    .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
+    .replace(seeing, " ")
+    .replace(asFor, "")
+    .replace(whatWasWanted, "i documenti chiesti")
+    .replace(courtesies, " ")
+    .replace(howItStands, " $<whose> ")
+    .replace(howOpen, " $<whose> in sospeso saldo ")
+    .replace(notBehind, "$1 in regola")
+    .replace(/ +/g, " ")
+    .trim();
+}
+
+export interface Phrased {
+  /** The question as it was asked, without what somebody says of himself. */
+  text: string;
+  /** The same in small letters. */
+  spoken: string;
+  /** Clients of the firm by their names, however they were called. */
+  typed: string;
+  tense: Tense | undefined;
+  /** Without slips of the pen and courtesies. */
+  plain: string;
+  /** Written with a capital within the question. */
+  capitals: ReadonlySet<string>;
+}
+
+export function phrase(asked: string, names: KnownNames, before?: Reading): Phrased {
+  const { companies, parties } = namesFor(names);
+  const isName = (word: string) => isNameWord(word, companies) || isNameWord(word, parties);
+  const greeted = withoutGreeting(asked);
+  const text = withoutPreamble(greeted, isName);
+  const spoken = plainText(text);
+  const called = withoutPeople(withoutAdvisers(spoken, names.advisers), names, (word) => isCalled(word, parties));
+  const isClientNamed = called.split(" ").some((word) => !kindWord.test(word) && isNameWord(word, companies));
+  const typed = withoutKinds(called, names, isClientNamed, before);
+  return {
+    text: text === greeted ? asked : text,
+    spoken,
+    typed,
+    tense: tenseOf(typed),
+    plain: spellOut(
+      inKnownWords(typed),
+      language.value.vocabulary,
+      // What is refused is no slip of another word.
+      (word) => isName(word) || refusalOf(word, word) !== undefined,
+    ),
+    capitals: new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word))),
+  };
 }
