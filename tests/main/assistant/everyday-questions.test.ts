@@ -61,6 +61,10 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["la benzina mi costa piu della luce?", /^No\. 2026, costi: Carburante 100,00 €/],
   ["mi costano di piu i volantini o la luce", /^"volantini"\. 2026, costi: "volantini" 600,00 €, Energia elettrica/],
   ["in media al mese quanto mi va via di volantini", 'costi, "volantini": in media'],
+  [["quanto ho speso di benzina a marzo", "piu della media?"], /Costi, Carburante: marzo 2026 .*, in media al mese/],
+  ["quanto mi va via ogni mese", /, costi, senza IVA: in media/],
+  ["quanto mi vanno via i sacchetti", 'Non trovo "sacchetti"'],
+  [["fornitore piu caro dell'anno", "quante fatture ci ha fatto?"], /^\d+ fattur\w\. 2026, fatture ricevute, \w/],
   // What somebody does as a rule isn't what he owes now.
   [["rossi ha pagato?", "di solito ritarda cosi?"], /^Di solito paga .* scadenza\. Tempi di pagamento, Rossi/],
   [["quanto spendo di benzina", "in che mese ho speso di piu"], /^\w+ 2026, costi, Carburante: .*il mese piu alto/],
@@ -620,7 +624,10 @@ describe("the firm", () => {
     ["quali clienti non hanno pagato", "Zanetti Legno S.r.l., 9.487,94 €", "Rossi Costruzioni S.r.l., 3.660,00 €"],
     ["chi ha perso soldi quest'anno", ": nessun cliente."],
     ["quale cliente ha il margine piu alto nel 2026", "2026, margine: Moretti Arredi S.n.c. 7.777,00 €."],
-    ["lupo piu o meno di moretti come fatturato 2026?", "2026, fatture emesse: Moretti Arredi S.n.c. 7.777,00 €."],
+    [
+      "lupo piu o meno di moretti come fatturato 2026?",
+      "Di meno. 2026, fatture emesse: Officina Lupo S.r.l. 7.300,00 €, Moretti Arredi S.n.c. 7.777,00 €",
+    ],
     ["fatturato 2026 di tutti e tre", "2026, fatture emesse:\n- Moretti Arredi S.n.c.: 7.777,00 €"],
     ["chi non ha fatto fatture a marzo", "Marzo 2026, senza fatture emesse: Moretti Arredi S.n.c."],
     ["chi è indietro coi fornitori", "Fatture scadute, da pagare: Officina Lupo S.r.l. 366,00 €."],

@@ -5,8 +5,10 @@ import { closeSentence, counted } from "../../../../shared/text";
 import type { Topic } from "../catalogue/topic";
 import type { AiContext } from "../context";
 import type { Reading } from "../reading/reading";
+import { againstOther } from "../reading/references";
 import { plainText } from "../reading/words";
 import type { Answer, Answering } from "./answer";
+import { heldAgainst } from "./comparison";
 import { readLine } from "./invoices";
 import { asksLess, asksYesOrNo, inOrder } from "./verdict";
 
@@ -108,6 +110,13 @@ export function clientByClient(
     .replace(/[:,]? $/, "")
     .replace(": ", ", ")
     .replace(/, tutti i (?:clienti|fornitori)\b/, "");
+  // "Quanto spende Rossi di luce? Piu di Bianchi?"
+  const [one, other] = answers.map(({ name, amount = 0 }) => ({ label: name, net: amount, total: amount }));
+  if (reading.companies.length === 2 && isCounted && againstOther.test(plainText(reading.text)) && !isOfTimes) {
+    const held = heldAgainst(one!, other!, reading);
+    const first = `${held.verdict ? `${held.verdict}. ` : ""}${[label, held.said].filter(Boolean).join(": ")}.`;
+    return { text: [first, ...answers.map(({ name, text }) => `- ${name}: ${own(text)}`)].join("\n") };
+  }
   const wayText =
     way && readLine(reading.time?.period.label, `${label.toLowerCase()} ${way === "+" ? "in crescita" : "in calo"}`);
   const asked = wayText ?? (isNone && label ? withoutAny(label) : label);

@@ -125,7 +125,7 @@ export function isInBound({ from, to }: AskedAmount, amount: number, { text }: P
   return amount >= from && amount < (from === to && Number.isInteger(to) ? to + 1 : to + 0.01) ? "Si" : "No";
 }
 
-const asksToCompare = /\b(?:confront\w*|paragon\w*|differenz\w*|rispetto|contro|piu|meno|o)\b/;
+const asksToCompare = /\b(?:confront\w*|paragon\w*|differenz\w*|rispetto|contro|piu|meno|o|di quanto$)\b/;
 
 /** Whether what was named is held against each other, not added up. */
 export function areCompared({ text }: Pick<Reading, "text">): boolean {

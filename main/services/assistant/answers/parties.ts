@@ -10,7 +10,7 @@ import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import { type AskedPeriod, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import { ofHabit } from "../reading/references";
+import { againstOther, ofHabit } from "../reading/references";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
@@ -202,7 +202,7 @@ function mostChanged(cycle: InvoiceCycle, reading: Reading, context: AiContext):
 
 /** Who counts most, by what was invoiced. */
 export function rankingAnswer(reading: Reading, context: AiContext): Answer {
-  const cycle: InvoiceCycle = /\bfornitor|\bda chi\b|\bcosta\b|\bspend|\bspes|\bacquist|\bdo piu\b/.test(reading.plain)
+  const cycle: InvoiceCycle = /\bfornitor|\bda chi\b|\bcost|\bspend|\bspes|\bacquist|\bdo piu\b/.test(reading.plain)
     ? "passiva"
     : "attiva";
   const period = reading.time?.period ?? usualYear();
@@ -357,6 +357,8 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     }))
     .sort(ascending(({ rank }) => rank));
   const all = howTheyPay(sales);
+  // "Paga meglio di Rossi?"
+  const areSeveral = reading.parties.length > 1 && againstOther.test(plainText(reading.text));
   const inOrder = sales.toSorted(descending(({ invoice }) => invoice.dueDate));
   const lastPaid = inOrder.findIndex(({ open }) => open === 0);
   const sinceThen = lastPaid < 0 ? inOrder.length : lastPaid;
@@ -377,6 +379,7 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
       if (/\b(?:ritard\w*|tardi|spesso|volte)\b/.test(said) && !/\bcosi\b/.test(said)) {
         if (lateOnes === 0 || isAlways) return lateOnes === 0 ? "No, mai" : "Si, sempre";
         if (/\bsempre\b/.test(said)) return `Non sempre, ${often}`;
+        if (/\b(?:qualche|altre)\b/.test(said)) return `Si, ${often}`;
         return `${2 * lateOnes > sales.length ? "Si" : "No"}, ${often}`;
       }
       return sales.length > all.unpaid ? `Di solito paga ${lateText(all.late)}` : undefined;
@@ -389,7 +392,9 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
   };
   return {
     verdict: sales.length > 0 ? verdictOnPaying() : undefined,
-    said: `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,
+    said: areSeveral
+      ? `Tempi di pagamento. ${parties.map(({ name, text }) => `${name}: ${text}`).join(". ")}.`
+      : `Tempi di pagamento, ${whoOf(reading, "attiva")}: ${all.text || "non ci sono incassi registrati da cui calcolarli"}.`,
     parts: {
       situation:
         parties.length > 1

@@ -65,7 +65,7 @@ const measures: [RegExp, keyof Result, name: string][] = [
     "margin",
     "margine",
   ],
-  [/\b(spes|spend|cost|uscit)/, "costs", "costi"],
+  [/\b(spes|spend|cost|uscit|esc(?:e|ono)\b|va(?:nno)? via\b|ne va(?:nno)?\b|part(?:e|ono)\b)/, "costs", "costi"],
   [/\b(ricav|entrat|vendit|incassat|fatturat)/, "revenues", "ricavi"],
 ];
 

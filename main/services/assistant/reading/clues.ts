@@ -120,7 +120,9 @@ function guessedEntry({ marked, named, best, confidence, ...clues }: Clues): str
   const isBetween =
     named.parties.length > 1 && ofOneOrOther.test(marked) && (best?.topic === "ranking" || best?.topic === dealing);
   if (isBetween) return dealingOf(marked);
-  const isLikely = (best?.topic === dealing && clues.isSaid) || (clues.isOfMonth && toldByMonth.has(best?.topic ?? ""));
+  const isLikely =
+    (best?.topic === dealing && (clues.isSaid || /\b(?:compr|acquist)at/.test(clues.marked))) ||
+    (clues.isOfMonth && toldByMonth.has(best?.topic ?? ""));
   const least = clues.isOfBestTime && best?.topic === dealing ? 0 : isLikely ? likely : certain;
   return best && (confidence >= least || clues.isOfDue) ? entryOf(best.topic, marked) : undefined;
 }

@@ -164,7 +164,7 @@ export const ofUsual = new RegExp(
 
 /** "Quanto vale in media una fattura?" */
 const eachDocument =
-  /\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?!in )(?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
+  /\bquant.*\bogni (?:fattura|bolletta)\b|\bogni (?:fattura|bolletta)\b.*\bquant|\b(?:(?:in media|mediamente)\b.*\b(?:una|un|a|per|ogni) (?:\w+ )?(?:fattura|lavoro|bolletta)|(?:fattura|bolletta|importo|valore) (?!in )(?:\w+ )?medi[oa]\b(?! mensil| al mese))/;
 const best =
   "(?:piu|meno|meglio|peggio|miglior\\w*|peggior\\w*|record|top|fort[ei]|fiacc\\w+|magr\\w|scars\\w+|debol\\w|mosc\\w+)\\b";
 

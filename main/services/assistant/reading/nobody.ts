@@ -7,7 +7,7 @@ import { marks, meaningOf } from "./words";
 const strongPlace =
   /^(fatturato|incassato|pagato|venduto|deve|devo|devono|dobbiamo|cliente|fornitore|ditta|societa|signor|signora|condominio|spes[ae]|cost[oi]|acquisti|vendite|incassi|pagamenti|bollett[ae])$/;
 const ofDealing =
-  /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|saldat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+)\b/;
+  /\b(dev[eo]|devono|fattur\w*|incassat\w*|pagat\w*|saldat\w*|pago|compr\w+|vendut\w+|spes[oa]|spend\w+|acquist\w+|clienti?|fornitor\w+|bollett\w+|cost\w+|incass\w+|va(?:nno)? via)\b/;
 
 /** Numbers, adverbs, verbs: "quanto ho fatturato finora", "il fatturato e cresciuto". */
 const isNoName =
@@ -33,6 +33,9 @@ const often = 5;
 const thingBought =
   /\bquant[oaie] (?!volte|cose|roba|euro)([a-z]{4,}) (?:ho|abbiamo|ha) (?:\w+ )?(?:comprat|acquistat|ordinat|pres|vendut)[oaie]\b/;
 
+/** "Quanto mi vanno via i sacchetti?" */
+const thingSpentOn = /\bva(?:nno)? via (?:(?:di|in|per|i|gli|le|il|la|lo|l) )?(?!x|ogni|media|circa)([a-z]{4,})\b/;
+
 /** What stands where a name stands and is no word that such questions use. */
 export function unknownIn(
   words: readonly string[],
@@ -45,7 +48,7 @@ export function unknownIn(
   const isSaid = (word: string) => word.length < 3 || marks.test(word) || isUsual(word) || isNoName.test(word);
   const isPlace = (place: number) =>
     strongPlace.test(words[place - 1] ?? "") || (isNamePlace(words, place) && (isOfDealing || words.length <= 3));
-  const bought = thingBought.exec(words.join(" "))?.[1];
+  const bought = thingBought.exec(words.join(" "))?.[1] ?? thingSpentOn.exec(words.join(" "))?.[1];
   return words.filter((word, place) => {
     const previous = words[place - 1] ?? "";
     if (word === bought) return !meaningOf(word)?.startsWith("=") && !isNoName.test(word);

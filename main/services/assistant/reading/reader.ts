@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { refusalOf, smallTalkOf } from "../guards";
 import { isAccountWord } from "./accounts";
 import { type Clues, cluesOf, toldAlike } from "./clues";
-import { pickOf } from "./conditions";
+import { ofUsual, pickOf } from "./conditions";
 import { isDealing } from "./dealings";
 import { entryOf } from "./entries";
 import { dealing, hasExampleLike, language, near, sure } from "./lessons";
@@ -19,7 +19,7 @@ import { continued } from "./thread";
 import { timeMark } from "./times";
 import { dateOf, notHeldAgainst } from "./when";
 import type { KnownNames } from "./whom";
-import { withoutGreeting } from "./words";
+import { plainText, withoutGreeting } from "./words";
 
 // Questions, one after the other, each with what those before it add to it.
 
@@ -63,7 +63,8 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const isOfOwnDocuments = ofWhom !== own && thread.topic === "requests";
   const matter = isOfOwnDocuments ? { plain: own.plain, time: own.time, dueTime: own.dueTime } : {};
   // "Rossi ha pagato? E Bianchi?" asks the same of somebody else.
-  const form = thread.topic === before.topic && namesOnlyOther(own.plain) ? { text: before.text } : {};
+  const isSameForm = thread.topic === before.topic && namesOnlyOther(own.plain) && !ofUsual.test(plainText(own.text));
+  const form = isSameForm ? { text: before.text } : {};
   return { ...thread, ...form, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
 }
 

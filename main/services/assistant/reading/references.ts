@@ -17,7 +17,7 @@ export const besidesDocument =
 export const ofOneOrOther = /\bpiu\b.* o (?:\w+ )?x(?:cliente|fornitore)\b/;
 /** "Quanto gli devo?", "cosa ci ho comprato?", "quanto compra da me?" */
 export const ofHim =
-  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo|(?:manca|resta) da)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non|quante volte) )*(?:(?:ha|aveva) (?:gia |mai )?(?:saltato|fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)/;
+  /\b(?:gli|le) (?:ho|hai|abbiamo|dev\w+|dobbiamo|(?:manca|resta) da)\b|^(?:e |ma |quindi )?(?:(?:quanto|quando|cosa|come|di solito|da quant\w*(?: tempo)?(?: e)? che|mi|ci|non|quante volte) )*(?:(?:ha|aveva) (?:gia |mai )?(?:saltato|fatto|dato|portato|speso|comprato|pagato|ordinato|fatturato|incassato)|deve|paga|pagava|compra|spende|ordina|fattura|vende|porta)\b|\b(?:lui|lei|loro)\b|\b(?:ha|hanno) (?:anche )?altr\w\b|\b(?:sollecit|ricord|scriv|chiam|pag)ar(?:lo|la|li|gli|le)\b|\b(?:scrivi|manda)(?:gli|le)\b|\b(?:il suo|la sua)\b|\bci (?:ho|abbiamo) (?:compr|spes|fattur|vend|lavor)|\b(?:mi|ci) ha (?:gia )?(?:fatt|fatturat|mandat|emess)\w\b/;
 /** "La pago", "l'hanno versata", "come glieli mando", but not "lo studio". */
 export const pronoun =
   /\b(?:(?:la|li|le|gli|lo(?! s[^aeiou]| z)) \w+o|(?:la|lo|li|le) (?:devi|puoi|posso|si|ha|hai)|l (?:ho|ha|hai|hanno|abbiamo)|glie\w+)\b|\w(?:r|ndo)(?:la|lo|li|le|gli)(?<!\bparl[oi])\b/;

@@ -42,6 +42,7 @@ import {
 } from "./thread/people";
 import {
   besideOther,
+  besideUsual,
   flowsCompared,
   shareOfSum,
   shortOfAmount,
@@ -90,6 +91,7 @@ const steps: Step[] = [
   laterThanThose,
   receivedOnes,
   paysInTime,
+  besideUsual,
   besideOther,
   habitOfPayer,
   onThatDocument,

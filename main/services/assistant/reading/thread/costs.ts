@@ -92,7 +92,7 @@ export function suppliersOfCost({ own, said, before, companies }: Turn): Reading
 export const ofIncome = new Set(["sales", "collected", "to-collect"]);
 
 /** "Quanto ho speso senza l'affitto?" says it all. */
-const hasOwnSum = /\b(?:spes[oaie]|spend\w+|cost\w+|fatturat\w|incassat\w)\b/;
+export const hasOwnSum = /\b(?:spes[oaie]|spend\w+|cost\w+|fatturat\w|incassat\w)\b/;
 
 /** "Quanto devo ancora?" after the rent */
 export function isOfCost(own: Reading, before: Reading): boolean {

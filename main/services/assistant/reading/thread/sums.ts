@@ -1,9 +1,12 @@
+import { ofUsual } from "../conditions";
 import { isDealing } from "../dealings";
+import { usualYear } from "../periods";
 import type { Reading } from "../reading";
 import { againstOther } from "../references";
 import { ofTaxes } from "../taxes";
 import { plainText } from "../words";
-import { askedAgain, joinedText, namesSomething, ofSums, textUpTo } from "./matter";
+import { hasOwnSum } from "./costs";
+import { askedAgain, isDealingOrResult, joinedText, namesSomething, ofSums, textUpTo } from "./matter";
 import { ofDifference } from "./times";
 import type { Turn } from "./turn";
 
@@ -59,6 +62,16 @@ export function shortOfAmount({ own, last }: Turn): Reading | undefined {
     : { ...last, text, amount, plain, goesOnFrom: textUpTo(last), pick: undefined };
 }
 
+/** "Quanto ho speso di materiale a ottobre? Piu della media?", "e ogni fattura di quanto e?" */
+export function besideUsual({ own, last, said }: Turn): Reading | undefined {
+  const isOfSame = own.each === "document" || (own.each === "average" && ofUsual.test(said));
+  if (isOfSame && !namesSomething(own) && !hasOwnSum.test(own.plain) && ofSums.has(last.topic ?? "")) {
+    const { time = last.time, each } = own;
+    return { ...last, text: own.text, goesOnFrom: textUpTo(last), time, each };
+  }
+  return undefined;
+}
+
 /** "Piu o meno dell'affitto?" after the petrol */
 export function besideOther({ own, last, said, previous }: Turn): Reading | undefined {
   const compared = withOther(own, previous, said);
@@ -97,11 +110,15 @@ function withOther(own: Reading, before: Reading, said: string): Reading | undef
   const isNext = last !== before && /^(?:e |o )(?:di|a|d?all?\w?|dell?\w?|dei) /.test(said);
   const isOther = isNext || againstOther.test(said);
   const isAsked = isOther || (/\b(?:piu|meno)$/.test(said) && !/\b(?:chi|qual\w*|cosa|quando|dove)\b/.test(said));
-  if (!isAsked || own.time || own.amount || own.accounts.length + own.parties.length !== 1) return undefined;
+  const named = own.accounts.length + own.parties.length + own.companies.length;
+  if (!isAsked || own.time || own.amount || named !== 1) return undefined;
+  const isAnother = <One>(ones: readonly One[], others: readonly One[]) => others.length === 1 && others[0] !== ones[0];
   const isAlike =
     own.accounts.length === 1
       ? last.topic === "result" && last.accounts[0] !== own.accounts[0]
-      : last.parties.length === 1 && last.parties[0] !== own.parties[0];
+      : own.parties.length === 1
+        ? isAnother(own.parties, last.parties)
+        : isAnother(own.companies, last.companies) && last.parties.length === 0 && isDealingOrResult(last.topic);
   if (!isAlike) return undefined;
   const [one, other] = isOther ? [last, own] : [own, last];
   return {
@@ -110,6 +127,8 @@ function withOther(own: Reading, before: Reading, said: string): Reading | undef
     plain: joinedText(last.plain, own.plain),
     accounts: [...one.accounts, ...other.accounts],
     parties: [...one.parties, ...other.parties],
+    companies: [...new Set([...one.companies, ...other.companies])],
+    time: last.time ?? (last.topic === "result" ? { period: usualYear(), preposition: "", isUntil: false } : undefined),
     each: undefined,
   };
 }

@@ -106,7 +106,8 @@ const ofOneOfThem =
 /** The times that the same was asked of, one after the other. */
 function timesSpokenOf({ time, topic, before }: Reading): AskedPeriod[] {
   if (!time || time.period.parts) return [];
-  return [...(before && before.topic === topic ? timesSpokenOf(before) : []), time.period];
+  const earlier = before && before.topic === topic ? timesSpokenOf(before) : [];
+  return [...earlier.filter(({ from }) => from !== time.period.from), time.period];
 }
 
 export const ofDifference =
