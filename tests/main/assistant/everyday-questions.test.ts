@@ -325,6 +325,11 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     /^(?!No).*niente\. Da pagare, tutti i fornitori: 1\.098,00 €/,
   ],
   [["fatture scadute dei fornitori", "in tutto quanto devo a enel, anche non scaduto"], /^Da pagare, Enel/],
+  [
+    ["fatture dei fornitori non ancora scadute", "e quelle scadute?"],
+    /^Fatture scadute, da pagare, tutti i fornitori: 366/,
+  ],
+  [["da incassare a giugno", "in tutto quanto devo incassare?"], "Da incassare, tutti i clienti: 6.686,00 €"],
   [["quanto ho speso di benzina a marzo", "e quanto ho incassato?"], /^Marzo 2026, incassi, tutti i clienti/],
   [["chi mi deve soldi", "gli altri hanno pagato tutto?"], /^Si\. Da incassare, gli altri clienti/],
   ["ci sto guadagnando anche senza rossi?", "Non sono sicuro"],

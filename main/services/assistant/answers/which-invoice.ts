@@ -12,6 +12,7 @@ import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { besidesDocument, ofWhole, pronoun } from "../reading/references";
 import { namesTax } from "../reading/taxes";
+import { plainText } from "../reading/words";
 import { isFor, isOfAmount, openOf, saysNothing } from "./invoices";
 import { asksWhen } from "./verdict";
 
@@ -91,7 +92,7 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
   const own = reading.itself ?? reading;
   if (own.time?.comparedWith || own.each || besidesDocument.test(own.plain)) return undefined;
-  if (reading.itself && own.documents.length === 0 && ofWhole.test(own.plain) && saysDealing(own.plain))
+  if (reading.itself && own.documents.length === 0 && ofWhole.test(plainText(own.text)) && saysDealing(own.plain))
     return undefined;
   // "Qual e il piu urgente?" of the documents asked for is no invoice.
   const isOfElse = !own.topic && reading.topic !== undefined && !ofInvoices.has(reading.topic);

@@ -45,7 +45,7 @@ export const ofOtherMonths = /\baltri (?:mesi|trimestri)\b/;
 export const ofAll =
   /\b(?:in tutto|in totale|complessivamente)\b.*\b(?:devono|pagano|hanno|(?<!(?:gli|le) )(?:devo|dobbiamo)|(?:sono|siamo) (?:indietro|in ritardo))\b|\b(?:devono|pagano|hanno)\b.*\b(?:in tutto|in totale|tutti)\b|\b(?:i|ai|dei|dai|coi) (?:clienti|fornitori)\b|^(?:e |ma )?(?:clienti|fornitori|(?:in (?:tutto|totale) )?d?a tutti)$/;
 /** "In totale cosa devo ancora prendere?" is about more than the month or the invoice before it. */
-export const ofWhole = /\bin (?:tutto|totale)\b/;
+export const ofWhole = /\bin (?:tutto|totale)\b(?!.*\b(?:serv|occorr)(?:e|ono)\b)/;
 export const leavesOut =
   /\b(?:tolt[aoie]|togli|escludi|leva|tolgo|togliendo|togliamo|esclus[aoie]|escludendo|tranne|a parte|eccetto|fuorche|senza|non (?:contando|considerando)|ma non|(?<=\btutt[ie] (?:\w+ ){0,2})meno)\b/;
 /** "Tolto l'affitto?", "senza contare il gasolio": what it is. */

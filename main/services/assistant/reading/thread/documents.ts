@@ -27,7 +27,7 @@ export function mostUrgent({ own, last, goOn }: Turn): Reading | undefined {
 
 /** "E quelli oltre 90?" after those that are late by sixty days */
 export function laterThanThose({ own, last, said, goOn }: Turn): Reading | undefined {
-  if (!last.overdue || !own.amount || /\beuro\b/.test(said)) return undefined;
+  if (!last.overdue || last.amount || !own.amount || /\beuro\b/.test(said)) return undefined;
   return goOn({ ...own, amount: undefined, overdue: { days: own.amount.from } }, last);
 }
 

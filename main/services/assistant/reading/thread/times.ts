@@ -5,6 +5,7 @@ import type { Reading } from "../reading";
 import { compares, hasOwnTopic, ofOtherMonths, ofStanding, ofWhole } from "../references";
 import { ofTaxes } from "../taxes";
 import { latestOf, timeMark } from "../times";
+import { plainText } from "../words";
 import {
   areOfThose,
   askedAgain,
@@ -142,7 +143,7 @@ export function timeAfter(own: Reading, before: Reading, topic?: string): Pick<R
     if (
       // "E gli F24 scaduti?" after the VAT of a month
       (own.overdue && topic === "f24" && topic !== before.topic) ||
-      (isOpen(topic) && ofWhole.test(own.plain) && saysDealing(own.plain)) ||
+      (isOpen(topic) && ofWhole.test(plainText(own.text)) && saysDealing(own.plain)) ||
       ofStanding.test(own.plain) ||
       /\bad? (?:oggi|ora|adesso)\b/.test(own.plain) ||
       (by === "due" && ofWhen.test(own.plain) && namesSomething(own)) ||

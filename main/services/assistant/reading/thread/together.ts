@@ -155,7 +155,8 @@ function conditionsKept(turn: Turn, bond: Bond): Pick<Reading, Narrowing> {
     amount: own.amount ?? (goesOn && !(isRule(topic ?? "tax-code") && /\d/.test(said)) ? before.amount : undefined),
     // What is still to come can't be late, and after what is late only that is asked for.
     isAhead:
-      own.isAhead ?? (isAhead && isNow && before.overdue ? true : isOfAnyone || !isSame ? undefined : before.isAhead),
+      own.isAhead ??
+      (isAhead && isNow && before.overdue ? true : isOfAnyone || !isSame || own.overdue ? undefined : before.isAhead),
     overdue: own.overdue ?? (isStillLate ? before.overdue : undefined),
     isPartly: own.isPartly ?? (goesOn && keepsNames ? before.isPartly : undefined),
     vat: own.vat ?? (goesOn ? before.vat : undefined),

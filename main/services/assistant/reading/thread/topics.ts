@@ -117,10 +117,12 @@ export function topicAfter(own: Reading, previous: Reading, whole: Reading): str
       isDealing(own.topic ?? "") &&
       saysDealing(own.plain) &&
       (!topicOf(topic).answer ||
-        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+|da (?:incass|pag)\w+|non paga(?:no)?)\b/.test(
+        /\b(?:ho|abbiamo|altr[ei]|quanto(?!.*\bquell)|(?:mi|ci) (?:pag|dann|dev)\w+|da (?:incass|pag)\w+|non (?:ancora )?(?:pag|incass)\w+)\b/.test(
           own.plain,
         ));
-    if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain)) return own.topic;
+    // "E non pagate?" after those that are to be sent is about customers.
+    if (isMoney && !ofTaxes.has(topic) && !pronoun.test(own.plain))
+      return own.topic === "due" && toBeSent.has(topic) ? dealingOf(`clienti ${own.plain}`) : own.topic;
   }
   const isOther =
     whole.topic !== undefined &&
