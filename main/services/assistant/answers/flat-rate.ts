@@ -64,7 +64,7 @@ const standsAt =
 
 /** "Fatturo a dicembre e mi pagano a gennaio, in che anno conta?" */
 const ofItsYear =
-  /\b(?:in|di|per) (?:che|quale) anno\b|\bcont(?:a|ano)\b|\b(?:fattur|incass)\w+ o (?:(?:a|su|l|il|quell\w|che) )*(?:fattur|incass)/;
+  /\b(?:in|di|per) (?:che|quale) anno\b|\bcont(?:a|ano)\b|\bl[aeio] dichiar(?:o|iamo)\b|\b(?:fattur|incass)\w+ o (?:(?:a|su|l|il|quell\w|che) )*(?:fattur|incass)/;
 
 const ownRules: Case[] = [
   {

@@ -562,6 +562,7 @@ export const recipientCode: Rule = (reading) => [
 ];
 
 export const vatOfDecember: Rule = (reading) => {
+  const { time } = reading;
   const ofDecember =
     "l'IVA di una fattura di dicembre ricevuta a gennaio si detrae a gennaio, non nella liquidazione di dicembre.";
   const ofOthers =
@@ -588,8 +589,9 @@ export const vatOfDecember: Rule = (reading) => {
     ],
     reading,
   );
+  const isOfOther = time !== undefined && time.period.from.slice(5, 7) !== "12";
   return [
-    `Risposta: ${told?.said ?? ofDecember}`,
+    `Risposta: ${told?.said ?? (isOfOther ? ofOthers : ofDecember)}`,
     ...(told?.said === ofOld ? [] : [`Fattura piu vecchia: ${ofOld}`]),
     "Ricevuta entro il 31 dicembre ma registrata dopo: si detrae nella dichiarazione annuale di quell'anno, con una registrazione separata.",
     askTheProfessional,

@@ -351,7 +351,7 @@ const cashLimitAmount = 5_000;
 export function cashLimit(reading: Reading): string[] {
   if (
     tells(
-      /\b(?:stipend\w+|moglie|marito|opera[io]|dipendent\w+|commess[aoie]|camerier\w|apprendist\w|bust[ae] paga|collaborator\w+)\b/,
+      /\b(?:stipend\w+|moglie|marito|opera(?:i|io)|dipendent\w+|commess[aoie]|camerier\w|apprendist\w|bust[ae] paga|collaborator\w+)\b/,
       reading,
     )
   ) {

@@ -324,8 +324,8 @@ function advanceLines(year: number, due: string, reading: Reading, context: AiCo
   if (companyCount > 1) {
     const said = plainText(reading.text);
     // "Chi non l'ha versato?" names those who owe it, "chi non deve versarlo?" the others.
-    const isOfPaid = asksWho(reading) && paidWords.test(said);
-    const isOfUnpaid = isOfPaid && /\bnon\b/.test(said);
+    const isOfPaid = (asksWho(reading) && paidWords.test(said)) || asksWhoIsLeft(reading);
+    const isOfUnpaid = asksWhoIsLeft(reading) || (isOfPaid && /\bnon\b/.test(said));
     const unpaid = new Set(unpaidAdvances(context).map(({ companyId }) => companyId));
     const payers = new Set(
       vatSettlements.filter((one) => one.period === `${year}-12` && one.paid > 0).map(({ companyId }) => companyId),
@@ -373,6 +373,9 @@ const advanceCases: Case[] = [
   },
 ];
 
+/** "Chi deve ancora versarlo?", "a chi manca?" */
+const asksWhoIsLeft = (reading: Reading) => asksWho(reading) && /\b(?:ancora|manca)\b/.test(plainText(reading.text));
+
 const paidWords = /\b(?:versat|pagat|dat[oi]\b)/;
 
 const otherWaysOfAdvance: Case[] = [
@@ -395,7 +398,7 @@ export const vatAdvance: Rule = (reading, context) => {
       "Risposta: in regime forfettario l'acconto IVA non e dovuto; quello dell'imposta sostitutiva e dell'INPS si versa entro il 30 novembre.",
     ];
   const today = todayUtc();
-  const hasPaid = paidWords.test(`${plain} ${plainText(goesOnFrom)}`);
+  const hasPaid = paidWords.test(`${plain} ${plainText(goesOnFrom)}`) || asksWhoIsLeft(reading);
   // Until the year is settled, whoever asks whether it was paid means that of the last December.
   const isLast = today.slice(5) <= "03-16" && (hasPaid || (dueTime && dueTime.period.to < today));
   // "L'anno scorso quanto era?"

@@ -389,6 +389,7 @@ export const laws: Topic[] = [
       per le tasse quanto devo accantonare quest'anno
       quest'anno rischio di uscire dal regime
       le tasse le pago su quello che fatturo o su quello che incasso / fatturo a dicembre e incasso a gennaio in che anno lo dichiaro
+      la fattura di marzo di Rossi la dichiaro quest'anno o il prossimo
       fattura di marzo incassata ad aprile conta per quest'anno / un lavoro pagato l'anno dopo in quale anno conta
       se Rossi mi paga a gennaio la fattura conta per l'anno vecchio o per il nuovo / una fattura vecchia pagata adesso in quale anno va tassata
       siamo lontani dal limite / quanto le manca per arrivare al tetto / quanto è lontana dal limite / sono lontano dalla soglia / quanto margine ha Beta prima della soglia
