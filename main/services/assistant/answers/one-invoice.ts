@@ -16,7 +16,7 @@ import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
 import { openOf, readLine, settledOf } from "./invoices";
 import { firstAndMore, professionalLine } from "./parts";
-import { type AskedInvoices, askedInvoices, orders } from "./which-invoice";
+import { type AskedInvoices, askedInvoices, orders, stillToSend } from "./which-invoice";
 
 // A question on one invoice: what was asked of it comes first, then which one it is.
 
@@ -240,10 +240,7 @@ const tellings: Record<InvoiceMatter, Telling> = {
     const { cycle, sdiState, issueDate } = invoice;
     if (cycle === "passiva") return { isSo: true, text: `ricevuta, del ${formatIsoDate(issueDate)}` };
     // "La posso ancora mandare?", "e se la mando domani?"
-    const isToCome =
-      /\b(?:poss\w+|dev\w+|dobbiamo|da) (?:ancora )?(?:mandar|inviar|spedir|trasmetter)|\b(?:mando|invio|spedisco|mandiamo)\b/.test(
-        asked,
-      );
+    const isToCome = stillToSend.test(asked) || /\b(?:mando|invio|spedisco|mandiamo)\b/.test(asked);
     if (isToReplace(invoice) && isToCome) return tellings.remedy(invoice, context, asked);
     if (isRejected(invoice)) return { isSo: /\brispost/.test(asked), text: refusalText(invoice, context) };
     if (sdiState === "non_inviata") {

@@ -424,7 +424,9 @@ function inAskedTime(
   return isOfPayment ? invoices.filter(({ id }) => payments.get(id)?.some(({ date }) => isThen(date))) : [];
 }
 
-const stillToSend = /\b(?:devo|dobbiamo|da) (?:ancora )?(?:mand|invi|sped|trasmett)\w+/;
+/** "Va ancora mandata?", "la posso inviare?" */
+export const stillToSend =
+  /\b(?:poss\w+|dev\w+|dobbiamo|da|va|vanno) (?:ancora )?(?:mandar|inviar|spedir|trasmetter|(?:mandat|inviat|spedit|trasmess)[ae]\b)/;
 
 /** What the question leaves open is decided by what it would be asked of, one after the other. */
 function preferred(

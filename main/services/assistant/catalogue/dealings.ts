@@ -67,6 +67,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "purchases",
     subject: "fatture dei fornitori",
     examples: `
+      legname comprato nel 2025 totale / tubi comprati l'anno scorso in tutto
       quanto ho comprato a ottobre / acquisti di settembre / fatture ricevute / fatture passive
       quante fatture passive ho / elenco fatture passive / quante fatture passive ho caricato
       fatture dei fornitori di novembre / totale acquisti / quanto ho speso da Enel
@@ -119,6 +120,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
     id: "paid",
     subject: "fatture dei fornitori",
     examples: `
+      la luce dell'ufficio è pagata / l'affitto è pagato
       quanto ho pagato dopo Pasqua / cosa ho pagato dopo il 10 maggio
       quanto ho pagato ai fornitori / quanto ho pagato a Enel / pagamenti fatti a ottobre
       quanto ho già pagato quest'anno / soldi usciti a novembre / quanti soldi sono usciti questo mese

@@ -113,6 +113,7 @@ export const guides: Topic[] = [
       dove stanno le fatture passive / come filtro le fatture / come vedo solo le fatture di un cliente
       vedere le fatture di Rossi / voglio vedere le fatture di Rossi / come vedo le fatture di marzo / vedere le fatture di un mese
       mi serve ripescare una fattura di marzo dove guardo / in che schermata ci sono le fatture dei fornitori
+      come ritrovo una fattura di marzo
       dove sta l'archivio delle fatture / come recupero una vecchia fattura / dove le trovo le bollette caricate
     `,
   ),
@@ -144,6 +145,7 @@ export const guides: Topic[] = [
       la bozza ha il prezzo sbagliato / riprendere una fattura iniziata e non finita
       la fattura che stavo scrivendo non mi serve più / avevo cominciato una fattura e la voglio buttare
       come cancello una fattura non finita / la fattura in bozza è sbagliata
+      devo buttare via una bozza
       ho scritto male una fattura e non l'ho ancora mandata / fattura sbagliata ma non ancora inviata
     `,
   ),
@@ -192,6 +194,7 @@ export const guides: Topic[] = [
     "Correggere i dati di un cliente",
     `
       come correggo i dati di un cliente / ho sbagliato la partita iva sulla fattura / ho messo il codice fiscale sbagliato in fattura come faccio / modifica l'indirizzo di Rossi
+      un cliente ha una nuova pec dove la cambio
       cambiare la pec di un cliente / il cliente ha cambiato indirizzo / come cancello un cliente
       come modifico un'anagrafica / ho sbagliato il codice fiscale del cliente / ha cambiato ragione sociale
       ho sbagliato l'indirizzo di un cliente come lo cambio / un fornitore ha cambiato sede
@@ -223,6 +226,7 @@ export const guides: Topic[] = [
     "fatture",
     "Fatture da e verso l'estero",
     `
+      come si fa una fattura a un cliente straniero
       fattura estera / fattura per un cliente straniero / devo fare l'esterometro / esterometro / come funzionano le fatture con l'estero
       per i clienti stranieri devo mandare una comunicazione a parte
     `,
@@ -295,6 +299,7 @@ export const guides: Topic[] = [
       chiusura di cassa giornaliera dove la metto / cosa sono i corrispettivi
       incassi senza fattura come li registro / dove inserisco gli incassi del negozio / incasso di ieri in negozio
       dove scrivo quanto ho battuto oggi in cassa / la striscia di chiusura dove la riporto
+      ho dimenticato di inserire gli incassi di sabato
       i totali degli scontrini dove si segnano
       quello che ho venduto oggi al banco dove lo scrivo
       dove scrivo quanto ha fatto il negozio stasera / quanto ho battuto oggi dove va / dove metto l'incasso della giornata
@@ -430,6 +435,7 @@ export const guides: Topic[] = [
       come registro le commissioni della banca / spese bancarie come si registrano / dove metto le spese del conto
       registrare il canone del conto corrente / la banca ha trattenuto una commissione dove la scrivo
       come registro gli interessi passivi / commissioni del pos dove le registro
+      la banca mi ha addebitato delle commissioni / la banca mi ha tolto 5 euro di spese
       la banca mi ha preso 12 euro dove li segno / il costo del pos dove lo metto / competenze trimestrali della banca
       imposta di bollo del conto corrente dove la registro
     `,
@@ -456,6 +462,7 @@ export const guides: Topic[] = [
       ho registrato due volte lo stesso incasso / ho sbagliato a registrare un incasso / ho sbagliato a registrare una fattura
       come tolgo una fattura pagata per errore / ho segnato incassata la fattura sbagliata
       ho registrato due volte lo stesso pagamento a un fornitore / come tolgo un incasso / come annullo un pagamento registrato / ho segnato pagata una fattura per errore
+      registrato l'incasso sulla fattura sbagliata / devo stornare una scrittura contabile
       togli l'incasso / come annullo la registrazione di una fattura
       ho segnato un incasso che non era suo / ho messo pagata quella sbagliata / torno indietro su un pagamento segnato
       risulta pagata ma non è vero come la riapro / come levo un movimento doppio / ho scritto 100 invece di 1000 in un incasso
@@ -577,6 +584,7 @@ export const guides: Topic[] = [
       come vedo solo i dati di Beta / lavorare solo su Beta / dove apro la situazione di un solo cliente
       come passo da un cliente all'altro nel programma / voglio guardare solo una ditta / dove si cambia azienda
       sono dentro la ditta sbagliata come esco / come apro i conti di un'altra società
+      dove cambio il cliente su cui lavoro / cambio cliente da dove
       dove sta il selettore del cliente
       come faccio a passare ad un altro cliente / voglio andare su un'altra ditta
       come passo ai dati di Beta / mi sposto su Beta come faccio / aprimi Beta / come vado su Beta / voglio vedere Beta e basta
@@ -602,6 +610,9 @@ export const guides: Topic[] = [
     `
       come segno un documento come ricevuto / il cliente ha mandato il documento come lo verifico
       come chiudo una richiesta documenti / come respingo un documento / il documento è arrivato per email dove lo carico
+      come tolgo una richiesta documenti che non serve più / il cliente ha caricato la ricevuta sbagliata
+      ho avuto il contratto a mano lo segno arrivato io
+      un documento del cliente non mi torna lo rimando indietro
       come archivio il documento del cliente / segna ricevuto l'estratto conto
       un cliente mi ha portato i documenti a mano come li carico / il cliente ha mandato il documento sbagliato
       se me lo manda sbagliato / dove vedo i documenti caricati dai clienti / documenti caricati dai clienti da verificare
@@ -620,6 +631,7 @@ export const guides: Topic[] = [
     "studio",
     "Note su un cliente",
     `
+      dove leggo le note su Beta / dove sono gli appunti su un cliente
       dove scrivo una nota su un cliente / come aggiungo un appunto su un cliente / nota interna dello studio
       scrivere un promemoria nel fascicolo del cliente / dove segno gli appunti sul cliente
       mi voglio appuntare una cosa su Beta / dove lascio scritto che ha chiamato / memo su un assistito visibile solo a noi
@@ -644,6 +656,7 @@ export const guides: Topic[] = [
       come inserisco una scadenza a mano / come aggiungo una scadenza / nuova scadenza / dove metto una scadenza
       aggiungi una scadenza per Beta / inserire una scadenza fiscale / come creo una scadenza
       voglio segnarmi una data importante / come mi metto un promemoria per il 20 / aggiungo io una data al calendario
+      metti una scadenza per Beta / segna una scadenza nuova il 20
       segnami il rinnovo della polizza
       aggiungere a mano la tari / inserire a mano l'imu di Beta / una scadenza che non c'è tipo la tari
       ho inserito una scadenza sbagliata
@@ -659,6 +672,7 @@ export const guides: Topic[] = [
       la dichiarazione è partita la tolgo dall'elenco / questa l'ho già fatta come la spunto
       risulta ancora da fare ma è fatta
       come segno che la lipe è stata inviata / dove dico che la dichiarazione è stata inviata
+      la lipe è già andata come la spunto / come chiudo una scadenza già passata
       la lipe l'ho inviata dove lo segno
     `,
   ),
@@ -691,6 +705,7 @@ export const guides: Topic[] = [
       come passo un cliente a un'altra collega
       chi in studio ha più lavoro / lavori della squadra
       chi dei colleghi è più libero / vorrei passare una pratica a un altro / quante cose ha in mano ciascuno
+      affido Beta a un altro dello studio
       dare un compito a un collega / affidare un lavoro alla collega
       il lavoro delle mie collaboratrici / cosa fanno le mie colleghe
     `,
@@ -748,6 +763,7 @@ export const guides: Topic[] = [
       come faccio entrare anche mia moglie nel programma / togliere l'accesso a chi non lavora più qui
       un'altra persona deve usare il programma / vorrei dare la password a mia figlia / mio figlio vorrebbe entrare nel programma
       la mia impiegata deve poterlo usare / ho assunto una ragazza in ufficio come la faccio entrare
+      come aggiungo la mia commessa al programma
       una persona è andata via le tolgo l'ingresso / anche mio fratello vorrebbe vedere i conti
       far vedere i conti al mio socio
       vorrei che mio figlio usasse il programma / vorrei che lo usasse anche la segretaria
@@ -814,6 +830,7 @@ export const guides: Topic[] = [
     `
       si può usare dal telefono / posso fare le fatture dal telefonino / c'è un'app per il cellulare / posso entrare da un altro computer / come lo uso da casa
       si può installare sul tablet / posso usare telvara su due computer
+      la fattura la posso fare dal telefono
       in cantiere vorrei usarlo col cellulare / funziona sul mac / lo posso mettere sul portatile / da casa come ci entro
       esiste per iphone / lo apro anche dal tablet in cantiere / lo uso su due pc insieme
       mia moglie può entrare da casa
@@ -833,6 +850,7 @@ export const guides: Topic[] = [
     "core",
     "Imparare a usare Telvara",
     `
+      esiste una guida / ci sono istruzioni
       c'è una guida del programma / dove trovo le istruzioni / c'è un manuale / tutorial / come imparo a usare telvara
       sono nuovo da dove imparo / fate un corso per usarlo / mi fai vedere come funziona il programma
       video o spiegazioni per cominciare

@@ -48,6 +48,7 @@ export const records: Topic[] = [
       quando una nota di credito td04 deve riportare il riferimento alla fattura originaria / annullamento fattura
       il cliente ha annullato l'ordine ma ho già fatto la fattura / cancella la fattura
       un cliente mi rende della merce già fatturata che documento faccio / Rossi mi ha reso la merce che documento devo fare / mi rendono delle scarpe che gli avevo fatturato che documento serve
+      vorrei disdire una fattura / voglio ritirare una fattura che ho mandato
       nota di credito dopo più di un anno recupero l'iva
       Rossi ha restituito un pezzo difettoso già fatturato / cliente ha reso un articolo che avevo fatturato
       posso fare uno sconto dopo aver mandato la fattura / posso fare una nota di credito se il cliente è fallito
@@ -139,6 +140,7 @@ export const records: Topic[] = [
     subject: "fattura inviata allo sdi",
     next: "come registro una fattura",
     examples: `
+      come vedo se la fattura è arrivata / la fattura l'ha ricevuta
       le fatture sono arrivate ai clienti / stato sdi / qual è lo stato sdi / esito sdi / come sono messe le fatture con lo sdi
       che fine ha fatto la fattura / la fattura è arrivata / la fattura è arrivata al cliente
       la fattura è partita / la fattura è stata scartata / fatture in coda
@@ -248,6 +250,7 @@ export const records: Topic[] = [
     id: "recording",
     examples: `
       registrare un bonifico ricevuto da Rossi / dove registro un incasso / dove registro l'incasso / come registro un incasso
+      come collego un pagamento alla sua fattura / come abbino un bonifico a una fattura
       dove metto un pagamento ricevuto / come inserisco un incasso / dove inserisco il bonifico del cliente
       come registro un pagamento / dove segno che mi hanno pagato / come segno una fattura come incassata
       come segno che ho pagato l'affitto / come segno pagata una fattura / dove segno l'incasso / dove metto i soldi che ho ricevuto
@@ -311,6 +314,7 @@ export const records: Topic[] = [
     subject: "i solleciti",
     examples: `
       ho già mandato un sollecito a Rossi / ho mandato solleciti / solleciti inviati / l'ho già sollecitato
+      il sollecito a Rossi è già stato fatto / Rossi l'abbiamo già sollecitato
       gli ho già scritto un sollecito / quando ho sollecitato Rossi / l'ultimo sollecito a Rossi quando è partito
       quanti solleciti ho mandato / abbiamo già sollecitato Rossi / a chi ho già mandato solleciti
       è partito il sollecito per Rossi / le ho già mandato un promemoria di pagamento / Rossi è già stato sollecitato

@@ -93,6 +93,8 @@ export const work: Topic[] = [
       chi è in ritardo con i documenti / chi è indietro con i documenti che ho chiesto / cosa mi deve arrivare dai clienti
       chi non ha risposto alle richieste / richieste documenti in attesa / cosa devo consegnare allo studio
       cosa gli manca al commercialista / che carte vuole il commercialista / richieste clienti
+      Beta mi deve ancora qualche carta / mi manca qualche foglio da Beta / mi devono ancora dei documenti
+      ho detto al cliente che mi serve il contratto dove lo chiedo
       documenti da ricevere dai clienti / cosa mi deve arrivare la settimana prossima / che documenti mi devono arrivare entro aprile / cosa mi deve arrivare dai clienti
       dove carico i documenti chiesti / come mando i documenti chiesti / dove faccio la richiesta di un documento / come mando una richiesta al cliente
       chiedere i corrispettivi di dicembre a Beta
@@ -107,6 +109,7 @@ export const work: Topic[] = [
       il commercialista ha ricevuto l'estratto conto
       entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
+      devo avere ancora qualche foglio dai clienti
       come richiedo un documento / come apro una richiesta di documenti / come faccio a chiedere un documento a Beta da qui / i corrispettivi come li passo allo studio / chi mi deve ancora l'estratto conto
       chi deve ancora mandare l'estratto conto 
       Beta mi ha mandato l'estratto conto / i corrispettivi di Beta sono arrivati / documenti in arrivo / Beta deve mandarmi qualcosa / entro quando Beta deve mandarmi il contratto / Beta mi ha mandato la ricevuta inps / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta

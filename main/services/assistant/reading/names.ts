@@ -138,7 +138,8 @@ const besideAnother =
 
 /** "E quella del condominio?", "quella della scuola e partita?" */
 const ofThat = /\bquell[aeio] d(?:el|ell[ao]?)$/;
-const ofDocument = /\b(?:partit|arrivat|consegnat|mandat|inviat|pagat|saldat|scadut|registrat|scartat)[ae]\b/;
+const ofDocument =
+  /\b(?:partit|arrivat|consegnat|mandat|inviat|pagat|saldat|scadut|registrat|scartat)[ae]\b|\bda (?:mand|invi|sped|pag|incass|registr)\w+/;
 
 /** "Quanto tempo ci mette la scuola a pagare?" */
 function followsArticle(words: readonly string[], from: number): boolean {

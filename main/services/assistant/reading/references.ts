@@ -65,7 +65,7 @@ export const ofHabit =
   /\b(?:di solito|sempre cosi|spesso|normal[ei]|abitu\w+|altre volte)\b|\bsempre\b.*\b(?:ritard\w*|tardi|puntual\w*)\b|\britard\w*\b.*\bsempre\b/;
 /** "Prepara un sollecito", of what was spoken of. */
 export const ofReminder =
-  /\b(?:sollecit\w+|come (?:gli|le|glielo) (?:scriv|dic|chied)\w+|(?:gli|le|glielo) ricord\w+|scrivi(?:mi|me|ce|gli|le)\w*|(?:gli|le) scriv\w+$|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
+  /\b(?:sollecit\w+|come (?:gli|l[aeo]|glielo) (?:scriv|dic|chied|avvis)\w+|(?:gli|le|glielo) ricord\w+|scrivi(?:mi|me|ce|gli|le)\w*|(?:gli|le) scriv\w+$|due righe|promemoria|(?:una|un) (?:e-?mail|mail|messaggio))\b/;
 /** One of these words; "…" stands for any ending. */
 function wordsLike(words: string): RegExp {
   return new RegExp(`^(?:${words.trim().split(/\s+/).join("|").replaceAll("…", "\\w*")})$`);
