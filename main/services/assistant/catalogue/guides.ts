@@ -95,7 +95,7 @@ export const guides: Topic[] = [
     "fatture",
     "Articoli e servizi",
     `
-      come aggiungo un articolo / come inserisco un prodotto nel listino / dove metto i miei servizi con il prezzo
+      come aggiungo un articolo / come aggiungo un prodotto / come inserisco un prodotto nel listino / dove metto i miei servizi con il prezzo
       nuovo articolo / come creo un articolo / dove sono gli articoli / cambiare il prezzo di un articolo
       aggiungere un servizio al listino
       vorrei salvare i prezzi che uso sempre / dove tengo il mio listino / come memorizzo una voce che uso spesso

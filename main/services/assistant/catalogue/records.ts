@@ -114,7 +114,7 @@ export const records: Topic[] = [
       fatture non inviate / ho mandato tutte le fatture / devo inviare qualche fattura
       documenti da trasmettere allo sdi / fatture emesse ma non spedite / ci sono fatture da spedire
       fattura ancora da inviare / fatture da trasmettere / mi sono dimenticato di mandare qualche fattura
-      tutte le fatture sono partite / come invio una fattura allo sdi / non riesco a inviare la fattura
+      tutte le fatture sono partite / come invio una fattura allo sdi / come invio una fattura / come si invia una fattura elettronica / non riesco a inviare la fattura
       manda la fattura / invia la fattura / come mando la fattura / spedisci la fattura al cliente
       ho fatto la fattura ma non parte / perché la fattura non parte / la fattura resta ferma e non va allo sdi
       come trasmetto la fattura / il pulsante invia con sdi è spento / non mi fa inviare la fattura / mandala

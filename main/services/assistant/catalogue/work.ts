@@ -232,7 +232,7 @@ export const work: Topic[] = [
   {
     id: "closure",
     examples: `
-      posso chiudere il mese / posso chiudere il periodo / posso chiudere ottobre / chiusura del mese
+      posso chiudere il mese / come chiudo il mese / posso chiudere il periodo / posso chiudere ottobre / chiusura del mese
       a che punto è la chiusura del periodo / quali controlli contabili impediscono la chiusura del periodo
       posso chiudere il trimestre / ottobre è chiuso / chiusura contabile
       posso chiudere il periodo del cliente attivo indicami blocchi ed evidenze mancanti / checklist di chiusura
