@@ -121,7 +121,7 @@ function guessedEntry({ marked, named, best, confidence, ...clues }: Clues): str
     named.parties.length > 1 && ofOneOrOther.test(marked) && (best?.topic === "ranking" || best?.topic === dealing);
   if (isBetween) return dealingOf(marked);
   const isLikely =
-    (best?.topic === dealing && (clues.isSaid || /\b(?:compr|acquist)at/.test(clues.marked))) ||
+    (best?.topic === dealing && (clues.isSaid || /\b(?:compr|acquist)at/.test(marked))) ||
     (clues.isOfMonth && toldByMonth.has(best?.topic ?? ""));
   const least = clues.isOfBestTime && best?.topic === dealing ? 0 : isLikely ? likely : certain;
   return best && (confidence >= least || clues.isOfDue) ? entryOf(best.topic, marked) : undefined;
