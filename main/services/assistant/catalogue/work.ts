@@ -114,7 +114,7 @@ export const work: Topic[] = [
       chi deve ancora mandare l'estratto conto 
       Beta mi ha mandato l'estratto conto / i corrispettivi di Beta sono arrivati / documenti in arrivo / Beta deve mandarmi qualcosa / entro quando Beta deve mandarmi il contratto / Beta mi ha mandato la ricevuta inps / Beta ha mandato i corrispettivi / è arrivato il contratto di Beta
       a chi devo sollecitare i documenti / chi è in ritardo coi documenti / Beta ha consegnato tutto
-      chi mi ha già mandato i documenti / Beta ha caricato i documenti
+      chi mi ha già mandato i documenti / Beta ha caricato i documenti / il cliente ha caricato i documenti / cosa ha caricato il cliente
       chi non mi ha ancora mandato i documenti
       che documenti vuole da me la Paola / la Paola cosa sta aspettando da me / Paola aspetta dei documenti da me quali
       che carte aspetta da me la Giulia / chiedere un estratto conto a Beta tramite il programma dove si fa
@@ -288,7 +288,7 @@ export const work: Topic[] = [
     examples: `
       stato del server core / il server funziona / sincronizzazione / stato della sincronizzazione
       il core è allineato / errori del server / i dati sono sincronizzati / coda core / connessione al server
-      la sincronizzazione è a posto / i dati non arrivano al server
+      la sincronizzazione è a posto / i dati non arrivano al server / un dato non arriva all'app / una fattura non compare sul server
     `,
     answer: as(coreAnswer),
     intent: "core_sync",
