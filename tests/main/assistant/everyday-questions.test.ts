@@ -378,6 +378,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ad aprile l'iva era a credito o a debito?", /^A debito\. IVA aprile 2026/],
   ["rossi paga puntuale?", "Non sempre. Tempi di pagamento", "non ancora pagati 3.660,00 € (1 fattura), scaduta da"],
   ["ci sto guadagnando o sono in perdita", "In utile. "],
+  // A whole question begins anew, whatever was spoken of before.
+  [["quanto spendo di benzina", "alla fine quest'anno ci sto guadagnando?"], "In utile. "],
   ["rossi qnt mi deve", /^Da incassare, Rossi/],
   [
     ["quanto mi deve bianchi", "e di questo quanto è scaduto?"],

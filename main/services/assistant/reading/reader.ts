@@ -57,6 +57,7 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
     const isOfOne = clues.isOfFirm && !clues.ofFirm;
     return { ...own, companies: isOfOne ? clientOf(own, before) : own.companies, before };
   }
+  if (standsAlone(own, before, clues)) return { ...own, before };
   const ofWhom = withOtherClients(own, before, names);
   const thread = continued(ofWhom, before, (text) => read(text, names));
   // Each is asked for documents of his own.
@@ -67,6 +68,18 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   const form = isSameForm ? { text: before.text } : {};
   return { ...thread, ...form, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
 }
+
+/** Whoever says all that his question needs has begun anew, whatever was spoken of before. */
+function standsAlone(own: Reading, before: Reading, { confidence }: Clues): boolean {
+  const said = plainText(own.text);
+  // A firm goes on from client to client.
+  if (before.companies.length + own.companies.length > 0 && own.parties.length === 0) return false;
+  const isWhole = said.split(" ").length > 4 && own.unknown.length === 0;
+  return isWhole && own.topic !== undefined && !own.isDoubtful && confidence > 0.9 && !leansBack.test(said);
+}
+
+const leansBack =
+  /^(?:e|ed|invece|quindi|allora|poi|anche|rispetto|solo|no|si|piu|meno|di|da|con|per|se|in|a|quell\w|quest\w)\b|\b(?:quell\w|quest[oaie](?! (?:mese|anno|settimana|trimestre))|li|ne|lo|la(?= (?:\w+o|\w+iamo)\b)|gli|loro|lui|lei|stess\w|altr\w|invece|anche|rest\w|entramb\w|due|meglio|peggio|prima|codice|gia|pari|ci ha|gliel\w|(?:il|la|l) (?:piu|ultim\w))\b/;
 
 /** What a question means by itself. */
 function readAlone(clues: Clues, matter: Matter, names: KnownNames): Reading {
