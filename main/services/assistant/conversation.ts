@@ -77,13 +77,14 @@ export async function askAi(
   const centralChat = central?.completeWithKelvo.bind(central);
   const answer = await createPrivateAiAnswer(readings, context, desktop, centralChat);
   const last = earlier.at(-1);
-  const isDoubted = doubts.test(plainText(asked));
+  const said = plainText(asked);
+  const isDoubted = doubts.test(said);
   const isSaidAgain =
     (isDoubted || readings[0]?.itself) &&
     last?.answer === answer.content &&
     !tellsCase.test(last.question) &&
-    !asksForList.test(plainText(asked)) &&
-    !(asksForSum.test(plainText(asked)) && last.told.includes("€"));
+    !asksForList.test(said) &&
+    !(asksForSum.test(said) && last.told.includes("€"));
   const content = isSaidAgain ? saidAgain(answer.content, isDoubted) : answer.content;
   return say({ role: "assistant", ...answer, content });
 }

@@ -1,4 +1,4 @@
-import type { AiAction, AiMessage, KnowledgeModule } from "../../../shared/contracts";
+import type { AiMessage, KnowledgeModule } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { invoiceTitle } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
@@ -48,7 +48,7 @@ import { ofEither } from "./reading/references";
 import type { AskedTime } from "./reading/times";
 import { plainText } from "./reading/words";
 import { conciseAnswer } from "./text";
-import { executeAiReadTools } from "./tools/run";
+import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { unsureAnswer, withDoubt } from "./unsure";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 
@@ -70,7 +70,7 @@ export async function createPrivateAiAnswer(
   return {
     content: all.map(({ content }) => content).join("\n\n"),
     evidence: joinedEvidence(all.map(({ evidence }) => evidence!)),
-    actions: firstPlaces(all.flatMap(({ actions = [] }) => actions)),
+    actions: uniqueActions(all.flatMap(({ actions = [] }) => actions)),
   };
 }
 
@@ -150,7 +150,7 @@ async function answerTo(
       },
       { answerMode: wording === undefined ? "specialist_engine" : "local_model", engineLabel, intent, tools },
     ),
-    actions: firstPlaces([...(answer.actions ?? []), ...(topic && topic.id !== "beyond" ? actions : [])]),
+    actions: uniqueActions([...(answer.actions ?? []), ...(topic && topic.id !== "beyond" ? actions : [])]),
   };
 }
 
@@ -365,10 +365,4 @@ function guidedAnswer(
       ...(place ? [{ ...place, companyId: context.companyId, tone: "primary" as const }] : []),
     ],
   };
-}
-
-/** One button for each view, the first ones. */
-function firstPlaces(actions: AiAction[]): AiAction[] {
-  const isFirst = ({ view }: AiAction, place: number) => actions.findIndex((action) => action.view === view) === place;
-  return actions.filter(isFirst).slice(0, 3);
 }

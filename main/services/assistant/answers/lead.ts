@@ -221,7 +221,7 @@ export function doneLead(
 }
 
 /** How many documents, or how many customers or suppliers they are of. */
-export function countText(shares: readonly { invoice: Invoice }[], { text }: Reading): string {
+function countText(shares: readonly { invoice: Invoice }[], { text }: Reading): string {
   const of = /\bquant[ie] (?:(?!fattur|bollett|document)\w+ ){0,2}(client|fornitor)/.exec(plainText(text))?.[1];
   if (!of) {
     const documents = [...new Set(shares.map(({ invoice }) => invoice))];

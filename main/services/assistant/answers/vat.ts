@@ -21,7 +21,7 @@ import {
   usualYear,
 } from "../reading/periods";
 import type { Reading } from "../reading/reading";
-import { asksWhy } from "../reading/taxes";
+import { asksForItsDay, asksWhy } from "../reading/taxes";
 import { type AskedTime, latestOf } from "../reading/times";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
@@ -781,7 +781,7 @@ function mostOwed(context: AiContext): VatFigures {
 /** "Si versa a giugno?" after the VAT of a month is asked of that one. */
 function whetherThen(reading: Reading, context: AiContext): VatFigures | undefined {
   const { itself, before, dueTime } = reading;
-  const isAsked = /^(?:e |ma )?(?:si |la )?(?:vers|pag|scad)\w+ (?:a|ad|in)\b/.test(itself?.plain ?? "");
+  const isAsked = asksForItsDay.test(itself?.plain ?? "");
   if (!isAsked || before?.topic !== "vat" || !before.time || senseOf(before) !== "arisen") return undefined;
   const [only, ...others] = settlementsOf(before.time.period, context);
   if (!only || others.length > 0) return undefined;

@@ -117,6 +117,9 @@ export const namesOneTax = /\b(?:ritenut\w+|inps|inail|contribut\w+|tari|imu|irp
 const onlySurcharge = /^(?:(?:e|ma|per|di|la|le|gli) )*(?:sanzion|interess)\w+/;
 /** "E se la verso tardi?" after a code asks what it costs. */
 const ifPaidLate = /\bse (?:\w+ )?(?:pag|vers)\w+/;
+/** "Si versa a giugno?" asks for the day on which it is due. */
+export const asksForItsDay = /^(?:e |ma )?(?:si |la )?(?:vers|pag|scad)\w+ (?:a|ad|in)\b/;
+
 /** "Come mai e piu alta?" */
 export const asksWhy = /\b(?:perche|come mai)\b/;
 /** "A quanto ammonta?" */

@@ -116,8 +116,8 @@ function toolsByWords(question: string): ReadTool[] {
   return called.slice(0, 4).map(([id]) => id);
 }
 
-/** One button for each view. */
-function uniqueActions(actions: AiAction[]): AiAction[] {
+/** One button for each view, the first ones. */
+export function uniqueActions(actions: AiAction[]): AiAction[] {
   const isFirst = ({ view }: AiAction, place: number) => actions.findIndex((action) => action.view === view) === place;
   return actions.filter(isFirst).slice(0, 3);
 }

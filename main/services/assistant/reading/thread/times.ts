@@ -3,7 +3,7 @@ import { saysDealing } from "../dealings";
 import { type AskedPeriod, asOne, isOfMonths, joined, monthsOf, ofMonths } from "../periods";
 import type { Reading } from "../reading";
 import { compares, hasOwnTopic, ofOtherMonths, ofStanding, ofWhole } from "../references";
-import { ofTaxes } from "../taxes";
+import { asksForItsDay, ofTaxes } from "../taxes";
 import { latestOf, timeMark } from "../times";
 import { plainText } from "../words";
 import {
@@ -157,8 +157,7 @@ export function timeAfter(own: Reading, before: Reading, topic?: string): Pick<R
     return { time: own.time, dueTime: own.dueTime, by: "issue" };
   // "E a settembre?" after "IVA di ottobre" is that of September.
   const isOf = /^d[ei]l*[aeo]?$/.test(own.time.preposition);
-  // "Si versa a giugno?" asks for its day.
-  const isOfDay = /^(?:e |ma )?(?:si |la )?(?:vers|pag|scad)\w+ (?:a|ad|in)\b/.test(own.plain);
+  const isOfDay = asksForItsDay.test(own.plain);
   const preposition = (isOf || isOfDay ? undefined : wordBefore(before)) ?? own.time.preposition;
   return { time: { ...own.time, preposition }, dueTime: own.dueTime, by: before.by };
 }
