@@ -488,6 +488,24 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   }
 });
 
+test.each([
+  "chi è in ritardo a pagarmi",
+  "a enel quanto gli devo ancora",
+  "rossi ha saldato tutto?",
+  "com'è andato marzo rispetto a febbraio",
+  "scadenze della prossima settimana",
+  "ma alla fine quest'anno ci sto guadagnando?",
+  "l'iva quand'è che la devo pagare e quanto viene",
+  "se compro un computer nuovo lo posso scaricare",
+  "dove le vedo le fatture che mi mandano i fornitori",
+  "un cliente ha pagato solo metà fattura, come lo segno",
+  "quanto se n'è andato in luce quest'anno",
+])("%j begins anew, whatever was spoken of before", async (question) => {
+  const said = await answerTo(question);
+  const talks = ["codice tributo iva di aprile", "quanto mi deve hotel paradiso", "un cliente può trattenermi il 20%?"];
+  for (const before of talks) expect(await answerTo(before, question)).toBe(said);
+});
+
 test("an answer keeps to what was asked", async () => {
   const vat = await answerTo("quanta iva devo versare");
   expect(vat).not.toMatch(/Registri visibili 0|liquidazioni 0/);

@@ -275,6 +275,12 @@ export function saysDealing(asked: string): boolean {
   return open.test(text) || settled.test(text);
 }
 
+/** Whether it says who pays whom. */
+export function saysSide(asked: string): boolean {
+  const text = withoutPronouns(asked);
+  return incoming.test(text) || outgoing.test(text);
+}
+
 const dealings = new Set<string>([
   "sales",
   "purchases",

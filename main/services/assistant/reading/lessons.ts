@@ -24,7 +24,7 @@ function withoutNames(text: string): string {
     .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
 }
 
-function asExample(text: string): string {
+export function asExample(text: string): string {
   const { rest } = readConditions(inPresent(plainText(withoutNames(text))));
   return readTime(rest, "last").rest;
 }

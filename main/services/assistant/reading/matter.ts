@@ -79,9 +79,9 @@ export function matterOf(clues: Clues, names: KnownNames): Matter {
 }
 
 /** When money is to come or to be paid, where that is asked. */
-function moneyAhead({ marked, tense, dueTime, spokenOf }: Clues, entry: string | undefined): AskedTime | undefined {
+function moneyAhead({ marked, tense, dueTime, before }: Clues, entry: string | undefined): AskedTime | undefined {
   // What arises in a time has begun, also where its tax is still to be paid.
-  const isOfTax = ofTaxes.has(spokenOf?.topic ?? "");
+  const isOfTax = ofTaxes.has(before?.topic ?? "");
   // "Ho entrate a dicembre?" is asked of what is still to come.
   const isExpecting =
     /\b(?:ho|abbiamo|ci sono) (?:\w+ )?(?:entrate|incassi)\b/.test(marked) &&

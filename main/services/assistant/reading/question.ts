@@ -6,7 +6,6 @@ import { type Conditions, readConditions } from "./conditions";
 import { certain, language } from "./lessons";
 import { type Phrased, phrase } from "./phrasing";
 import type { Reading } from "./reading";
-import { continues } from "./references";
 import type { AskedTime } from "./times";
 import { readTimes } from "./when";
 import { type KnownNames, nameThem, withoutLeftOut } from "./whom";
@@ -26,17 +25,16 @@ export interface Question extends Phrased {
   /** Of which of its clients it asks then. */
   ofFirm?: AskedClients;
   /** The question before, where this one goes on from it. */
-  spokenOf?: Reading;
+  before?: Reading;
   /** The same where its time still counts. */
   earlier?: Reading;
 }
 
 export function questionOf(asked: string, names: KnownNames, before?: Reading): Question {
   const phrased = phrase(asked, names, before);
-  const spokenOf = continues(phrased.plain) ? before : undefined;
-  const { rest: unconditioned, ...conditions } = readConditions(withAmount(phrased.plain, spokenOf));
+  const { rest: unconditioned, ...conditions } = readConditions(withAmount(phrased.plain, before));
   // How late something is paid is no time that the next question counts from.
-  const earlier = spokenOf?.topic === "late-tax" ? undefined : spokenOf;
+  const earlier = before?.topic === "late-tax" ? undefined : before;
   const { rest, ...times } = readTimes(unconditioned, phrased.tense, earlier);
   const named = withoutLeftOut(
     nameThem(rest.split(" "), names, {
@@ -44,21 +42,20 @@ export function questionOf(asked: string, names: KnownNames, before?: Reading): 
       capitals: phrased.capitals,
       isThing: (word) => isAccountWord(word, names.accounts),
       isReply:
-        spokenOf !== undefined &&
-        (spokenOf.parties.length + spokenOf.companies.length > 0 || isOfSomebody(spokenOf.topic)),
+        before !== undefined && (before.parties.length + before.companies.length > 0 || isOfSomebody(before.topic)),
     }),
     names,
   );
   const isOfFirm = names.companies.length > 1 && !names.chosen && named.companies.length + named.parties.length === 0;
   const { clients: ofFirm, rest: marked } = readFirm(named.words.join(" "), isOfFirm, language.value.classify);
   const words = marked.split(" ");
-  return { ...phrased, ...times, marked, words, conditions, named, isOfFirm, ofFirm, spokenOf, earlier };
+  return { ...phrased, ...times, marked, words, conditions, named, isOfFirm, ofFirm, before, earlier };
 }
 
 /** "E per 100?" after an amount is one, too. */
-function withAmount(plain: string, spokenOf: Reading | undefined): string {
-  if (!spokenOf) return plain;
-  const lastNumber = spokenOf.amount
+function withAmount(plain: string, before: Reading | undefined): string {
+  if (!before) return plain;
+  const lastNumber = before.amount
     ? /(?<=^|[a-z] )\d[\d.,]*(?=$| (?:allora|invece)$)/
     : /(?<=\b(?:sono|per|su) )(?!20[12]\d$)\d[\d.,]{2,}$/;
   return plain.replace(lastNumber, "$& euro");

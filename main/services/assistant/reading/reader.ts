@@ -1,6 +1,7 @@
 import { todayUtc } from "../../../../shared/dates";
 import { refusalOf, smallTalkOf } from "../guards";
 import { isAccountWord } from "./accounts";
+import { beginsAnew } from "./anew";
 import { type Clues, cluesOf, toldAlike } from "./clues";
 import { ofUsual, pickOf } from "./conditions";
 import { isDealing } from "./dealings";
@@ -49,15 +50,11 @@ export function readQuestions(asked: string, earlier: readonly string[], names: 
 }
 
 function read(asked: string, names: KnownNames, before?: Reading): Reading {
-  const clues = cluesOf(questionOf(asked, names, before), names);
-  const own = readAlone(clues, matterOf(clues, names), names);
-  if (!before) return own;
-  if (doubts.test(clues.spoken)) return before;
-  if (!clues.spokenOf) {
-    const isOfOne = clues.isOfFirm && !clues.ofFirm;
-    return { ...own, companies: isOfOne ? clientOf(own, before) : own.companies, before };
-  }
-  if (standsAlone(own, before, clues)) return { ...own, before };
+  const whole = readAlone(cluesOf(questionOf(asked, names), names), names);
+  if (!before) return whole;
+  if (doubts.test(plainText(whole.text))) return before;
+  if (beginsAnew(whole, before)) return { ...whole, companies: clientOf(whole, before) };
+  const own = readAlone(cluesOf(questionOf(asked, names, before), names), names);
   const ofWhom = withOtherClients(own, before, names);
   const thread = continued(ofWhom, before, (text) => read(text, names));
   // Each is asked for documents of his own.
@@ -69,20 +66,9 @@ function read(asked: string, names: KnownNames, before?: Reading): Reading {
   return { ...thread, ...form, ...matter, ...ofSameName(own, thread, before, names), itself: own, before };
 }
 
-/** Whoever says all that his question needs has begun anew, whatever was spoken of before. */
-function standsAlone(own: Reading, before: Reading, { confidence }: Clues): boolean {
-  const said = plainText(own.text);
-  // A firm goes on from client to client.
-  if (before.companies.length + own.companies.length > 0 && own.parties.length === 0) return false;
-  const isWhole = said.split(" ").length > 4 && own.unknown.length === 0;
-  return isWhole && own.topic !== undefined && !own.isDoubtful && confidence > 0.9 && !leansBack.test(said);
-}
-
-const leansBack =
-  /^(?:e|ed|invece|quindi|allora|poi|anche|rispetto|solo|no|si|piu|meno|di|da|con|per|se|in|a|quell\w|quest\w)\b|\b(?:quell\w|quest[oaie](?! (?:mese|anno|settimana|trimestre))|li|ne|lo|la(?= (?:\w+o|\w+iamo)\b)|gli|loro|lui|lei|stess\w|altr\w|invece|anche|rest\w|entramb\w|due|meglio|peggio|prima|codice|gia|pari|ci ha|gliel\w|(?:il|la|l) (?:piu|ultim\w))\b/;
-
 /** What a question means by itself. */
-function readAlone(clues: Clues, matter: Matter, names: KnownNames): Reading {
+function readAlone(clues: Clues, names: KnownNames): Reading {
+  const matter = matterOf(clues, names);
   const { marked, named, conditions } = clues;
   const { topic, asks, clients, accounts, isWithout } = matter;
   return {
@@ -144,12 +130,12 @@ function datesOf(
 }
 
 function unknownOf(clues: Clues, { accounts }: Matter, names: KnownNames): string[] {
-  const { words, best, spokenOf, capitals } = clues;
+  const { words, best, before, capitals } = clues;
   // "Il telefono di Rossi" is no sale.
   if (clues.isSold && clues.isOfMoney) return words.filter((word) => isAccountWord(word, names.accounts));
   if (accounts.length > 0) return [];
   const { vocabulary, wordsOf } = language.value;
-  const usual = wordsOf.get(best?.topic ?? spokenOf?.guesses[0]?.topic ?? "") ?? vocabulary;
+  const usual = wordsOf.get(best?.topic ?? before?.guesses[0]?.topic ?? "") ?? vocabulary;
   return unknownIn(words, usual, capitals, vocabulary);
 }
 

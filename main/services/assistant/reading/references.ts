@@ -99,32 +99,20 @@ export const oneOfThose =
 export const supposes =
   /^(?:(?:e|ma|invece|anche|nemmeno|neanche|neppure) )*(?:se|per|con|in|a|senza)\b(?! (?:quant|qual|che\b|chi\b|cosa|quando))/;
 /** "Se poi riporta la merce?" asks nothing by itself. */
-const isOnlyCase =
-  /^(?:ma )?se\b(?!.*\b(?:che|cosa|come|chi|qual\w*|quant\w*|quando|dev\w+|dobbiamo|poss\w+|puo|serve|va|vale|convien\w+|iva)\b)/;
+export const isOnlyCase =
+  /^(?:ma )?se\b(?!.*\b(?:che|cosa|come|chi|qual\w*|quant\w*|quando|dev\w+|dobbiamo|poss\w+|puo|serve|va|vale|convien\w+|iva|scaric\w+|detra\w+|deduc\w+)\b)/;
 export const interrogative = /\b(?:(?:entro|da|a|di|per|con) )?(?:quando|quant\w*|chi|qual\w*)\b/;
 
 /** "In che mese ho speso di piu?" after the petrol */
-const ofWhichMonth = /^(?:in )?(?:che|qual[ei]) mes[ei]\b/;
+export const ofWhichMonth = /^(?:in )?(?:che|qual[ei]) mes[ei]\b/;
 
 /** "Con che codice si paga?" says nothing of what. */
 const ofPaying = /^(?:codic[ei]|numero|tribut[oi]|f24|pag\w+|vers\w+|mett\w+)$/;
 
-/** Whether a question leaves out what it is about: "e il mese prima?", "quando la devo pagare?", "e Bianchi?". */
-export function continues(plain: string): boolean {
-  const said = plain.replace(connective, "").trim();
-  const words = said.split(" ");
+export function ofPayingCode(said: string): boolean {
   return (
-    connective.test(plain) ||
-    refers(said) ||
-    ofReminder.test(said) ||
-    ofBoth.test(said) ||
-    oneOfThose.test(said) ||
-    isOnlyCase.test(said) ||
-    ofWhichMonth.test(said) ||
-    words.length <= 4 ||
-    (/\bcodic[ei]\b|\bnumero\b.*\bf24\b/.test(said) &&
-      words.every((word) => ofPaying.test(word) || !isTopical(word))) ||
-    (words.length <= 10 && !words.some((word) => isKnown(word) && isTopical(word)))
+    /\bcodic[ei]\b|\bnumero\b.*\bf24\b/.test(said) &&
+    said.split(" ").every((word) => ofPaying.test(word) || !isTopical(word))
   );
 }
 

@@ -29,11 +29,23 @@ export function toldIn(
 /** "Sicuro?" asks the same again. */
 export const doubts = /^(?:e |ma )?(?:(?:ne )?sei |e )?(?:proprio )?(?:sicur[oa]|cert[oa]|davvero)\??$/;
 
-/** "Al 5% che tasse ha?": a firm that says nobody's name speaks of the client that it spoke of last. */
-export function clientOf({ plain, companies }: Reading, before: Reading): Company[] {
-  const isOfOne = before.companies.length === 1 && ofThird.test(plain) && !ofAnyone.test(plain);
-  return isOfOne ? before.companies : companies;
+/**
+ * "Al 5% che tasse ha?": a firm that says nobody's name speaks of the client that it spoke of last, and so it does with
+ * his suppliers.
+ */
+export function clientOf({ plain, text, companies, clients, parties }: Reading, before: Reading): Company[] {
+  const [client, ...others] = before.companies;
+  const isOfAnyone = clients !== undefined || ofAnyone.test(plain) || ofAllClients.test(plainText(text));
+  if (!client || others.length > 0 || companies.length > 0 || isOfAnyone) return companies;
+  const isHis =
+    parties.length > 0
+      ? parties.every(({ companyId }) => companyId === client.id)
+      : ofThird.test(plain) || /\bfornitori\b/.test(plain);
+  return isHis ? [client] : [];
 }
+
+/** "Documenti che mi devono ancora mandare" */
+const ofAllClients = /\bclienti\b|\bmi (?:hanno|devono)\b/;
 
 /**
  * "E dagli altri cosa aspetto?" after some clients of the firm names those who weren't spoken of, "e di tutti?" all of
