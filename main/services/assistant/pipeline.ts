@@ -274,7 +274,7 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
 
 /** How something was paid, and whether it was too much, is told by no figure. */
 const manners =
-  /\b(?:in (?:contant\w+|anticipo)|(?:prima|dopo) (?:della|la) scadenza|(?:solo )?d?a(?:i|gli|lle)? (?:soli )?(?:privati|stranieri)|con (?:(?:la|il|un) )?(?:carta|bancomat|bonifico|assegno|paypal|pos)|(?:due|tre|piu) volte|trop+[oaie]|piu del dovuto|per (?:sbaglio|errore))\b/;
+  /\b(?:in (?:contant\w+|anticipo)|(?<!\b(?:gg|giorn[oi]|mes[ei]|settiman[ae]) )(?:prima|dopo) (?:della|la) scadenza|(?:solo )?d?a(?:i|gli|lle)? (?:soli )?(?:privati|stranieri)|con (?:(?:la|il|un) )?(?:carta|bancomat|bonifico|assegno|paypal|pos)|(?:due|tre|piu) volte|trop+[oaie]|piu del dovuto|per (?:sbaglio|errore))\b/;
 
 /** A condition that was understood and that the answer can't take. */
 function ignoredBy({ takes = [], intent, isWay }: Topic, reading: Reading): string[] {

@@ -442,6 +442,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ho fatto piu di 5000 euro a marzo?", /^No\. Marzo 2026, fatture emesse, tutti i clienti: 3\.000,00 €/],
   [["rossi ha pagato?", "e hotel paradiso?"], /^No, non tutto. Da incassare, Hotel Paradiso/],
   [["rossi ha pagato?", "quando?"], /^Il 16\/02\/2026/],
+  ["hotel paradiso entro qunado mi deve pagare", /^La \d+\/2026 (?:e scaduta|scade) il/],
+  ["che sanzione c'è per l'iva versata 10 giorni dopo la scadenza", /^Ravvedimento con 10 giorni di ritardo/],
   [["quanto mi deve rossi", "e hotel paradiso", "in totale fa?"], "Hotel Paradiso S.p.A.: 6.076,00 € (3 fatture)"],
   [["chi mi ha pagato a marzo", "e ad aprile?"], /^Nessuno. Aprile 2026/],
   [["incassi di marzo", "e quelli di aprile?"], "Aprile 2026, incassi, tutti i clienti: 0,00 €"],

@@ -275,7 +275,7 @@ function incomeIn(period: AskedPeriod, reading: Reading, context: AiContext): In
 
 /** The income itself, which under the flat rate is a share of what came in, whatever was spent. */
 function flatRateIncome(reading: Reading, context: AiContext): Answer | undefined {
-  const asked = plainText(reading.text);
+  const asked = plainText(reading.text).replace(/\b(?:prima|al lordo) d\w+ (?:contributi|tasse|imposte)\b/, "");
   if (!ofIncome.test(asked) || ofTaxes.test(asked)) return undefined;
   const found = incomeIn(yearAsked(reading).period, reading, context);
   return (

@@ -385,7 +385,8 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
       return sales.length > all.unpaid ? `Di solito paga ${lateText(all.late)}` : undefined;
     }
     if (!asksWhetherPunctual.test(said)) return undefined;
-    if (all.unpaid === 0) return all.late > 0 ? `No, in media paga ${lateText(all.late)}` : "Si";
+    if (all.unpaid === 0 && all.late <= 0) return "Si";
+    if (all.unpaid === 0) return `${all.late <= daysOfGrace ? "Quasi" : "No"}, in media paga ${lateText(all.late)}`;
     return sinceThen > 1 && parties.length === 1
       ? `No, le ultime ${sinceThen} fatture scadute non sono pagate`
       : "Non sempre";
@@ -413,6 +414,9 @@ export const paymentDaysAnswer: Answering = (reading, context) => {
     actions: [counterparties(context)],
   };
 };
+
+/** Nobody who pays some days late is called a bad payer. */
+const daysOfGrace = 5;
 
 /** "Quanto ritardo fa in media?" */
 const howLate = /\b(?:quant\w|che) (?:\w+ )?(?:ritardo|giorni di ritardo)\b/;

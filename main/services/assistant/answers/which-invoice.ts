@@ -318,7 +318,7 @@ const ofAllAnew =
   /\bne (?:ho|abbiamo)\b|\bchi (?:di )?(?:piu|meno)\b|\bchi (?:invece )?(?:no|si)$|\bchi (?:non )?(?:mi |ci )?(?:ha|hanno|dev\w+|paga)\b|\bquanto (?:ho|abbiamo)\b|\bqualcosa\b/;
 
 const isOfMany =
-  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|de(?:i|lle) due|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono)\b/;
+  /\b(?:fatture|scadenze|pagamenti|bollette|parcelle|bozze|note|partite|altr[ei]|de(?:i|lle) due|quante|quali|quell[ei]|tutte|tutti|sono|(?:mi|ci) devono(?!.* su (?:quell|quest)a))\b/;
 
 /** What is asked of a single invoice, also where it is only called by what it was for. */
 const ofItsWay = new Set<InvoiceMatter>(["sent", "paid", "due", "posted", "refusal", "change", "date"]);

@@ -47,7 +47,7 @@ function goesOn({ asked }: Said): boolean {
 }
 
 const joined =
-  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|uff|ok|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
+  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|uff|ok|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
 
 /** "Quanto ho pagato?", "il telefono?" and "vendite?" are asked of what was spoken of, "fatture scartate" is not. */
 function isTooShort({ own, asked, marked, isNamed, isOfNamed }: Said): boolean {
@@ -109,14 +109,14 @@ const pointed =
 
 /** "Quanto gli devo?", "con loro", and who may be meant by it */
 const forPerson =
-  /\b(?:loro|lui|lei|gli(?= (?:ho|abbiamo|dev|dobb|manc|rest|scriv|chied|facc)\w*)|(?!parl)\w+(?:r|ndo)gli)\b/g;
-const person = /\bx(?:cliente|fornitore|azienda)\b|\b(?:un|una|uno) \w|\b(?:client|fornitor|signor)/;
+  /\b(?:loro|lui|lei|gli(?= (?:ho|abbiamo|dev|dobb|manc|rest|scriv|chied|facc)\w*)|(?!parl)\w+(?:r|ndo)gli|(?:da|di|scrive|manda|chiede)rle)\b/g;
+const person = /\bx(?:cliente|fornitore|azienda)\b|\b(?:un|una|uno) \w|\b(?:client|fornitor|signor|commercialist)/;
 
 /** "La pago", "ne ho altre", "quella di ottobre", and what may be meant by it: "la marca da bollo la devo mettere?" */
 const forThing =
-  /\b(?:quell[ae](?= d| che)|ne(?= (?!va|vanno|e andat)\w)|li(?= \w)|(?:lo|la|le)(?= (?!xtempo)(?:\w+(?:o|mo)|devi|puoi|posso|si|fa|ha|hai|hanno)\b)|l(?= (?:ho|ha|hai|hanno|abbiamo)\b)|glie\w+|(?!parl)\w+(?:r|ndo)(?:la|lo|li|le|ne))\b/g;
+  /\b(?:quell[ae](?= d| che)|ne(?= (?!va|vanno|e andat)\w)|li(?= \w)|(?:lo|la|le)(?= (?!xtempo)(?:\w+(?:o|mo)|devi|puoi|posso|si|fa|ha|hai|hanno)\b)|l(?= (?:ho|ha|hai|hanno|abbiamo)\b)|glie\w+|(?!parl|(?:da|di|scrive|manda|chiede)rle)\w+(?:r|ndo)(?:la|lo|li|le|ne))\b/g;
 const thing =
-  /\bx(?:fornitore|numero|tempo)\b|\b(?:il|lo|la|l|i|gli|le|un|uno|una|d\w*l+[aeo]?|d[ae]i|al\w*|sul\w*|co[nil]|di|in|mi[aeo]i?) (?!per\b|ho\b|abbiamo\b|devo\b|posso\b)\w{2,}|^(?:client|fornitor|fattur|bollett)/;
+  /\b(?:iva|f24|tasse|inps|lipe|bollo)\b|\bx(?:fornitore|numero|tempo)\b|\b(?:il|lo|la|l|i|gli|le|un|uno|una|d\w*l+[aeo]?|d[ae]i|al\w*|sul\w*|co[nil]|di|in|mi[aeo]i?) (?!per\b|ho\b|abbiamo\b|devo\b|posso\b)\w{2,}|^(?:client|fornitor|fattur|bollett)/;
 /** "La carico la ricevuta", "le vedo le fatture" */
 const saidAfter = /^\w+ \w+ (?:\w+ ){0,2}(?:il|lo|la|l|i|gli|le|un|una|uno) (\w{3,})/;
 

@@ -114,6 +114,7 @@ function withoutKinds(plain: string, { companies, chosen }: KnownNames, isNamed:
 function inKnownWords(typed: string): string {
   return inPresent(typed)
     .replace(onAccount, "incassat$1")
+    .replace(/\bfuori (?:termin[ei]|tempo)\b/, "in ritardo")
     .replace(dearest, "$1 con piu spese")
     .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
     .replace(seeing, " ")
@@ -125,6 +126,14 @@ function inKnownWords(typed: string): string {
     .replace(notBehind, "$1 in regola")
     .replace(/ +/g, " ")
     .trim();
+}
+
+/** Where a slip may be: no name, and no code. */
+const slips = /(?<![\p{L}\d])[a-z]{6,}(?![\p{L}\d])/gu;
+
+function withoutSlip(word: string, spelt: (said: string) => string): string {
+  const meant = spelt(word);
+  return meant.includes(" ") ? word : meant;
 }
 
 export interface Phrased {
@@ -150,17 +159,15 @@ export function phrase(asked: string, names: KnownNames, before?: Reading): Phra
   const called = withoutPeople(withoutAdvisers(spoken, names.advisers), names, (word) => isCalled(word, parties));
   const isClientNamed = called.split(" ").some((word) => !kindWord.test(word) && isNameWord(word, companies));
   const typed = withoutKinds(called, names, isClientNamed, before);
+  // What is refused is no slip of another word.
+  const isKept = (word: string) => isName(word) || refusalOf(word, word) !== undefined;
+  const spelt = (said: string) => spellOut(said, language.value.vocabulary, isKept);
   return {
-    text: text === greeted ? asked : text,
+    text: (text === greeted ? asked : text).replace(slips, (word) => withoutSlip(word, spelt)),
     spoken,
     typed,
     tense: tenseOf(typed),
-    plain: spellOut(
-      inKnownWords(typed),
-      language.value.vocabulary,
-      // What is refused is no slip of another word.
-      (word) => isName(word) || refusalOf(word, word) !== undefined,
-    ),
+    plain: spelt(inKnownWords(typed)),
     capitals: new Set([...text.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word))),
   };
 }
