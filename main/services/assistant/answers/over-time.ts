@@ -184,7 +184,7 @@ function standingOut(reading: Reading, { label, parts }: AskedPeriod, begun: Fig
     return { label, said: `i mesi piu ${isMost ? "alti" : "bassi"}: ${texts.join("; ")}`, lines };
   }
   const unit = parts && monthsOf(parts[0]!).length === 3 ? "trimestre" : "mese";
-  const among = /^\d{4}/.test(label) ? `del ${label}` : parts ? "" : `tra ${label}`;
+  const among = /^\d{4}/.test(label) ? `del ${label}` : parts ? "" : `${/^d/.test(label) ? "" : "tra "}${label}`;
   const rank = `il ${unit} piu ${isMost ? "alto" : "basso"} ${among}`.trim();
   return { label: best.label, said: `${figureText(best, reading)}, ${rank}; ${meanText(over, reading, unit)}`, lines };
 }

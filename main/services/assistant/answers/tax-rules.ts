@@ -220,7 +220,10 @@ export const taxCode: Rule = (reading, context) => {
   const period = paidIn
     ? settledIn(paidIn, companies)
     : (time?.period ?? (/\biva\b/.test(plain) ? vatToPay(context) : undefined));
-  const code = `Risposta: ${meaningOfCode(plainText(text)) ?? taxCodeOf(plain, companies, period)}`;
+  // "Percentuale e codice tributo?"
+  const isOfShare = /\bpercentual|\baliquot/.test(plain) && /\britenut(?!.*\bcondomin)/.test(plain);
+  const share = isOfShare ? "la ritenuta e di regola il 20% del compenso, senza IVA e contributo della cassa; " : "";
+  const code = `Risposta: ${share}${meaningOfCode(plainText(text)) ?? taxCodeOf(plain, companies, period)}`;
   const terms = taxTermOf(plain, companies, period);
   // "E la scadenza?" after the code
   const isOfTerm = asksWhen(reading) && !/\bcodic/.test(plainText(text));

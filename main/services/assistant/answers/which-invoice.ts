@@ -189,7 +189,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
     (isOfMany.test(own.plain) && !matters.includes("origin")) ||
     ofAllAnew.test(own.plain) ||
     // "E di questo quanto e scaduto?" asks for what is late, and not what the invoice comes to.
-    (own.overdue !== undefined && /\bquanto\b/.test(own.plain)) ||
+    (own.overdue !== undefined && /(?<!\bda )\bquanto\b/.test(own.plain)) ||
     // "Quanto gli devo ancora?" is all that he is owed, not what the answer showed by chance.
     (spokenOf?.isShown === true && owes.test(own.plain)) ||
     // So is "cosa mi resta?" after what was sold and bought.

@@ -255,6 +255,7 @@ export function requestsAnswer(reading: Reading, context: AiContext): Answer {
   const arrivedText =
     arrived.length > 0 ? `Gia arrivati: ${arrived.map((one) => `${ofWhom(one)}${one.title}`).join("; ")}.` : "";
   const wantsArrived =
+    !overdue &&
     (isHandedIn.test(plain) ||
       /\b(?:gia|arrivat\w*|ricevut\w*|caricat\w*|(?:ha|hanno) (?:mandat|inviat|consegnat|dat)\w)\b/.test(plain)) &&
     !/\bnon\b/.test(plain);

@@ -13,8 +13,9 @@ import {
   ofWhichMonth,
   oneOfThose,
 } from "./references";
+import { ofTaxes } from "./taxes";
 import { isRule } from "./thread/matter";
-import { plainText } from "./words";
+import { plainText, withoutGreeting } from "./words";
 
 // Whether a question begins anew: whoever says all that it needs goes on from nothing that was said before.
 
@@ -33,13 +34,17 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
   const isNamed = own.parties.length + own.companies.length + own.accounts.length + own.documents.length > 0;
   const marked = own.plain.replace(/^(?:ma|pero)\b ?/, "");
   const isOfNamed = isNamed && saysDealing(marked);
-  const said = { own, asked: plainText(own.text), marked, isNamed, isOfNamed };
+  const said = { own, asked: plainText(withoutGreeting(own.text)), marked, isNamed, isOfNamed };
   // "Ma il computer lo posso scaricare?" after other costs
   if (marked !== own.plain && own.topic && own.topic === before.topic && isRule(own.topic)) return false;
+  // "L'F24 risulta versato?" after some VAT
+  if (!own.time && ofThatTax.test(marked) && ofTaxes.has(before.topic ?? "")) return false;
   return (
     !goesOn(said) && !isTooShort(said) && !isVague(said) && !leavesOutWho(said) && !leansBack(said) && saysWhat(said)
   );
 }
+
+const ofThatTax = /^(?:l f24|l acconto|il (?:saldo|versamento))\b/;
 
 /** "E il mese prima?", "invece Bianchi?", "e il resto?", but not "ma la marca da bollo ci va sulle mie fatture?" */
 function goesOn({ asked }: Said): boolean {
@@ -47,7 +52,7 @@ function goesOn({ asked }: Said): boolean {
 }
 
 const joined =
-  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|uff|ok|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
+  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|de(?:i|lle) sol[ie]|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
 
 /** "Quanto ho pagato?", "il telefono?" and "vendite?" are asked of what was spoken of, "fatture scartate" is not. */
 function isTooShort({ own, asked, marked, isNamed, isOfNamed }: Said): boolean {
@@ -68,9 +73,11 @@ const ofOwnThing =
   /^chi (?:e che )?(?:mi deve|deve (?:ancora )?pagar[mc]i|devo pagare)\b|^(?:devo|posso|mi|ho|abbiamo) \w+ (?:il|lo|la|l|i|gli|le|un|una|uno) \w{3,}|\bmi(?:o|a|ei|e) \w|^quant\w \w+ (?:ho|abbiamo|seguo)$|^(?:ci sono|ho|abbiamo) (?:dei |delle )?(?:client|fornitor|fattur|document|scaden|bozz)/;
 
 /** What isn't understood by itself may be with the question before it, unless it speaks of something of its own. */
-function isVague({ own: { topic, isDoubtful, documents, companies }, marked }: Said): boolean {
+function isVague({ own: { topic, asks, isDoubtful, documents, companies, parties }, marked }: Said): boolean {
   // "L'osteria quanto credito ha?" after the VAT of another client
   if (companies.length > 0 && topic !== "vat" && /\bcredito\b/.test(marked)) return true;
+  // "Gatti un acconto me lo aveva dato, no?"
+  if (!topic && parties.length > 0 && documents.length === 0 && asks === "data") return true;
   return (!topic || isDoubtful === true) && documents.length === 0 && marked.split(" ").filter(isTopical).length < 2;
 }
 

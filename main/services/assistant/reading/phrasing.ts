@@ -115,6 +115,7 @@ function inKnownWords(typed: string): string {
   return inPresent(typed)
     .replace(onAccount, "incassat$1")
     .replace(/\bfuori (?:termin[ei]|tempo)\b/, "in ritardo")
+    .replace(/\b(?:soli|sole)\b/, "solo")
     .replace(dearest, "$1 con piu spese")
     .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
     .replace(seeing, " ")

@@ -52,7 +52,15 @@ import {
   vatOfThem,
   withOrWithoutVat,
 } from "./thread/sums";
-import { amountDue, codeOfTax, figuresOfReport, onSameTax, taxOfThatCode, whySoMuch } from "./thread/taxes";
+import {
+  amountDue,
+  codeOfTax,
+  figuresOfReport,
+  formOfThatTax,
+  onSameTax,
+  taxOfThatCode,
+  whySoMuch,
+} from "./thread/taxes";
 import {
   besideNextTime,
   besideTime,
@@ -68,7 +76,7 @@ import { ownQuestion, together } from "./thread/together";
 import { openOnes } from "./thread/topics";
 import type { Step, Turn } from "./thread/turn";
 import { wayAfterWay } from "./thread/ways";
-import { plainText } from "./words";
+import { plainText, withoutGreeting } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
 // whoever hears it does: "come la pago?" after VAT is "come pago l'IVA?".
@@ -103,6 +111,7 @@ const steps: Step[] = [
   sendingLate,
   codeInInvoice,
   figuresOfReport,
+  formOfThatTax,
   taxOfThatCode,
   amountDue,
   codeOfTax,
@@ -139,7 +148,7 @@ export function continued(own: Reading, last: Reading, readAlone: (text: string)
 }
 
 function turnOf(own: Reading, last: Reading, readAlone: (text: string) => Reading): Turn {
-  const said = plainText(own.text);
+  const said = plainText(withoutGreeting(own.text));
   const isOfBoth = ofBoth.test(said) || (ofSum.test(said) && isOnAnother(last));
   const isOfThem = details.has(own.topic ?? "") && ofThem.test(said) && !namesSomething(own);
   const isOfHim =

@@ -211,7 +211,7 @@ const doubtOfOneself =
 /** "Buongiorno Kelvo, quanto mi deve Rossi?" */
 export function withoutGreeting(asked: string): string {
   const greeting =
-    /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|per favore|kelvo)\b[\s,.!]*|(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\s*[,.!]+\s*)+(?=\p{L})/iu;
+    /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|ah|oh|uff|mah|boh|per favore|kelvo)\b[\s,.!]*|(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\s*[,.!]+\s*)+(?=\p{L})/iu;
   // What it is for is no part of the question.
   const said = asked
     .replace(/[\s,]*\bkelvo\b/gi, "")

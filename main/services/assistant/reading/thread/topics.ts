@@ -32,7 +32,11 @@ export function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }:
     return "requests";
   }
   // "E tra quelle emesse?" after those of suppliers that are to be posted
-  if (topic === "to-post" && /\bquell[ei] (?:emess|ricevut|attiv|passiv|de)/.test(plain)) return topic;
+  if (
+    topic === "to-post" &&
+    /\b(?:quell[ei]|solo|totale) (?:\w+ )?(?:emess|ricevut|attiv|passiv|acquist|vendit|de)/.test(plain)
+  )
+    return topic;
   // "Diviso per cliente?"
   if (
     topic &&
