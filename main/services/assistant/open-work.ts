@@ -11,6 +11,7 @@ import type {
 import { addDaysIso, dateIso, isValidPeriod, monthLabel, taxDueDate, todayUtc } from "../../../shared/dates";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
+import { taxOf } from "../studio/deadlines";
 import type { AiContext } from "./context";
 
 // What is still to be done, by the same rules as in the lists that the user sees.
@@ -53,23 +54,27 @@ export function interestLeft({ vatSettlements }: AiContext): VatSettlement[] {
   return vatSettlements.filter(isOnlyInterest);
 }
 
-function withoutInterest<Item extends Pick<FiscalDeadline, "title" | "companyId" | "dueDate">>(
+function withoutInterest<Item extends FiscalDeadline | F24OperationalItem>(
   items: readonly Item[],
   context: AiContext,
 ): Item[] {
   const keyOf = ({ companyId, dueDate }: Pick<Item, "companyId" | "dueDate">) => `${companyId} ${dueDate}`;
   const interest = new Set(interestLeft(context).map(keyOf));
-  return items.filter((item) => !(interest.has(keyOf(item)) && item.title.startsWith("F24 IVA")));
+  return items.filter((item) => !(interest.has(keyOf(item)) && taxAskedBy(item) === "iva"));
+}
+
+function taxAskedBy(item: FiscalDeadline | F24OperationalItem): string | undefined {
+  return "type" in item ? taxOf(item).tax : item.pays?.tax;
 }
 
 /**
  * A tax as people speak of it: what falls on a Sunday is due on Monday, and the withholdings that are paid in January are
  * December's.
  */
-export function asPaid<Item extends Pick<FiscalDeadline, "title" | "period" | "dueDate">>(item: Item): Item {
-  const { title, period } = item;
+export function asPaid<Item extends FiscalDeadline | F24OperationalItem>(item: Item): Item {
+  const { period } = item;
   const dueDate = taxDueDate(item.dueDate);
-  if (!title.startsWith("Ritenute e contributi ") || !isValidPeriod(period)) return { ...item, dueDate };
+  if (taxAskedBy(item) !== "ritenute" || !isValidPeriod(period)) return { ...item, dueDate };
   const [year, month] = period.split("-").map(Number) as [number, number];
   const before = dateIso(year, month - 1, 1).slice(0, 7);
   return { ...item, dueDate, period: before, title: `Ritenute e contributi di ${monthLabel(before)}` };

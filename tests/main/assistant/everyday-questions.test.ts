@@ -442,6 +442,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   ["ho fatto piu di 5000 euro a marzo?", /^No\. Marzo 2026, fatture emesse, tutti i clienti: 3\.000,00 €/],
   [["rossi ha pagato?", "e hotel paradiso?"], /^No, non tutto. Da incassare, Hotel Paradiso/],
   [["rossi ha pagato?", "quando?"], /^Il 16\/02\/2026/],
+  [["hotel paradiso mi ha pagato l'ultima fattura?", "da quanto è scaduta"], /^Scadut?a .*Fattura \d+\/2026/],
+  [["quanto spendo di luce", "il mese peggiore?"], "il mese piu alto"],
   ["hotel paradiso entro qunado mi deve pagare", /^La \d+\/2026 (?:e scaduta|scade) il/],
   ["che sanzione c'è per l'iva versata 10 giorni dopo la scadenza", /^Ravvedimento con 10 giorni di ritardo/],
   [["quanto mi deve rossi", "e hotel paradiso", "in totale fa?"], "Hotel Paradiso S.p.A.: 6.076,00 € (3 fatture)"],

@@ -213,7 +213,9 @@ export function kanbanAnswer(context: AiContext): OperationalAnswerParts {
 
 /** What a client is asked for, or what the firm waits for: all of it, what is named, or what is wanted by some day. */
 export function requestsAnswer(reading: Reading, context: AiContext): Answer {
-  const { dueTime, overdue, isAhead, pick } = reading;
+  const { overdue, isAhead, pick } = reading;
+  // "Mi ha chiesto qualcosa ultimamente?" is asked of what is still awaited.
+  const dueTime = /\bultim(?:amente|i tempi)\b/.test(plainText(reading.text)) ? undefined : reading.dueTime;
   // "E i corrispettivi li ho?" is asked by its own words, whatever was asked before.
   const { plain } = reading.itself ?? reading;
   const ownNamed = requestsNamed({ ...reading, plain }, context);

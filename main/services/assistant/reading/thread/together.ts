@@ -10,6 +10,7 @@ import {
   object,
   ofAll,
   ofOtherPeople,
+  ofSpending,
   ofStanding,
   ofThird,
   ofThose,
@@ -167,6 +168,11 @@ function eachKept({ own, before, said, isOfBoth }: Turn, { topic, goesOn }: Bond
   const isOfDocument =
     own.each === "average" && /\bquante (?:fattur|bollett)/.test(before.plain) && !/\bmes[ei]|\bmensil/.test(said);
   if (isOfDocument) return "document";
+  // "Il mese peggiore?" after the petrol is the dearest.
+  const [, end] = /\b(peggior|miglior)/.exec(said) ?? [];
+  const isOfCosts = before.accounts.some(({ nature }) => nature === "costo") || ofSpending.test(before.plain);
+  if (end && isOfCosts && (own.each ?? before.each) && topic === before.topic)
+    return end === "peggior" ? "most" : "least";
   if (own.each) return own.each;
   // "Quanto fatturo al mese? E quanto spendo?"
   if (connective.test(said) && !own.time && before.each === "average" && topic === "result") return before.each;
