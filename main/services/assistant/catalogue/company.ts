@@ -1,9 +1,11 @@
 import { bankAnswer, cashAnswer, depreciationAnswer, journalAnswer, receiptsAnswer } from "../answers/books";
 import { companyAnswer } from "../answers/company";
 import { budgetGuidance, dataQuality } from "../answers/company-data";
+import { deadlinesAnswer } from "../answers/deadlines";
+import { f24Answer, f24ReceiptAnswer } from "../answers/f24";
 import { orFlatRateIncome } from "../answers/flat-rate";
+import { ravvedimentoAnswer } from "../answers/late-payment";
 import { resultAnswer } from "../answers/results";
-import { deadlinesAnswer, f24Answer, f24ReceiptAnswer, ravvedimentoAnswer } from "../answers/taxes";
 import { vatAnswer } from "../answers/vat";
 import { vatRatesAnswer } from "../answers/vat-rates";
 import { type Topic, uses } from "./topic";
