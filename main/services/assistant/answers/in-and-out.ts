@@ -7,8 +7,8 @@ import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { whetherMore } from "./comparison";
-import { openAnswer } from "./dealings";
 import { listOf, readLine } from "./invoices";
+import { openAnswer } from "./open-invoices";
 import { yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 

@@ -15,7 +15,7 @@ import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import { type Answer, type Answering, placeOf } from "./answer";
 import { heldAgainst } from "./comparison";
-import { documentsAnswer, openAnswer } from "./dealings";
+import { documentsAnswer } from "./documents";
 import {
   byParty,
   fitting,
@@ -29,6 +29,7 @@ import {
   whoOf,
 } from "./invoices";
 import { askedFor, enumerated } from "./lead";
+import { openAnswer } from "./open-invoices";
 import { firstAndMore, professionalLine } from "./parts";
 import { asksLess, asksYesOrNo } from "./verdict";
 

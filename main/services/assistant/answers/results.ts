@@ -16,9 +16,10 @@ import { plainText } from "../reading/words";
 import { hasModule } from "../roles";
 import { type Answer, placeOf } from "./answer";
 import { areCompared, sideBySide, whetherMore } from "./comparison";
-import { documentsAnswer, notBegun, stillToBegin, withPartiesOfThings } from "./dealings";
+import { documentsAnswer, notBegun, stillToBegin } from "./documents";
 import { flatRateTaxes } from "./flat-rate";
 import { fitting, listOf, readLine, speaksOf, splitText, thingsOf } from "./invoices";
+import { withPartiesOfThings } from "./open-invoices";
 import { eachMonthText, type OverTime, overTime, yearOf } from "./over-time";
 import { professionalLine } from "./parts";
 

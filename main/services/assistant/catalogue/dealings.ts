@@ -1,7 +1,9 @@
-import { documentsAnswer, openAnswer, paymentsAnswer } from "../answers/dealings";
+import { documentsAnswer } from "../answers/documents";
 import { dueAnswer } from "../answers/due";
 import { orFlatRateIncome } from "../answers/flat-rate";
 import { inAndOutAnswer } from "../answers/in-and-out";
+import { openAnswer } from "../answers/open-invoices";
+import { paymentsAnswer } from "../answers/payments";
 import type { Dealing } from "../reading/dealings";
 import type { Topic } from "./topic";
 

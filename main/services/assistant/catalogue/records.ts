@@ -1,4 +1,3 @@
-import { reminderAnswer } from "../answers/dealings";
 import {
   draftsAnswer,
   invoicesToPostAnswer,
@@ -18,6 +17,7 @@ import {
   rankingAnswer,
 } from "../answers/parties";
 import { missingInvoiceAnswer, recordingAnswer } from "../answers/recording";
+import { reminderAnswer } from "../answers/reminder";
 import { remindersAnswer } from "../answers/reminders";
 import { type Topic, uses } from "./topic";
 

@@ -7,7 +7,8 @@ import { clientMark } from "./clients";
 import { readConditions } from "./conditions";
 import { isDealing } from "./dealings";
 import { inPresent } from "./tense";
-import { readTime, timeWords } from "./times";
+import { timeWords } from "./time-forms";
+import { readTime } from "./times";
 import { customerMark, supplierMark } from "./whom";
 import { likenessOf, meaningOf, plainText } from "./words";
 
