@@ -18,8 +18,6 @@ import { asksWhen, asksYesOrNo, owedVerdict } from "./verdict";
 
 // What falls due with the tax office by some day, payments and all else.
 
-// Deadlines
-
 /** For artisans and traders, who pay contributions on a minimum income. */
 const inpsReference =
   "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";

@@ -31,8 +31,6 @@ import { asksWho, owedVerdict, paidVerdict } from "./verdict";
 
 // The VAT that arose in a time: what it came to, and what is left of it.
 
-// What arose in a time
-
 /** "Quando pago l'IVA di dicembre?" in November is about the one to come. */
 export function stillToArise(reading: Reading, { companies, companyCount }: AiContext): VatFigures | undefined {
   const { dueTime, plain } = reading;

@@ -8,8 +8,6 @@ import { plainText } from "../reading/words";
 
 // What a question on VAT asks for: what arose, what falls due or what was paid.
 
-// What a time means
-
 export const ofPayment =
   /\b(pag\w+|scade|scadenza|entro|devo|deve|devono|dobbiamo|versare|verso|versa|versano|versiamo|tocca|esce|escono)\b/;
 export const wasPaid =

@@ -21,8 +21,6 @@ import { owedVerdict } from "./verdict";
 
 // Who has a VAT credit, and who owes.
 
-// Credit
-
 /** What the last period that is over has left; the one that runs may still change it. */
 export function creditFigures(reading: Reading, context: AiContext, until = todayUtc()): VatFigures {
   const latest = [...groupBy(context.vatSettlements, ({ companyId }) => companyId).values()].map(

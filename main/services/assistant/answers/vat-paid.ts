@@ -14,8 +14,6 @@ import { asksWhen, paidVerdict } from "./verdict";
 
 // The VAT that was paid, and when.
 
-// What was paid
-
 interface VatPaid extends OfPeriod {
   date: string;
   amount: number;

@@ -135,8 +135,6 @@ export interface VatFigures {
   lines: string[];
 }
 
-// What is to be paid
-
 /** The periods that are over, what of them is late, and the one that runs as far as it has come. */
 export function owedText(open: readonly VatSettlement[], context: AiContext): string {
   const over = open.filter((one) => !isRunning(one));
