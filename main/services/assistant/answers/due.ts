@@ -1,12 +1,5 @@
 import { missingStampDuty } from "../../../../shared/amounts";
-import type {
-  Company,
-  F24OperationalItem,
-  FiscalDeadline,
-  Invoice,
-  InvoiceCycle,
-  VatSettlement,
-} from "../../../../shared/contracts";
+import type { Company, F24OperationalItem, Invoice, VatSettlement } from "../../../../shared/contracts";
 import { addDaysIso, dateIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName, isRejected } from "../../../../shared/invoices";
@@ -18,19 +11,15 @@ import {
 } from "../../../../shared/ravvedimento";
 import { counted } from "../../../../shared/text";
 import { vatAdvanceAfter, vatDueDate } from "../../../../shared/vat";
-import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
-import { awaitedRequests, interestLeft, invoicesToSend, isOverdue, openDeadlines, openF24 } from "../open-work";
+import { awaitedRequests, interestLeft, invoicesToSend, isOverdue, openF24 } from "../open-work";
 import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { type Answer, placeOf } from "./answer";
-import { invoiceLines, listOf, openOf, readLine, splitText } from "./invoices";
-import { askedFor, namesText } from "./lead";
-import { firstAndMore, professionalLine } from "./parts";
+import { listOf, openOf, readLine } from "./invoices";
+import { firstAndMore } from "./parts";
 import { worksInStudio } from "./studio";
-import { owedVerdict, paidVerdict } from "./verdict";
 
 interface Due {
   dueDate: string;
@@ -168,33 +157,6 @@ export function interestText(context: AiContext): string {
       `${companyCount > 1 ? `${companies.get(companyId)?.ragioneSociale}: ` : ""}${formatEuro(sumMoney(those, ({ toPay }) => toPay))} di interessi dell'1% su ${counted(those.length, "trimestre gia versato", "trimestri gia versati")}`,
   );
   return texts.length > 0 ? `\nRestano anche ${texts.join("; ")}.` : "";
-}
-
-/** What is late is listed in full where it was asked for. */
-const mostLate = 5;
-
-/** What falls due then, one by one; what is late besides is shorter. Of several clients each is one line. */
-function openText(
-  title: string,
-  invoices: readonly Invoice[],
-  { overdue, dueTime }: Reading,
-  context: AiContext,
-): string {
-  const sum = (those: readonly Invoice[]) => sumMoney(those, (invoice) => openOf(invoice, context));
-  if (context.companyCount > 1) {
-    const ownerOf = ({ companyId }: Invoice) => context.companies.get(companyId)?.ragioneSociale ?? companyId;
-    return `${title} ${formatEuro(sum(invoices))}:${splitText(invoices, ownerOf, sum, ({ dueDate }) => dueDate)}`;
-  }
-  const late = invoices.filter(isOverdue);
-  const ahead = invoices.filter((invoice) => !isOverdue(invoice));
-  if (overdue || ahead.length === 0 || late.length === 0) {
-    const most = dueTime && !overdue && late.length > 0 ? mostLate : undefined;
-    return `${title} ${formatEuro(sum(invoices))}:\n${invoiceLines(invoices, context, true, most)}`;
-  }
-  return [
-    `${title} ${formatEuro(sum(ahead))}:\n${invoiceLines(ahead, context)}`,
-    `Gia scaduti ${formatEuro(sum(late))}:\n${invoiceLines(late, context, true, mostLate)}`,
-  ].join("\n");
 }
 
 /** What is to come and what is late, each by itself. */
@@ -337,7 +299,7 @@ export function besideCalendar(reading: Reading, context: AiContext): TaxPayment
   return [...vatAdvances(reading, context), ...stampDuties(reading, context)];
 }
 
-function taxesBy(reading: Reading, context: AiContext): TaxPayment[] {
+export function taxesBy(reading: Reading, context: AiContext): TaxPayment[] {
   const forms = openF24(context).filter((item) => isTaxDueBy(item, reading));
   const more = hasModule(context, "cash") ? besideCalendar(reading, context) : [];
   return [...lessAdvance(forms, more, context), ...more];
@@ -364,142 +326,4 @@ export function balanceAhead(reading: Reading, context: AiContext): string {
     ? ""
     : `; contando anche gli scaduti ${heldText(open, [...taxes, ...openF24(context).filter(isOverdue)])}`;
   return `${heldText(open.filter(isAhead), taxes)}${unknown ? `, senza ${unknown.title}, ${unknownAmount(context)}` : ""}${late}`;
-}
-
-/** Everything that is to be paid by some day: suppliers, taxes, and what else the calendar asks for. */
-export function dueAnswer(reading: Reading, context: AiContext): Answer {
-  const { dueTime, overdue, amount } = reading;
-  const isAmount = (euro: number) => !amount || (euro >= amount.from && euro <= amount.to + 0.99);
-  const onlyMoney = /\b(pag|vers|sald|uscit|esc|soldi|tirar)/.test(reading.plain);
-
-  const open = (cycle: InvoiceCycle) =>
-    context.invoices
-      .filter(
-        (invoice) =>
-          invoice.cycle === cycle &&
-          isAmount(openOf(invoice, context)) &&
-          isDueBy(invoice, reading) &&
-          exceeds(openOf(invoice, context), 0),
-      )
-      .sort(ascending(({ dueDate }) => dueDate));
-  const amountOf = (invoices: Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
-  const [toPay, toCollect] = [open("passiva"), onlyMoney ? [] : open("attiva")];
-  const withF24 = new Set(openF24(context).flatMap((item) => (isTaxDueBy(item, reading) ? item.fiscalDeadlineId : [])));
-  const taxes = taxesBy(reading, context).filter((item) => isAmount(item.amount));
-  const others =
-    onlyMoney || amount
-      ? []
-      : openDeadlines(context).filter(
-          (item) => isTaxDueBy(item, reading) && !withF24.has(item.id) && !isPaidWithF24(item.id, context),
-        );
-
-  const known = taxes.filter((item) => !isPassed(item));
-  const found = [
-    known.length > 0 && `Tributi e contributi (F24):${owedText(known, context)}`,
-    toPay.length > 0 && openText("Fornitori, da pagare", toPay, reading, context),
-    toCollect.length > 0 && openText("Clienti, da incassare", toCollect, reading, context),
-    othersText(
-      others.filter((item) => !isPassed(item)),
-      context,
-    ),
-  ].filter(Boolean);
-  // "Cosa scade oggi?" is not what was due before.
-  const isThen = ({ dueDate }: Due) => !dueTime || dueTime.isUntil || dueDate >= dueTime.period.from;
-  const isNone = /\bscad\w+/.test(reading.plain) && ![...toPay, ...taxes].some(isThen);
-  const late = [...toPay, ...taxes.filter(({ amount: euro }) => exceeds(euro, 0))].filter(isOverdue);
-  const lateAmount = amountOf(toPay.filter(isOverdue)) + sumMoney(taxes.filter(isOverdue), ({ amount }) => amount);
-  const total = amountOf(toPay) + sumMoney(taxes, ({ amount }) => amount);
-  // Next week's payments are none of those that are late, but who pays must know of both.
-  const isLate = { ...reading, dueTime: undefined, overdue: { days: 1 } };
-  const before =
-    dueTime && !overdue && late.length === 0 && !amount
-      ? sumMoney(
-          context.invoices.filter(({ cycle, dueDate }) => cycle === "passiva" && isOverdue({ dueDate })),
-          (invoice) => openOf(invoice, context),
-        ) +
-        sumMoney(
-          openF24(context).filter((item) => isDueBy(item, isLate)),
-          (item) => item.amount,
-        )
-      : 0;
-  const label = readLine(
-    overdue ? "scaduti" : reading.isAhead && !(dueTime && dueTime.period.from > todayUtc()) && "non ancora scaduti",
-    dueTime && dueText(dueTime),
-    dueTime && dueTime.period.to < todayUtc() ? "ancora da pagare" : "da pagare",
-    hasModule(context, "cash") ? "fornitori e F24" : "solo fornitori",
-  );
-  const later = hasModule(context, "cash")
-    ? [...openF24(context), ...besideCalendar({ ...reading, dueTime: undefined }, context)]
-    : [];
-  const [unknown] = taxes.filter((item) => !isOverdue(item) && !exceeds(item.amount, 0));
-  const amounts =
-    isNone && exceeds(total, 0)
-      ? `niente; gia scaduti da prima ${formatEuro(total)}`
-      : exceeds(total, 0)
-        ? `${withLate(total, overdue ? 0 : lateAmount)}${dueTime && unknown && !exceeds(unknown.amount, 0) ? `, piu ${unknown.title} ${unknownAmount(context)}` : ""}`
-        : unknown
-          ? `${unknown.title} entro il ${formatIsoDate(unknown.dueDate)}, ${unknownAmount(context)}`
-          : known.length > 0
-            ? "niente con un importo"
-            : "niente";
-  const inOrder = [
-    ...taxes.filter(({ amount: euro }) => exceeds(euro, 0)).map((item) => ({ ...item, euro: item.amount })),
-    ...toPay.map((invoice) => ({
-      dueDate: invoice.dueDate,
-      title: `fattura ${documentName(invoice)} di ${invoiceCounterpartyName(context, invoice)}`,
-      euro: openOf(invoice, context),
-    })),
-  ].sort(ascending(({ dueDate }) => dueDate));
-  const [first] = inOrder;
-  // "Quando scade la prossima cosa da pagare?" asks for what is still to come.
-  const ahead = /\bprossim/.test(reading.plain) ? inOrder.find((item) => !isOverdue(item)) : undefined;
-  const next = ahead ?? first;
-  const shareOf = (invoice: Invoice) => ({ invoice, amount: openOf(invoice, context), date: invoice.dueDate });
-  const isOwed =
-    owedVerdict(reading, isNone ? 0 : overdue ? total : toPay.length + known.length) ??
-    paidVerdict(reading, { paid: 1, open: total, overdue: lateAmount });
-  // "Domani scade qualcosa?" is asked of what comes in, too.
-  const comingIn = toCollect.filter((invoice) => isThen(invoice) && !isOverdue(invoice));
-  return {
-    verdict:
-      (askedFor(reading) === "when" || /\bscade (?:per )?prim/.test(reading.plain)) && next
-        ? `${isOverdue(next) ? "Scaduto il" : "Entro il"} ${formatIsoDate(next.dueDate)}, ${next.title}, ${formatEuro(next.euro)}`
-        : reading.pick === "urgent" && first
-          ? `Per prima cosa ${first.title}, ${formatEuro(first.euro)}, ${isOverdue(first) ? "scaduto il" : "entro il"} ${formatIsoDate(first.dueDate)}`
-          : dueTime && isOwed === "No" && comingIn.length > 0
-            ? `Si, da incassare ${formatEuro(amountOf(comingIn))}`
-            : askedFor(reading) === "who" && toPay.length > 0
-              ? namesText(toPay.map(shareOf), "passiva", reading, context, true)
-              : isOwed,
-    said: `${label}: ${amounts}.${overdue || amount ? "" : nextAfter(reading, later, taxes.length + toPay.length === 0, context)}${onlyMoney || amount ? "" : toSendText(reading, context)}${dueTime ? "" : interestText(context)}`,
-    amount: total,
-    parts: {
-      situation: found.join("\n") || "non risultano pagamenti o scadenze aperte nei dati visibili.",
-      missing: hasModule(context, "cash")
-        ? `${exceeds(before, 0) ? `Gia scaduti da prima, e a parte: ${formatEuro(before)}. ` : ""}Le date fiscali vanno confrontate con regime, proroghe e documenti del periodo; gli importi cambiano con i documenti non ancora registrati.`
-        : "F24 e tributi non sono visibili con il tuo ruolo: qui contano solo le fatture.",
-      action:
-        found.length > 0
-          ? "Parti da cio che e gia scaduto e registra ogni pagamento quando e avvenuto."
-          : "Chiedi le prossime scadenze per vedere quelle piu vicine.",
-      professional: professionalLine(context, late.length > 0 || exceeds(before, 0)),
-    },
-    actions: [placeOf("open-items", "Apri partite aperte", "cash", context)],
-  };
-}
-
-/** What is to be done besides: of several clients together where it is the same. */
-function othersText(deadlines: readonly FiscalDeadline[], { companyCount }: AiContext): string {
-  const same = groupBy(
-    deadlines.toSorted(ascending(({ dueDate }) => dueDate)),
-    ({ title, dueDate }) => `${title}, entro il ${formatIsoDate(dueDate)}`,
-  );
-  const text = ([what, those]: [string, FiscalDeadline[]]) =>
-    companyCount > 1 ? `${what} (${those.map(({ companyName }) => companyName).join(", ")})` : what;
-  return same.size > 0 ? `Altri adempimenti:${listOf([...same], text, "altri", 10)}` : "";
-}
-
-/** A deadline whose payment is made has nothing left to be told. */
-function isPaidWithF24(deadlineId: string, { f24Items }: AiContext): boolean {
-  return f24Items.some(({ fiscalDeadlineId }) => fiscalDeadlineId === deadlineId);
 }

@@ -1,5 +1,5 @@
+import { dueAnswer } from "../answers/all-due";
 import { documentsAnswer } from "../answers/documents";
-import { dueAnswer } from "../answers/due";
 import { orFlatRateIncome } from "../answers/flat-rate";
 import { inAndOutAnswer } from "../answers/in-and-out";
 import { openAnswer } from "../answers/open-invoices";
