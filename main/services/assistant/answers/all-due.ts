@@ -20,6 +20,7 @@ import {
   isTaxDueBy,
   nextAfter,
   owedText,
+  type TaxPayment,
   taxesBy,
   toSendText,
   unknownAmount,
