@@ -21,14 +21,12 @@ export const sides = {
     one: "fattura emessa",
     settled: "incassi",
     open: "da incassare",
-    verb: "incassato",
   },
   passiva: {
     issued: "fatture ricevute",
     one: "fattura ricevuta",
     settled: "pagamenti",
     open: "da pagare",
-    verb: "pagato",
   },
 } as const;
 

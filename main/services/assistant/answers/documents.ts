@@ -50,7 +50,6 @@ function openInvoices(context: AiContext) {
   return placeOf("open-invoices", "Apri fatture e documenti", "invoices", context);
 }
 
-/** Issued or received invoices of some time: what they add up to, and which they are. */
 export function documentsAnswer(asked: InvoiceCycle): Answering {
   return (reading, context) => {
     const { amount, time } = reading;
@@ -100,100 +99,156 @@ function sumAnswer(euro: number, context: AiContext): Answer {
   };
 }
 
-function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): Answer {
-  const bound = totalBound(whole);
-  const reading = bound ? { ...whole, amount: undefined } : whole;
-  const { pick, each, amount } = reading;
+interface Documents {
+  cycle: InvoiceCycle;
+  reading: Reading;
+  vat: Reading["vat"];
+  /** Whether single documents are looked for, and not what they add up to. */
+  isSearch: boolean;
+  isOfSomething: boolean;
+  period?: AskedPeriod;
+  /** Of any time, and those of the time that is asked for. */
+  all: Invoice[];
+  found: Invoice[];
+}
+
+function documentsFound(cycle: InvoiceCycle, reading: Reading, context: AiContext): Documents {
+  const { pick, each, amount, parties, accounts, unknown, time } = reading;
   // Whoever typed a sum finds it again.
   const isTotal = amount !== undefined && context.invoices.some(({ totale }) => totale === amount.from);
   const vat = isTotal && amount.from === amount.to ? "with" : reading.vat;
   const isSum = /\bquanto\b/.test(reading.plain);
-  const isSearch =
-    pick !== undefined || reading.amount !== undefined || (reading.unknown.length > 0 && !isSum && !each);
-  const isOfSomething = reading.parties.length + reading.accounts.length + reading.unknown.length > 0;
-  const period = reading.time?.period ?? (isSearch ? undefined : each || isOfSomething ? yearOf(reading) : thisYear());
+  const isSearch = pick !== undefined || amount !== undefined || (unknown.length > 0 && !isSum && !each);
+  const isOfSomething = parties.length + accounts.length + unknown.length > 0;
+  const period = time?.period ?? (isSearch ? undefined : each || isOfSomething ? yearOf(reading) : thisYear());
   const all = fitting(context.invoices, reading, context).filter((invoice) => invoice.cycle === cycle);
   const found = inTime(all, period, "issue").filter(({ state }) => state !== "archiviata");
-  const label = [period?.label, ...conditionsOf(reading), whoOf(reading, cycle)];
+  return { cycle, reading, vat, isSearch, isOfSomething, period, all, found };
+}
+
+function documentsOf(cycle: InvoiceCycle, whole: Reading, context: AiContext): Answer {
+  const bound = totalBound(whole);
+  const documents = documentsFound(cycle, bound ? { ...whole, amount: undefined } : whole, context);
+  const { reading, vat, isSearch, isOfSomething, period, all, found } = documents;
   const frame = {
     missing: missingOf(found, cycle, context),
     action: 'Apri "Fatture e documenti" per filtrare, aprire e completare i documenti.',
     professional: professionalLine(context, false),
   };
-  if (pick) {
-    const sent = found.filter(({ state }) => state !== "bozza");
-    const one = pickFrom(sent, pick);
-    const said = readLine(period?.label, `${sides[cycle].one}, ${picked[pick]}`, whoOf(reading, cycle));
-    return {
-      said: one ? `${said}: ${oneLine(one, context)}.` : `${said}: nessuna.`,
-      parts: {
-        situation: one ? `${standingOf(one, context)}.` : "Nessun documento corrisponde nei dati visibili.",
-        ...frame,
-      },
-      actions: [one ? openInvoice(one) : openInvoices(context)],
-    };
+  if (reading.pick) {
+    const { situation, ...one } = pickedOf(documents, reading.pick, context);
+    return { ...one, parts: { situation, ...frame } };
   }
   const sums = sumsOf(found, context);
   const sumOf = (part: AskedPeriod) => sumsOf(inTime(all, part, "issue"), context);
-  const told = period && overTime(bound ? whole : reading, period, sumOf, context);
-  // The last twelve months hold most of it.
-  const isThisYear = period?.from === thisYear().from;
-  const lastYear = reading.time || isSearch || each || !isThisYear ? "" : lastYearText(all, context);
+  const told = period && overTime(whole, period, sumOf, context);
   const named = told ? undefined : byName(found, reading, context);
-  const [, ...others] = label;
-  const name = readLine(told ? told.label : period?.label, sides[cycle].issued, ...others);
-  const mean = each === "document" ? `in media ${amountText(meanOf(sums), vat)} a documento, in tutto ` : "";
-  const isOfCost = cycle === "passiva" && isOfSomething && !isSearch && ofCost.test(plainText(reading.text));
-  const eachMonth = isOfCost && period && !each ? eachMonthText(reading, period, sumOf, context) : "";
+  const compared = told ?? named;
   const said = told
-    ? `${name}: ${told.said}.`
+    ? `${labelOf(documents, told.label)}: ${told.said}.`
     : named
       ? `${readLine(period?.label, sides[cycle].issued)}: ${named.verdict ? "" : `in tutto ${amountText(sums, vat)}; `}${named.said}.`
-      : `${name}: ${mean}${amountText(sums, vat)} (${counted(sums.count, "documento", "documenti")})${eachMonth}${lastYear}.`;
-  const owner = isSearch ? undefined : splitOf(reading, cycle, context);
-  const split = owner
-    ? splitText(
-        found.filter(isEconomicallyRelevantInvoice),
-        owner,
-        (those) => sumsOf(those, context)[vat === "with" ? "total" : "net"],
-        ({ issueDate }) => issueDate,
-        period,
-      )
-    : "";
-  const isOfAll = cycle === "attiva" && !isOfSomething && !isSearch && !told && !named && !reading.besides;
+      : sumText(documents, sumOf, context);
+  const split = ownersText(documents, context);
+  const isOfAll = cycle === "attiva" && !isOfSomething && !isSearch && !compared && !reading.besides;
   const takings = isOfAll && period ? takingsText(period, context) : "";
-  const signedOf = (invoice: Invoice) =>
-    invoiceAccountingSign(invoice) * (vat === "with" ? invoice.totale : invoice.imponibile);
-  const asksForSum = /\bquant\w+\b|\btotale\b/.test(reading.plain) && !isSearch;
-  const situation = split
-    ? `${counted(sums.count, "documento", "documenti")}, importi ${vat === "with" ? "con" : "senza"} IVA.`
-    : told
-      ? told.lines
-      : asksForSum && found.length > mostListed && reading.parties.length !== 1
-        ? `per importo:${listOf(byParty(found.filter(isEconomicallyRelevantInvoice), signedOf, context), ({ name, amount, count }) => `${name} ${formatEuro(amount)} (${count})`, "altri", 10)}`
-        : found.length > 0
-          ? `\n${invoiceLines(found, context, reading.parties.length !== 1)}`
-          : "nessun documento corrisponde nei dati visibili.";
-  const shares = found.filter(isEconomicallyRelevantInvoice).map((invoice) => ({
-    invoice,
-    amount: signedOf(invoice),
-    date: invoice.issueDate,
-  }));
+  const asksForCount = /\bquant[ie]\b|\b(?:piu|meno) fattur/.test(plainText(reading.text));
   return {
     // Where times are compared, who grew most comes first below.
-    verdict:
-      told || named
-        ? (told ?? named)?.verdict
-        : bound
-          ? isInBound(bound, vat === "with" || sums.total === bound.from ? sums.total : sums.net, reading)
-          : (doneLead(shares, cycle, reading, context) ??
-            existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)),
+    verdict: compared
+      ? compared.verdict
+      : bound
+        ? isInBound(bound, vat === "with" || sums.total === bound.from ? sums.total : sums.net, reading)
+        : leadOf(documents, context),
     said: said + takings + split,
-    amount:
-      told?.change ?? (/\bquant[ie]\b|\b(?:piu|meno) fattur/.test(plainText(reading.text)) ? sums.count : sums.net),
-    parts: { situation, ...frame },
+    amount: told?.change ?? (asksForCount ? sums.count : sums.net),
+    parts: {
+      situation: split
+        ? `${counted(sums.count, "documento", "documenti")}, importi ${vat === "with" ? "con" : "senza"} IVA.`
+        : (told?.lines ?? linesOf(documents, context)),
+      ...frame,
+    },
     actions: [found.length === 1 ? openInvoice(found[0]!) : openInvoices(context)],
   };
+}
+
+/** "L'ultima fattura a Rossi": the one that was picked, and how it stands. */
+function pickedOf(
+  { cycle, reading, period, found }: Documents,
+  pick: NonNullable<Reading["pick"]>,
+  context: AiContext,
+) {
+  const one = pickFrom(
+    found.filter(({ state }) => state !== "bozza"),
+    pick,
+  );
+  const label = readLine(period?.label, `${sides[cycle].one}, ${picked[pick]}`, whoOf(reading, cycle));
+  return {
+    said: `${label}: ${one ? oneLine(one, context) : "nessuna"}.`,
+    situation: one ? `${standingOf(one, context)}.` : "Nessun documento corrisponde nei dati visibili.",
+    actions: [one ? openInvoice(one) : openInvoices(context)],
+  };
+}
+
+function labelOf({ cycle, reading }: Documents, when: string | undefined): string {
+  return readLine(when, sides[cycle].issued, ...conditionsOf(reading), whoOf(reading, cycle));
+}
+
+/** What they add up to, and what that is for each document, each month or in the year before. */
+function sumText(documents: Documents, sumOf: (part: AskedPeriod) => InvoiceSums, context: AiContext): string {
+  const { cycle, reading, vat, isSearch, isOfSomething, period, all, found } = documents;
+  const { each, time, text } = reading;
+  const sums = sumsOf(found, context);
+  const mean = each === "document" ? `in media ${amountText(meanOf(sums), vat)} a documento, in tutto ` : "";
+  const isOfCost = cycle === "passiva" && isOfSomething && !isSearch && ofCost.test(plainText(text));
+  const eachMonth = isOfCost && period && !each ? eachMonthText(reading, period, sumOf, context) : "";
+  // The last twelve months hold most of it.
+  const isThisYear = period?.from === thisYear().from;
+  const lastYear = time || isSearch || each || !isThisYear ? "" : lastYearText(all, context);
+  const count = counted(sums.count, "documento", "documenti");
+  return `${labelOf(documents, period?.label)}: ${mean}${amountText(sums, vat)} (${count})${eachMonth}${lastYear}.`;
+}
+
+/** Whose they are, where several are asked about. */
+function ownersText({ cycle, reading, vat, isSearch, period, found }: Documents, context: AiContext): string {
+  const owner = isSearch ? undefined : splitOf(reading, cycle, context);
+  if (!owner) return "";
+  return splitText(
+    found.filter(isEconomicallyRelevantInvoice),
+    owner,
+    (those) => sumsOf(those, context)[vat === "with" ? "total" : "net"],
+    ({ issueDate }) => issueDate,
+    period,
+  );
+}
+
+/** What a document adds to the sum. */
+function shareOf(invoice: Invoice, vat: Reading["vat"]): number {
+  return invoiceAccountingSign(invoice) * (vat === "with" ? invoice.totale : invoice.imponibile);
+}
+
+function leadOf({ cycle, reading, vat, found }: Documents, context: AiContext): string | undefined {
+  const shares = found
+    .filter(isEconomicallyRelevantInvoice)
+    .map((invoice) => ({ invoice, amount: shareOf(invoice, vat), date: invoice.issueDate }));
+  return (
+    doneLead(shares, cycle, reading, context) ??
+    existsVerdict(reading, found.filter(({ type }) => type !== "TD04").length)
+  );
+}
+
+/** Each document, or of many whose they are. */
+function linesOf({ reading, vat, isSearch, found }: Documents, context: AiContext): string {
+  const isOfOne = reading.parties.length === 1;
+  const asksForSum = /\bquant\w+\b|\btotale\b/.test(reading.plain) && !isSearch;
+  if (asksForSum && found.length > mostListed && !isOfOne) {
+    const relevant = found.filter(isEconomicallyRelevantInvoice);
+    const parties = byParty(relevant, (invoice) => shareOf(invoice, vat), context);
+    return `per importo:${listOf(parties, ({ name, amount, count }) => `${name} ${formatEuro(amount)} (${count})`, "altri", 10)}`;
+  }
+  return found.length > 0
+    ? `\n${invoiceLines(found, context, !isOfOne)}`
+    : "nessun documento corrisponde nei dati visibili.";
 }
 
 /** "Quanto mi costa la luce?", "quanto paghiamo di affitto?" */
