@@ -17,6 +17,7 @@ import { advanceText, standingOf } from "./vat-due";
 import {
   balanceText,
   isRunning,
+  isToPay,
   leftOf,
   openText,
   ownersOf,
@@ -54,76 +55,74 @@ export function arisenIn(period: AskedPeriod, reading: Reading, context: AiConte
   if (asksCredit && others.length > 0) return creditFigures(reading, context, period.to);
   const soFar = found.some(isRunning) ? ", finora" : "";
   const name = `IVA ${others.length === 0 ? periodLabel(only, context) : period.label}${soFar}`;
-  const balance = sumMoney(found, (one) => one.balance);
-  // Where VAT is owed, "l'IVA a credito" is that on what was bought.
-  const other = balance > 0 ? ["sugli acquisti", "a credito"] : ["sulle vendite", "a debito"];
-  const isOfOther = /\bquant/.test(reading.plain) && reading.plain.includes(`iva ${other[1]}`);
-  const sides = vatSides
-    .filter(([form, side]) => form.test(reading.plain) || (isOfOther && side === other[0]))
-    .map(([, side, of]) => `${side} ${totalOf(found, of)}`);
+  const sides = sidesText(found, reading);
+  const standing = others.length > 0 ? standingOfAll(found, period, context) : standingOf(only, reading, context);
+  const yearEnd = sides || others.length > 0 ? "" : yearEndText(only, reading, context);
   const left = sumMoney(found, leftOf);
-  const paid = sumMoney(found, (one) => one.paid);
-  const unpaid = found.filter((one) => !isOnlyInterest(one));
-  // "Chi l'ha gia versata?"
-  const isOfPayers =
-    context.companyCount > 1 &&
-    asksWho(reading) &&
-    /(?<!\bnon (?:\w+ )?)\b(?:ha|hanno) (?:gia )?(?:pagat|versat)/.test(plainText(reading.text));
-  const payers = found.filter((one) => exceeds(one.paid, 0));
-  const isNobodys =
-    asksWho(reading) && reading.overdue && !found.some((one) => isOverdue(one) && exceeds(one.toPay, 0));
-  const standing =
-    sides.length > 0
-      ? `${sides.join(", ")}; saldo ${signed(sumMoney(found, ({ balance }) => balance))}`
-      : others.length === 0
-        ? standingOf(only, reading, context)
-        : context.companyCount > 1 && exceeds(sumMoney(unpaid, leftOf), 0)
-          ? `da versare ${openText(
-              found.filter((one) => exceeds(leftOf(one), 0) && !isOnlyInterest(one)),
-              period.label,
-              context,
-            )}`
-          : context.companyCount > 1 && exceeds(paid, 0)
-            ? `versati ${ownersOf(
-                found.filter((one) => exceeds(one.paid, 0)),
-                (one) => one.paid,
-                context,
-              )}`
-            : sumsOf(found);
+  const isOpen = found.some(isToPay) && !isPast.test(plainText(reading.text));
   return {
-    verdict:
-      (others.length > 0 ? partAsked(reading, { left, paid }) : undefined) ??
-      (debitOrCredit.test(plainText(reading.text)) && others.length === 0
-        ? only.balance < 0
-          ? "A credito"
-          : "A debito"
-        : undefined) ??
-      (isOfPayers
-        ? ownersOf(payers, (one) => one.paid, context) || "Nessuno"
-        : isNobodys
-          ? "Nessuno"
-          : mostOf(found, reading, context)) ??
-      paidVerdict(reading, {
-        paid,
-        open: sumMoney(unpaid, leftOf),
-        overdue: sumMoney(unpaid.filter(isOverdue), leftOf),
-      }) ??
-      (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue)
-        ? "Non ancora"
-        : owedVerdict(reading, asksCredit ? only.remainingCredit : left)),
-    amount:
-      unpaid.some((one) => exceeds(leftOf(one), 0)) && !isPast.test(plainText(reading.text))
-        ? left
-        : sumMoney(found, ({ owed }) => owed),
-    said: `${name}: ${standing}.${others.length + sides.length === 0 ? yearEndText(only, reading, context) : ""}`,
+    verdict: verdictOn(found, reading, context) ?? owedVerdict(reading, asksCredit ? only.remainingCredit : left),
+    amount: isOpen ? left : sumMoney(found, ({ owed }) => owed),
+    said: `${name}: ${sides ?? standing}.${yearEnd}`,
     lines: found.map((settlement) => balanceText(settlement, context)),
   };
 }
 
-/** "Chi ce l'ha piu alta?" */
-function mostOf(found: readonly VatSettlement[], reading: Reading, context: AiContext): string | undefined {
-  const isOfMost = context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plainText(reading.text));
-  const [most] = isOfMost ? found.toSorted(descending(({ owed }) => owed)) : [];
+/** The VAT on what was sold or bought, where it is asked for. */
+function sidesText(found: readonly VatSettlement[], { plain }: Reading): string | undefined {
+  const balance = sumMoney(found, (one) => one.balance);
+  // Where VAT is owed, "l'IVA a credito" is that on what was bought.
+  const other = balance > 0 ? ["sugli acquisti", "a credito"] : ["sulle vendite", "a debito"];
+  const isOfOther = /\bquant/.test(plain) && plain.includes(`iva ${other[1]}`);
+  const sides = vatSides
+    .filter(([form, side]) => form.test(plain) || (isOfOther && side === other[0]))
+    .map(([, side, of]) => `${side} ${totalOf(found, of)}`);
+  return sides.length > 0 ? `${sides.join(", ")}; saldo ${signed(balance)}` : undefined;
+}
+
+/** Several periods: of several clients, what each has still to pay, or else what each has paid. */
+function standingOfAll(found: readonly VatSettlement[], { label }: AskedPeriod, context: AiContext): string {
+  const open = found.filter(isToPay);
+  const isOfSeveral = context.companyCount > 1;
+  if (isOfSeveral && open.length > 0) return `da versare ${openText(open, label, context)}`;
+  const payers = isOfSeveral && payersOf(found, context);
+  return payers ? `versati ${payers}` : sumsOf(found);
+}
+
+function payersOf(found: readonly VatSettlement[], context: AiContext): string {
+  const payers = found.filter(({ paid }) => exceeds(paid, 0));
+  return ownersOf(payers, ({ paid }) => paid, context);
+}
+
+function verdictOn(found: readonly VatSettlement[], reading: Reading, context: AiContext): string | undefined {
+  const left = sumMoney(found, leftOf);
+  const paid = sumMoney(found, (one) => one.paid);
+  const unpaid = found.filter((one) => !isOnlyInterest(one));
+  const isDebitOrCredit = found.length === 1 && debitOrCredit.test(plainText(reading.text));
+  return (
+    (found.length > 1 ? partAsked(reading, { left, paid }) : undefined) ??
+    (isDebitOrCredit ? (found[0]!.balance < 0 ? "A credito" : "A debito") : undefined) ??
+    whoseVerdict(found, reading, context) ??
+    paidVerdict(reading, {
+      paid,
+      open: sumMoney(unpaid, leftOf),
+      overdue: sumMoney(unpaid.filter(isOverdue), leftOf),
+    }) ??
+    (/\bgia\b/.test(reading.plain) && exceeds(left, 0) && !found.some(isOverdue) ? "Non ancora" : undefined)
+  );
+}
+
+function whoseVerdict(found: readonly VatSettlement[], reading: Reading, context: AiContext): string | undefined {
+  if (!asksWho(reading)) return undefined;
+  const text = plainText(reading.text);
+  const isOfSeveral = context.companyCount > 1;
+  // "Chi l'ha gia versata?"
+  if (isOfSeveral && /(?<!\bnon (?:\w+ )?)\b(?:ha|hanno) (?:gia )?(?:pagat|versat)/.test(text)) {
+    return payersOf(found, context) || "Nessuno";
+  }
+  if (reading.overdue && !found.some((one) => isOverdue(one) && exceeds(one.toPay, 0))) return "Nessuno";
+  // "Chi ce l'ha piu alta?"
+  const [most] = isOfSeveral && /\bpiu\b/.test(text) ? found.toSorted(descending(({ owed }) => owed)) : [];
   return most && `${context.companies.get(most.companyId)?.ragioneSociale}, ${formatEuro(most.owed)}`;
 }
 
@@ -145,7 +144,7 @@ export function toPayNow(reading: Reading, context: AiContext): VatFigures | und
   const { period } = reading.time!;
   if (!ofRunning.test(plainText(reading.text)) || !isWithin(period, todayUtc())) return undefined;
   const before = shifted(period, -1);
-  if (!settlementsOf(before, context).some((one) => exceeds(one.toPay, 0) && !isOnlyInterest(one))) return undefined;
+  if (!settlementsOf(before, context).some(isToPay)) return undefined;
   const [last, running] = [arisenIn(before, reading, context), arisenIn(period, reading, context)];
   const isLate = settlementsOf(before, context).every(isOverdue);
   const [first, other] = isLate ? [running, last] : [last, running];

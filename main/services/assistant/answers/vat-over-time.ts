@@ -10,7 +10,7 @@ import { type AskedTime, latestOf } from "../reading/times";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { senseOf, wasPaid } from "./vat-asked";
-import { paidThen, paymentsOf } from "./vat-paid";
+import { paidThen, paymentsIn } from "./vat-paid";
 import {
   balanceText,
   isQuarterly,
@@ -62,10 +62,9 @@ export function compared(whole: Reading, context: AiContext): VatFigures {
   const foundIn = (part: AskedPeriod) =>
     isByDay ? context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)) : settlementsOf(part, context);
   const owedIn = (part: AskedPeriod) => {
-    const paid = paymentsOf(context).filter(({ date }) => isWithin(part, date));
     const owed =
       sense === "paid"
-        ? sumMoney(paid, ({ amount }) => amount)
+        ? sumMoney(paymentsIn(part, context), ({ amount }) => amount)
         : sumMoney(foundIn(part), (settlement) => settlement.owed);
     return { net: owed, total: owed };
   };
@@ -107,10 +106,9 @@ export function monthByMonth(reading: Reading, context: AiContext): VatFigures {
   const foundIn = (part: AskedPeriod) =>
     context.vatSettlements.filter((settlement) => monthsOf(part).includes(settlement.period));
   const isPaid = wasPaid.test(reading.plain);
-  const paymentsIn = (part: AskedPeriod) => paymentsOf(context).filter(({ date }) => isWithin(part, date));
   const owedIn = (part: AskedPeriod) => {
     const owed = isPaid
-      ? sumMoney(paymentsIn(part), ({ amount }) => amount)
+      ? sumMoney(paymentsIn(part, context), ({ amount }) => amount)
       : sumMoney(foundIn(part), (settlement) => settlement.owed);
     return { net: owed, total: owed };
   };

@@ -5,7 +5,7 @@ import { ascending } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { taxNamedBy } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { isWithin, usualYear } from "../reading/periods";
+import { type AskedPeriod, isWithin, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { readLine } from "./invoices";
@@ -19,12 +19,16 @@ interface VatPaid extends OfPeriod {
   amount: number;
 }
 
-export function paymentsOf({ cashDocuments }: AiContext): VatPaid[] {
+function paymentsOf({ cashDocuments }: AiContext): VatPaid[] {
   return cashDocuments.filter(isPaidForm).flatMap((form) => {
     const named = taxNamedBy(form);
     const { companyId, paidAt, date, total } = form;
     return named?.tax === "iva" ? [{ companyId, period: named.period, date: paidAt || date, amount: total }] : [];
   });
+}
+
+export function paymentsIn(period: AskedPeriod, context: AiContext): VatPaid[] {
+  return paymentsOf(context).filter(({ date }) => isWithin(period, date));
 }
 
 /** " il 16/11/2026": when that of a period was paid. */
@@ -39,9 +43,7 @@ export function paidOn(settlement: VatSettlement, context: AiContext): string {
 export function paidThen(reading: Reading, context: AiContext): VatFigures {
   const { time } = reading;
   const period = time?.period ?? usualYear();
-  const paid = paymentsOf(context)
-    .filter(({ date }) => isWithin(period, date))
-    .sort(ascending(({ date }) => date));
+  const paid = paymentsIn(period, context).sort(ascending(({ date }) => date));
   if (reading.pick === "latest") paid.splice(0, paid.length - 1);
   const total = sumMoney(paid, ({ amount }) => amount);
   const [only, ...others] = paid;

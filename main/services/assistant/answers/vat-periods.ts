@@ -80,14 +80,16 @@ export function leftOf({ toPay }: VatSettlement): number {
   return toPay;
 }
 
-/** The periods of which more is still to be paid than the interest. */
+/** Whether more of it is still to be paid than the interest. */
+export function isToPay(settlement: VatSettlement): boolean {
+  return exceeds(settlement.toPay, 0) && !isOnlyInterest(settlement);
+}
+
 export function toPayIn(
   context: AiContext,
   isMeant: (settlement: VatSettlement) => boolean = () => true,
 ): VatSettlement[] {
-  return context.vatSettlements.filter(
-    (settlement) => exceeds(settlement.toPay, 0) && !isOnlyInterest(settlement) && isMeant(settlement),
-  );
+  return context.vatSettlements.filter((settlement) => isToPay(settlement) && isMeant(settlement));
 }
 
 export function totalOf(settlements: readonly VatSettlement[], amount: (one: VatSettlement) => number): string {

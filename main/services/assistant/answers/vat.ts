@@ -6,6 +6,7 @@ import { ofUsual } from "../reading/conditions";
 import { isWithin, monthsOf, shifted } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { asksForItsDay, asksWhy } from "../reading/taxes";
+import type { AskedTime } from "../reading/times";
 import { plainText } from "../reading/words";
 import { formatIsoDate } from "../text";
 import type { Answer } from "./answer";
@@ -37,41 +38,60 @@ function whetherThen(reading: Reading, context: AiContext): VatFigures | undefin
   return { ...figures, verdict: isWithin(dueTime!.period, only.dueDate) ? "Si" : "No" };
 }
 
-function vatFigures(whole: Reading, context: AiContext): VatFigures | undefined {
+/** The question as it is meant after the one before, and with what is asked of each month. */
+function asMeant(whole: Reading): Reading {
   // "E a debito?", "quindi pago?" after the credit
   const own = plainText(whole.text);
   const isOfDebt = whole.goesOnFrom !== undefined && !/\bcredit/.test(own) && /\b(?:debit|pag|vers|dev)\w*/.test(own);
   const asked = isOfDebt ? { ...whole, plain: whole.plain.replace(/\b(?:a )?credit\w\b/g, "") } : whole;
   // "L'IVA piu alta dell'anno" is that of a month.
-  const isOfUsual = ofUsual.test(plainText(asked.text));
   const extreme = /\bpiu (?:(alt\w|car\w|salat\w)|bass\w)\b(?! (?:di|del))/.exec(asked.plain);
-  const reading: Reading =
-    extreme && !asked.time?.comparedWith
-      ? { ...asked, each: isOfUsual ? "average" : extreme[1] ? "most" : "least" }
-      : asked;
-  const { time, plain } = reading;
-  if (context.vatSettlements.length === 0) return undefined;
-  if (/\bsaldo\b/.test(plain) && /\bannual/.test(plainText(reading.text)) && asksWhen(reading)) {
-    const year = Number(todayUtc().slice(0, 4));
-    const due = [year, year + 1].map((one) => taxDueDate(dateIso(one, 3, 16))).find((day) => day >= todayUtc());
-    return { said: `Saldo IVA annuale: si versa entro il ${formatIsoDate(due!)}.`, lines: [] };
-  }
-  const reasons =
-    asksWhy.test(plainText(reading.text)) && !notPaid.test(plain) ? reasonsOf(reading, context) : undefined;
+  if (!extreme || asked.time?.comparedWith) return asked;
+  return { ...asked, each: ofUsual.test(own) ? "average" : extreme[1] ? "most" : "least" };
+}
+
+function annualBalance(reading: Reading): VatFigures | undefined {
+  const isAsked = /\bsaldo\b/.test(reading.plain) && /\bannual/.test(plainText(reading.text)) && asksWhen(reading);
+  if (!isAsked) return undefined;
+  const year = Number(todayUtc().slice(0, 4));
+  const due = [year, year + 1].map((one) => taxDueDate(dateIso(one, 3, 16))).find((day) => day >= todayUtc());
+  return { said: `Saldo IVA annuale: si versa entro il ${formatIsoDate(due!)}.`, lines: [] };
+}
+
+/** Why it is so much, who owes most, and what it comes to month by month. */
+function acrossPeriods(reading: Reading, context: AiContext): VatFigures | undefined {
+  const { time, plain, each } = reading;
+  const text = plainText(reading.text);
+  const reasons = asksWhy.test(text) && !notPaid.test(plain) ? reasonsOf(reading, context) : undefined;
   if (reasons) return reasons;
   if (!time && context.companyCount > 1 && asksWho(reading) && /\bpiu\b/.test(plain) && !/\bcredit/.test(plain))
     return mostOwed(context);
-  if (reading.each && (!time || isOfUsual || monthsOf(time.period).length > 1)) return monthByMonth(reading, context);
-  if (!time) {
-    if (/\bcredit/.test(plain)) return creditFigures(reading, context);
-    const asksHowMuch =
-      (wasPaid.test(plain) || (reading.pick === "latest" && isPast.test(plain))) &&
-      (reading.pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
-    // "Ha pagato l'IVA? Quant'era?" is the one that isn't paid.
-    const own = reading.itself?.plain ?? plain;
-    const isOfOpen = /\bquant/.test(own) && !wasPaid.test(own) && toPayIn(context, isOverdue).length > 0;
-    return asksHowMuch && !isOfOpen && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
-  }
+  const isByMonth = each && (!time || ofUsual.test(text) || monthsOf(time.period).length > 1);
+  return isByMonth ? monthByMonth(reading, context) : undefined;
+}
+
+function withoutTime(reading: Reading, context: AiContext): VatFigures {
+  const { pick, plain } = reading;
+  if (/\bcredit/.test(plain)) return creditFigures(reading, context);
+  const asksHowMuch =
+    (wasPaid.test(plain) || (pick === "latest" && isPast.test(plain))) &&
+    (pick === "latest" || /\b(?:quant\w|quando|qual[ei]?)\b/.test(plain));
+  // "Ha pagato l'IVA? Quant'era?" is the one that isn't paid.
+  const own = reading.itself?.plain ?? plain;
+  const isOfOpen = /\bquant/.test(own) && !wasPaid.test(own) && toPayIn(context, isOverdue).length > 0;
+  return asksHowMuch && !isOfOpen && !notPaid.test(plain) ? paidThen(reading, context) : allToPay(reading, context);
+}
+
+function vatFigures(whole: Reading, context: AiContext): VatFigures | undefined {
+  if (context.vatSettlements.length === 0) return undefined;
+  const reading = asMeant(whole);
+  const figures = annualBalance(reading) ?? acrossPeriods(reading, context);
+  if (figures) return figures;
+  return reading.time ? ofTime(reading, reading.time, context) : withoutTime(reading, context);
+}
+
+function ofTime(reading: Reading, time: AskedTime, context: AiContext): VatFigures {
+  const { plain } = reading;
   if (reading.pick === "latest" && /\b(?:versament|pagament)/.test(plain)) return paidThen(reading, context);
   if (time.comparedWith) return compared(ofToPay(reading), context);
   // "L'IVA del trimestre l'ho pagata?" can't be that of the one that runs.
@@ -83,7 +103,7 @@ function vatFigures(whole: Reading, context: AiContext): VatFigures | undefined 
   if (isThen) return isThen;
   if (sense === "due" && /\bcredit/.test(plain)) return creditFigures(reading, context, reading.dueTime!.period.to);
   const figures = { due: dueThen, paid: paidThen, arisen: toPayNow }[sense];
-  return figures?.(reading, context) ?? stillToArise(reading, context) ?? arisenIn(time.period, reading, context);
+  return figures(reading, context) ?? stillToArise(reading, context) ?? arisenIn(time.period, reading, context);
 }
 
 export function vatAnswer(whole: Reading, context: AiContext): Answer {
