@@ -236,10 +236,17 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
     things.length > 0 &&
     (isKnown || reading.asks === "data") &&
     !context.invoices.some((invoice) => isFor(things, invoice));
+  // Who keeps the books of others asks for their deadlines, "cosa devo pagare?" is on his own money.
+  const isOfDeadlines =
+    worksInStudio(context) &&
+    /\bscad(?:e|ono|enza)\b/.test(reading.plain) &&
+    !reading.overdue &&
+    !reading.amount &&
+    !saysMoney.test(reading.plain);
   const topic = isOfReceipts
     ? topicOf("result")
-    : asked?.id === "due" && isOfSomething
-      ? topicOf("to-pay")
+    : asked?.id === "due" && (isOfSomething || isOfDeadlines)
+      ? topicOf(isOfSomething ? "to-pay" : "deadlines")
       : isPayment
         ? topicOf(dealingOf(`fornitori ${reading.plain}`))
         : asked;
@@ -271,6 +278,8 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
   const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;
   return { ...answer, verdict: undefined, said: [remark, answer.said].filter(Boolean).join("\n") };
 }
+
+const saysMoney = /\b(?:pag|vers|sald|uscit|esc|soldi|tirar|fornitor)/;
 
 /** How something was paid, and whether it was too much, is told by no figure. */
 const manners =

@@ -100,7 +100,7 @@ export function askedInvoices(reading: Reading, context: AiContext): AskedInvoic
   const { matters: said, rest } = mattersOf(own.plain);
   // "In quella di novembre ce l'ho messa?" after the stamp duty.
   const matters: InvoiceMatter[] =
-    said.length === 0 && reading.itself && reading.topic === "stamp-duty" ? ["stamp"] : said;
+    said.every((matter) => matter === "sent") && reading.itself && reading.topic === "stamp-duty" ? ["stamp"] : said;
   // "Se una fattura viene scartata quanti giorni ho?", "e se non la mando?" and what a word means are asked of any.
   if (/\b(?:se|quando) (?:mi |ci )?(?:\w+ )?una fattura\b|\bse (?:poi )?non (?:la|le|l) \w/.test(own.plain))
     return undefined;

@@ -55,7 +55,7 @@ function goesOn({ asked }: Said): boolean {
 const ofNext = /\b(?:il|la) prossim\w \w+/;
 
 const joined =
-  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|compres\w|(?:sud)?divis\w|a (?:che|quale) fattura|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|(?:metter|pagar)ci|de(?:i|lle) sol[ie]|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
+  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|compres\w|(?:sud)?divis\w|a (?:che|quale) fattura|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|quali (?:fatture|bollette)(?: (?:sono|e))?$|(?:metter|pagar)ci|de(?:i|lle) sol[ie]|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
 
 /** "Quanto ho pagato?", "il telefono?" and "vendite?" are asked of what was spoken of, "fatture scartate" is not. */
 function isTooShort({ own, asked, marked, isNamed, isOfNamed }: Said): boolean {
@@ -150,4 +150,4 @@ const ofItself =
 
 /** "Siamo in pari?", "entro quando va mandata?", but not "chi e in ritardo?" */
 const ofStanding =
-  /^(?:(?:entro |da )?(?:quando|come|dove|cosa) )?(?:va|vanno) \w+t[aeio]\b|(?<!\b(?:chi|client\w+|fattur\w+|document\w+)\b.*)\b(?:in pari|in ritardo|indietro|puntual\w+|a posto|in regola|aspetto|ci mett\w+|serv\w+$|l ultima volta)\b(?!.*\b(?:pagar[mc]i|client\w+|fornitor\w+|incassi|una fattura)\b)/;
+  /^(?:(?:entro |da )?(?:quando|come|dove|cosa) )?(?:va|vanno) \w+t[aeio]\b|(?<!\b(?:chi|client\w+|fattur\w+|document\w+)\b.*)\b(?:in pari|in ritardo|indietro|puntual\w+|a posto|in regola|aspetto|ci mett\w+|mi serv\w+$|l ultima volta)\b(?!.*\b(?:pagar[mc]i|client\w+|fornitor\w+|incassi|una fattura)\b)/;

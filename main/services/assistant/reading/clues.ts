@@ -131,7 +131,7 @@ function guessedEntry({ marked, named, best, confidence, ...clues }: Clues): str
 function isOfLimit({ marked, conditions, named }: Clues, { companies }: KnownNames): boolean {
   return (
     conditions.amount?.to === flatRateLimit &&
-    isShortOf.test(marked) &&
+    (isShortOf.test(marked) || /\b(?:rispetto|vicin|lontan)/.test(marked)) &&
     (named.companies.length > 0 ? named.companies : companies).every((one) => isFlatRate(one, todayUtc()))
   );
 }

@@ -264,7 +264,7 @@ const amountForms = [
   `()${sum}( ?mila)?(?= (?:in |di )?(?:contant|cash))`,
   `(?<=\\b(?:arriv(?:o|a|iamo|assi)|incass(?:o|a|iamo)|guadagn(?:o|a|iamo)|fa(?:ccio|cciamo)?) (?:a )?)()${sum}( ?mila\\b)`,
   `()${sum}( ?mila)?(?= di (?:fatturat|incass|ricav|vendit))`,
-  `(?<=\\bmanca\\w* (?:.* )?(?:a|ai|agli) )()${sum}( ?mila\\b)?$`,
+  `(?<=\\b(?:manca\\w*|rispetto) (?:.* )?(?:a|ai|agli) )()${sum}( ?mila\\b)?$`,
   `${bound}(?!20[12]\\d\\b)${sum}( ?mila\\b)?(?= |$)(?! (?:giorn|mes|ann|client|fattur))`,
   `(?<=\\b(?:fattur|lavor|quell|bonific|incass|pagament|versament|import)\\w* (?:da|di) )()(?!20[12]\\d\\b|\\d\\b)${sum}( ?mila\\b)?(?= |$)`,
   // "Parcella dell'avvocato 1200 + cassa", "la ritenuta su 1500"

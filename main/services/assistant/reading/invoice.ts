@@ -124,7 +124,7 @@ const matters: [InvoiceMatter, RegExp][] = [
       "da (?:quanto|quando|quand)(?: tempo| e che)*",
       "(?:entro )?quando (?:la |lo |mi |ci |li |le |me |te |ce )*(?:va(?:nno)? pagat\\w+|dev\\w+ (?:pagar|far)\\w+|dev(?:e|ono)$|da\\b|danno|dobbiamo pagar\\w+|pagano|paga|pago|pagh\\w+)",
       "quando (?:mi |ci )?arriva\\w* (?:il |i )?(?:pagament|sold|bonific)\\w*",
-      "(?:entro|fino a) (?:quando|che giorno|che data)",
+      "(?:entro|fino a|per) (?:quando|che giorno|che data)",
       "quanto tempo (?:ho|ha|hanno|abbiamo|c e|resta)",
     ),
   ],

@@ -86,7 +86,7 @@ export const ofThose =
   /\b(?:ne|glie\w+|cui|quell[eio]|di quest[eio]|quest[ei]|tutt\w|li|le(?! dev)|quant[ie]|quali|^(?:pagat|incassat|saldat)e)\b/;
 /** "Di che fatture si tratta?" */
 export const whichInvoices =
-  /^(?:e |ma )?(?:(?:di|su|in|con) )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|erano)\b|$)|\b(?:qual[ei]|che) (?:fattur|bollett|document)\w+ (?:si tratta|(?:stiamo )?parl\w+)\b/;
+  /^(?:e |ma )?(?:(?:di|su|in|con) )?(?:quante|quale|quali|che) (?:fattur|bollett|document)\w+(?: (?:e|era|sono|erano)\b|$)|\b(?:qual[ei]|che) (?:fattur|bollett|document)\w+ (?:si tratta|(?:stiamo )?parl\w+|sono$)/;
 /** "Merce quanta?", "di IVA quanto?" */
 export const howMuch = /^(?:di )?\w+ quant\w$/;
 /** "Quale dei due è andato meglio?" */

@@ -75,7 +75,7 @@ import {
 import { ownQuestion, together } from "./thread/together";
 import { openOnes } from "./thread/topics";
 import type { Step, Turn } from "./thread/turn";
-import { wayAfterWay } from "./thread/ways";
+import { wayAfterWay, wayToRecord } from "./thread/ways";
 import { plainText, withoutGreeting } from "./words";
 
 // What a question takes from the one before it. It is read twice: as it stands, and with what was spoken of put in, as
@@ -98,6 +98,7 @@ const steps: Step[] = [
   mostUrgent,
   laterThanThose,
   receivedOnes,
+  wayToRecord,
   paysInTime,
   besideUsual,
   besideOther,

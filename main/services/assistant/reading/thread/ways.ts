@@ -1,4 +1,5 @@
 import { topicOf } from "../../catalogue/catalogue";
+import { isDealing } from "../dealings";
 import type { Reading } from "../reading";
 import { isRule, subjectOf, textUpTo } from "./matter";
 import type { Turn } from "./turn";
@@ -9,6 +10,14 @@ import type { Turn } from "./turn";
 export function wayAfterWay({ own, said, readAlone, before, companies }: Turn): Reading | undefined {
   const way = nextWay(own, before, said, readAlone);
   return way ? { ...way, text: own.text, companies, goesOnFrom: textUpTo(before), isDoubtful: false } : undefined;
+}
+
+/** "Dove lo segno quando pago il resto?" after a bill that is paid in part */
+export function wayToRecord({ own, last, companies }: Turn): Reading | undefined {
+  const isOfRecord = own.asks === "how" && /\b(?:dove|come) (?:lo|la|li|le) (?:segn|registr)/.test(own.plain);
+  if (!isOfRecord || own.topic || !isDealing(last.topic ?? "")) return undefined;
+  const plain = /^(?:paid|to-pay|purchases|due)$/.test(last.topic!) ? `fornitore ${own.plain}` : own.plain;
+  return { ...own, plain, topic: "recording", companies, goesOnFrom: textUpTo(last), isDoubtful: false };
 }
 
 /** What is done next with the same thing. */
