@@ -1,5 +1,5 @@
 import { addDaysIso, monthNames } from "../../../../shared/dates";
-import { type AskedPeriod, isOfMonths, monthsOf, ofDays, ofMonths, shifted } from "./periods";
+import { type AskedPeriod, isOfMonths, monthsOf, ofDays, ofMonths, shifted, yearAndMonth } from "./periods";
 
 // Months, weeks and days as seen from today: which year a month belongs to, and what comes beside what.
 
@@ -45,9 +45,16 @@ export function ending(moment: Moment): Moment {
   return moment.direction === "last" ? { ...moment, direction: "next" } : { ...moment, direction: "ahead" };
 }
 
-export function monthCalled(name: string, year: string | undefined, moment: Moment): AskedPeriod {
+/** "Di ottobre", "del mese": without a name it is the one that runs. */
+export function monthCalled(name: string | undefined, year: string | undefined, moment: Moment): AskedPeriod {
+  if (!name) return fromNow("mese", 0, moment);
   const month = numberOfMonth(name);
   return ofMonths(yearFor(month, year, moment), month);
+}
+
+/** "Il 20": that day of a month. */
+export function dayIn({ from }: AskedPeriod, day: string): string {
+  return `${from.slice(0, 8)}${day.padStart(2, "0")}`;
 }
 
 export function weekOf({ today }: Pick<Moment, "today">, weeks: number, label?: string): AskedPeriod {
@@ -65,13 +72,18 @@ export function fromNow(unit: Unit, count: number, { year, month }: Moment): Ask
   return ofMonths(year, first, first + length - 1);
 }
 
+/** How many months a time is made of, where it is one of whole ones. */
+export function wholeMonths(period: AskedPeriod | undefined): number {
+  return period && !period.parts && isOfMonths(period) ? monthsOf(period).length : 0;
+}
+
 /** The one before or after what was spoken of: "e il mese prima?", after October "l'anno prima" is the October before. */
 export function beside(unit: Unit, count: number, moment: Moment): AskedPeriod {
   const { before } = moment;
-  const spoken = before && !before.parts && isOfMonths(before) ? monthsOf(before).length : 0;
+  const spoken = wholeMonths(before);
   if (!before || spoken === 0 || spoken > lengths[unit]) return fromNow(unit, count, moment);
   if (unit === "mese" || spoken === lengths[unit]) return shifted(before, count);
-  const [year, first] = before.from.split("-").map(Number) as [number, number];
+  const [year, first] = yearAndMonth(before.from);
   return ofMonths(year, first + count * lengths[unit], first + count * lengths[unit] + spoken - 1);
 }
 

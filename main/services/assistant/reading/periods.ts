@@ -31,8 +31,12 @@ export function isOfMonths({ from, to, parts }: AskedPeriod): boolean {
   return from.endsWith("-01") && addDaysIso(to, 1).endsWith("-01");
 }
 
+export function yearAndMonth(date: string): [year: number, month: number] {
+  return date.split("-").map(Number) as [number, number];
+}
+
 export function monthAfter(month: string, count: number): string {
-  const [year, number] = month.split("-").map(Number) as [number, number];
+  const [year, number] = yearAndMonth(month);
   return dateIso(year, number + count, 1).slice(0, 7);
 }
 
@@ -68,7 +72,7 @@ export function usualYear(): AskedPeriod {
 
 /** The same for what is told by the month: months that are over. */
 export function usualMonths(): AskedPeriod {
-  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
+  const [year, month] = yearAndMonth(todayUtc());
   return month > 3 ? thisYear() : ofMonths(year, month - 12, month - 1);
 }
 
@@ -80,7 +84,7 @@ export function lastTwelveMonths(): AskedPeriod {
 /** The same day of another month, or its last one. */
 export function monthsFrom(date: string, count: number): string {
   const month = monthAfter(date, count);
-  const [year, number] = month.split("-").map(Number) as [number, number];
+  const [year, number] = yearAndMonth(month);
   const last = dateIso(year, number + 1, 0);
   return last.slice(8) < date.slice(8) ? last : `${month}${date.slice(7)}`;
 }
@@ -90,7 +94,7 @@ export function labelled(from: string, to: string): AskedPeriod {
   const period = ofDays(from, to);
   if (!isOfMonths(period)) return period;
   const months = monthsOf(period);
-  const [year, first] = months[0]!.split("-").map(Number) as [number, number];
+  const [year, first] = yearAndMonth(months[0]!);
   return ofMonths(year, first, first + months.length - 1);
 }
 
@@ -99,7 +103,7 @@ export function shifted(period: AskedPeriod, count: number): AskedPeriod {
   const { from, to } = period;
   if (isOfMonths(period)) {
     const length = monthsOf(period).length;
-    const [year, first] = from.split("-").map(Number) as [number, number];
+    const [year, first] = yearAndMonth(from);
     return ofMonths(year, first + count * length, first + (count + 1) * length - 1);
   }
   const days = daysBetween(from, to) + 1;
@@ -132,6 +136,6 @@ export function joined(periods: AskedPeriod[]): AskedPeriod {
 
 /** The month of a day; any other time as it is. */
 export function monthOfDay(period: AskedPeriod): AskedPeriod {
-  const [year, month] = period.from.split("-").map(Number) as [number, number];
+  const [year, month] = yearAndMonth(period.from);
   return period.from === period.to ? ofMonths(year, month) : period;
 }

@@ -2,6 +2,7 @@ import { addDaysIso, dateIso, monthNames } from "../../../../shared/dates";
 import {
   anyMonth,
   beside,
+  dayIn,
   ending,
   fromNow,
   lastOne,
@@ -23,6 +24,7 @@ import {
   shifted,
   thisYear,
   usualYear,
+  yearAndMonth,
 } from "./periods";
 
 // In which words a time is said, and which it is.
@@ -67,22 +69,19 @@ type Resolve = (said: (string | undefined)[], moment: Moment) => AskedPeriod | u
 const forms: [string, Resolve][] = [
   [
     `settimana del (\\d{1,2})(?: ${anyMonth})?`,
-    ([day, name], moment) => {
-      const { from } = name ? monthCalled(name, undefined, moment) : fromNow("mese", 0, moment);
-      return weekOf({ today: `${from.slice(0, 8)}${day!.padStart(2, "0")}` }, 0);
-    },
+    ([day, name], moment) => weekOf({ today: dayIn(monthCalled(name, undefined, moment), day!) }, 0),
   ],
   [
     `(\\d{1,2}) ?- ?(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
     ([first, last, name, year], moment) => {
-      const { from } = monthCalled(name!, year, moment);
-      return ofDays(`${from.slice(0, 8)}${first!.padStart(2, "0")}`, `${from.slice(0, 8)}${last!.padStart(2, "0")}`);
+      const month = monthCalled(name, year, moment);
+      return ofDays(dayIn(month, first!), dayIn(month, last!));
     },
   ],
   [
     `prim[ie] (?:${anyCount} )?giorni (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
     ([count = "10", name, year], moment) => {
-      const { from } = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
+      const { from } = monthCalled(name, year, moment);
       return ofDays(from, addDaysIso(from, countOf(count) - 1));
     },
   ],
@@ -102,10 +101,7 @@ const forms: [string, Resolve][] = [
   ],
   [
     `(\\d{1,2}) (?:del|di) mese (?:(${later}|${coming})|${gone})`,
-    ([day, next], moment) => {
-      const { from } = beside("mese", next ? 1 : -1, moment);
-      return ofDays(`${from.slice(0, 8)}${day!.padStart(2, "0")}`);
-    },
+    ([day, next], moment) => ofDays(dayIn(beside("mese", next ? 1 : -1, moment), day!)),
   ],
   [
     `(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
@@ -117,7 +113,7 @@ const forms: [string, Resolve][] = [
   [
     `(prim[oa]|second[oa]|terz[oa]|quart[oa]|ultima) settimana (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
     ([place, name, year], moment) => {
-      const month = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
+      const month = monthCalled(name, year, moment);
       const first = addDaysIso(month.from, 7 * (placeOf(place!) - 1));
       return place === "ultima" ? ofDays(addDaysIso(month.to, -6), month.to) : ofDays(first, addDaysIso(first, 6));
     },
@@ -125,7 +121,7 @@ const forms: [string, Resolve][] = [
   [
     `(?:(prima|seconda) )?meta (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
     ([half, name, year], moment) => {
-      const month = name ? monthCalled(name, year, moment) : fromNow("mese", 0, moment);
+      const month = monthCalled(name, year, moment);
       // What falls due "a meta dicembre" falls due on the 16th.
       const middle = addDaysIso(month.from, moment.direction === "last" ? 14 : 15);
       // "A meta ottobre" is told up to then.
@@ -167,18 +163,18 @@ const forms: [string, Resolve][] = [
   [
     `${anyMonth} ${gone}`,
     ([name], moment) => {
-      const latest = monthCalled(name!, undefined, { ...moment, direction: "last" });
+      const latest = monthCalled(name, undefined, { ...moment, direction: "last" });
       return latest.to < moment.today ? latest : shifted(latest, -12);
     },
   ],
   [
     `${anyMonth} su \\1`,
     ([name], moment) => {
-      const month = monthCalled(name!, undefined, moment);
+      const month = monthCalled(name, undefined, moment);
       return joined([shifted(month, -12), month]);
     },
   ],
-  [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name!, undefined, moment)],
+  [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name, undefined, moment)],
   [
     "trimestre per trimestre|(?:per|ogni|a|quale|quali|che|miglior|peggior) trimestr[ei]|(?<!\\b(?:prim|second|terz|quart|quest)o )trimestr[ei](?= (?:miglior|peggior|record|piu|con|in cui|andat))",
     (_, { before, year, month }) => {
@@ -228,7 +224,7 @@ const forms: [string, Resolve][] = [
     `${anyCount} ${anyUnit} fa`,
     ([said, unit], moment) => {
       const day = away(moment.today, -countOf(said!), unit!);
-      const [year, month] = day.split("-").map(Number) as [number, number];
+      const [year, month] = yearAndMonth(day);
       if (unit!.startsWith("g")) return ofDays(day);
       if (unit!.startsWith("s")) return weekOf({ today: day }, 0);
       return unit!.startsWith("m") ? ofMonths(year, month) : beside("anno", -countOf(said!), moment);
@@ -256,7 +252,7 @@ const forms: [string, Resolve][] = [
       if (!before || before.parts) return undefined;
       if (!isOfMonths(before)) return shifted(before, back ? -1 : 1);
       const count = countOf(said!);
-      const [year, month] = (back ? earliest : addDaysIso(before.to, 1)).split("-").map(Number) as [number, number];
+      const [year, month] = yearAndMonth(back ? earliest : addDaysIso(before.to, 1));
       return back ? ofMonths(year, month - count, month - 1) : ofMonths(year, month, month + count - 1);
     },
   ],
@@ -284,7 +280,7 @@ const forms: [string, Resolve][] = [
   [
     "trimestre",
     (_, moment) => {
-      const [year, month] = (moment.before?.from ?? moment.today).split("-").map(Number) as [number, number];
+      const [year, month] = yearAndMonth(moment.before?.from ?? moment.today);
       return ofMonths(year, month - ((month - 1) % 3), month + 2 - ((month - 1) % 3));
     },
   ],
