@@ -138,6 +138,15 @@ export function depreciationAnswer(reading: Reading, context: AiContext): Answer
   const toPost = shares.filter(({ status }) => status === "pianificata");
   const standing =
     toPost.length === 0 ? "gia registrato" : toPost.length === shares.length ? "non ancora registrato" : "in parte";
+  // "E dopo quanto rimane?"
+  const last = Math.max(...years);
+  if (named.length > 0 && /\b(?:rest|riman)\w+/.test(plainText(reading.text))) {
+    const later = named.flatMap((asset) => asset.plan.filter(({ year }) => year > last));
+    const names = named.map(({ description }) => description).join(" e ");
+    return {
+      said: `${names}: dopo il ${last} restano ${formatEuro(sumMoney(later, ({ amount }) => amount))} da ammortizzare.`,
+    };
+  }
   const those = named.length > 0 || context.fixedAssets.length > 3 ? named : context.fixedAssets;
   const what = those.map(({ description }) => description).join(" e ") || "tutti i cespiti";
   const lines = listOf(

@@ -73,7 +73,7 @@ function sidesText(found: readonly VatSettlement[], { plain }: Reading): string 
   const balance = sumMoney(found, (one) => one.balance);
   // Where VAT is owed, "l'IVA a credito" is that on what was bought.
   const other = balance > 0 ? ["sugli acquisti", "a credito"] : ["sulle vendite", "a debito"];
-  const isOfOther = /\bquant/.test(plain) && plain.includes(`iva ${other[1]}`);
+  const isOfOther = plain.includes(`iva ${other[1]}`) && !debitOrCredit.test(plain);
   const sides = vatSides
     .filter(([form, side]) => form.test(plain) || (isOfOther && side === other[0]))
     .map(([, side, of]) => `${side} ${totalOf(found, of)}`);

@@ -90,7 +90,9 @@ const ofAnyInvoice = new Set(["notes", "unsent", "sdi-status", "rejected", "stam
 
 /** The one invoice that a question is on, or those that it names by their numbers; nothing where it is on more. */
 export function askedInvoices(reading: Reading, context: AiContext): AskedInvoices | undefined {
-  const own = reading.itself ?? reading;
+  const asIs = reading.itself ?? reading;
+  // "Tolta quella quanto ci resta?" after a credit note is what its invoice has left.
+  const own = { ...asIs, plain: asIs.plain.replace(/^(?:e |ma )?tolt\w quell\w /, "") };
   if (own.time?.comparedWith || own.each || besidesDocument.test(own.plain)) return undefined;
   if (reading.itself && own.documents.length === 0 && ofWhole.test(plainText(own.text)) && saysDealing(own.plain))
     return undefined;

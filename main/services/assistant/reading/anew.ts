@@ -35,6 +35,7 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
   const marked = own.plain.replace(/^(?:ma|pero)\b ?/, "");
   const isOfNamed = isNamed && (saysDealing(marked) || details.has(own.topic ?? ""));
   const said = { own, asked: plainText(withoutGreeting(own.text)), marked, isNamed, isOfNamed };
+  if (own.time && own.parties.length > 0 && ofDatedInvoice.test(marked)) return true;
   // "Ma il computer lo posso scaricare?" after other costs
   if (marked !== own.plain && own.topic && own.topic === before.topic && isRule(own.topic)) return false;
   // "L'F24 risulta versato?" after some VAT
@@ -44,11 +45,18 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
   );
 }
 
+/** "Quella di ieri al Condominio Verdi e partita?" */
+const ofDatedInvoice = /^quella .*\b(?:partit|arrivat|consegnat|inviat|mandat|pagat|incassat)a\b/;
+
 const ofThatTax = /^(?:l f24|l acconto|il (?:saldo|versamento))\b/;
 
 /** "E il mese prima?", "invece Bianchi?", "e il resto?", but not "ma la marca da bollo ci va sulle mie fatture?" */
-function goesOn({ asked }: Said): boolean {
-  return joined.test(asked) || ofOthers.test(asked.replace(ofNext, "")) || isOnlyCase.test(asked);
+function goesOn({ own, asked }: Said): boolean {
+  return (
+    joined.test(asked) ||
+    (!own.time?.comparedWith && ofOthers.test(asked.replace(ofNext, ""))) ||
+    isOnlyCase.test(asked)
+  );
 }
 
 /** "La prossima scadenza", "la prossima volta" are none that follow on another. */
@@ -131,7 +139,7 @@ const person = /\b(?:un|una|uno) \w|\b(?:client|fornitor|signor|commercialist)/;
 const forThing =
   /\b(?:quell[ae](?= d| che)|ne(?= (?!va|vanno|e andat)\w)|li(?= \w)|(?:lo|la|le)(?= (?!xtempo)(?:\w+(?:o|mo)|devi|puoi|posso|si|fa|ha|hai|hanno)\b)|l(?= (?:ho|ha|hai|hanno|abbiamo)\b)|glie\w+|(?!parl|(?:da|di|scrive|manda|chiede)rle|(?:chiama|richiama|sollecita|contatta|avvisa|senti)rl)\w+(?:r|ndo)(?:la|lo|li|le|ne))\b/g;
 const thing =
-  /\b(?:iva|f24|tasse|inps|lipe|bollo)\b|\bx(?:fornitore|numero|tempo)\b|\b(?:il|lo|la|l|i|gli|le|un|uno|una|d\w*l+[aeo]?|d[ae]i|al\w*|sul\w*|co[nil]|di|in|mi[aeo]i?) (?!per\b|ho\b|abbiamo\b|devo\b|posso\b)\w{2,}|^(?:client|fornitor|fattur|bollett)/;
+  /\b(?:iva|f24|tasse|inps|lipe|bollo)\b|\bx(?:fornitore|numero|tempo)\b|\b(?:il|lo|la|l|i|gli|le|un|uno|una|d\w*l+[aeo]?|d[ae]i|al\w*|sul\w*|co[nil]|di|in|mi[aeo]i?) (?!per\b|ho\b|abbiamo\b|devo\b|posso\b)\w{2,}|^(?:client|fornitor|fattur|bollett|commercialist)/;
 /** "La carico la ricevuta", "le vedo le fatture" */
 const saidAfter = /^\w+ \w+ (?:\w+ ){0,2}(?:il|lo|la|l|i|gli|le|un|una|uno) (\w{3,})/;
 

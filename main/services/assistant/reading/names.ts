@@ -137,7 +137,7 @@ const besideAnother =
   /\b(?:piu|meno|tra|fra)\b.* (?:o|e|che) (?:(?:a|per|con|da|di) )?(?:il|la|lo|l|al|all[ao]?|dal|dall[ao]?|del|dell[ao]?|col)$/;
 
 /** "E quella del condominio?", "quella della scuola e partita?" */
-const ofThat = /\bquell[aeio] d(?:el|ell[ao]?)$/;
+const ofThat = /\bquell[aeio] (?:d(?:el|ell[ao]?)|(?:di \w+ )?al(?:l[ao]?)?)$/;
 const ofDocument =
   /\b(?:partit|arrivat|consegnat|mandat|inviat|pagat|saldat|scadut|registrat|scartat)[ae]\b|\bda (?:mand|invi|sped|pag|incass|registr)\w+/;
 

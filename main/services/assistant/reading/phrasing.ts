@@ -116,6 +116,8 @@ function inKnownWords(typed: string): string {
     .replace(onAccount, "incassat$1")
     .replace(/\bfuori (?:termin[ei]|tempo)\b/, "in ritardo")
     .replace(/\b(?:soli|sole)\b/, "solo")
+    .replace(/\b(?:sces|diminuit)([aeio])\b/, "calat$1")
+    .replace(/\bultimi (\w+) mesi\b(.*) o (?:in )?quelli (?:di )?prima$/, "ultimi $1 mesi$2 o nei $1 mesi prima")
     .replace(dearest, "$1 con piu spese")
     .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
     .replace(seeing, " ")
@@ -128,6 +130,8 @@ function inKnownWords(typed: string): string {
     .replace(/ +/g, " ")
     .trim();
 }
+
+const conditional = /r(?:ebbe|ebbero|emmo)$/;
 
 /** Where a slip may be: no name, and no code. */
 const slips = /(?<![\p{L}\d])[a-z]{6,}(?![\p{L}\d])/gu;
@@ -160,8 +164,8 @@ export function phrase(asked: string, names: KnownNames, before?: Reading): Phra
   const called = withoutPeople(withoutAdvisers(spoken, names.advisers), names, (word) => isCalled(word, parties));
   const isClientNamed = called.split(" ").some((word) => !kindWord.test(word) && isNameWord(word, companies));
   const typed = withoutKinds(called, names, isClientNamed, before);
-  // What is refused is no slip of another word.
-  const isKept = (word: string) => isName(word) || refusalOf(word, word) !== undefined;
+  // What is refused is no slip of another word, and neither is "verrebbe".
+  const isKept = (word: string) => isName(word) || conditional.test(word) || refusalOf(word, word) !== undefined;
   const spelt = (said: string) => spellOut(said, language.value.vocabulary, isKept);
   return {
     text: (text === greeted ? asked : text).replace(slips, (word) => withoutSlip(word, spelt)),

@@ -28,7 +28,7 @@ export const object =
 export const details = new Set(["payment-days", "party-data"]);
 /** "Ha superato il limite?", but not "chi ha superato il limite?" A firm says "siamo" of its client. */
 export const ofThird =
-  /\b(?:ha|hanno|sta|stanno|puo|ce la fa|resta|rimane|rientra|sfora|esce|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien)\w+)\b/;
+  /\b(?:ha|hanno|sta|stanno|puo|ce la fa|resta|rimane|rientra|sfora|esce|siamo|abbiamo|dobbiamo|deve|devono|paga|pagano|versa|versano|supera|(?:gli|le) (?:manc|rest|riman|serv|tocc|spett|convien|verr|vien)\w+)\b/;
 export const ofAnyone =
   /\b(?:(?<!\b(?:da|a|di|per|con) )chi|(?:qual[ei]|tutt[ei]|altr[ei])\b.*\b(?:client\w+|aziend\w+))\b/;
 /** "E le altre?", "in tutto quanto mi devono?" */

@@ -26,7 +26,10 @@ const ifNotHandedIn =
   /\bse (?:poi )?non (?:(?:me|ce) )?(?:l[aoie] )?(?:mand|invi|port|consegn|arriv|rispond|da\b|danno\b)/;
 
 /** "Quale pago per prima?" and "quali sono pagate a meta?" are on what is open of those. */
-export function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }: Reading): string | undefined {
+export function openOnes(
+  { pick, isPartly, plain, overdue }: Reading,
+  { topic, plain: asked }: Reading,
+): string | undefined {
   // "Da quanto e in ritardo?" after the documents that are awaited
   if (topic && awaited.has(topic) && overdue && !/\b(?:pag|fattur|fornitor|f24|iva|soldi|client|vers)/.test(plain)) {
     return "requests";
@@ -46,6 +49,10 @@ export function openOnes({ pick, isPartly, plain, overdue }: Reading, { topic }:
     return topic;
   // "Chi no?", "e quelle no?" after those that are paid
   if (/^(?:e |ma )?(?:qual[ei]|quell[ei]|chi|quant[ei]) (?:invece )?no$/.test(plain)) {
+    return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
+  }
+  // "Quali sono?" after whether all is paid
+  if (/^(?:e |ma )?quali(?: (?:sono|mancano))?$/.test(plain) && /\btutt[aeio]\b/.test(asked)) {
     return topic === "collected" ? "to-collect" : topic === "paid" ? "to-pay" : undefined;
   }
   // "L'ultima volta quando?" after what is open is when it was paid last.
