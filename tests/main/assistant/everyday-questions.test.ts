@@ -445,6 +445,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
   [["hotel paradiso mi ha pagato l'ultima fattura?", "da quanto è scaduta"], /^Scadut?a .*Fattura \d+\/2026/],
   [["quanto spendo di luce", "il mese peggiore?"], "il mese piu alto"],
   [["rossi ha pagato tutto?", "quali sono"], /^Da incassare, /],
+  [["quanto ho fatturato quest'anno", "e il cliente piu grosso?"], "clienti per fatturato"],
+  ["hotel paradiso entro quando deve pagarmi il lavoro di marzo", "Fatture di marzo 2026, da incassare"],
   [["enel l'abbiamo pagata tutta?", "dove lo segno quando pago il resto"], 'usa "Registra pagamento"'],
   ["hotel paradiso entro qunado mi deve pagare", /^La \d+\/2026 (?:e scaduta|scade) il/],
   ["che sanzione c'è per l'iva versata 10 giorni dopo la scadenza", /^Ravvedimento con 10 giorni di ritardo/],

@@ -118,6 +118,7 @@ function inKnownWords(typed: string): string {
     .replace(/\b(?:soli|sole)\b/, "solo")
     .replace(/\b(?:sces|diminuit)([aeio])\b/, "calat$1")
     .replace(/\bultimi (\w+) mesi\b(.*) o (?:in )?quelli (?:di )?prima$/, "ultimi $1 mesi$2 o nei $1 mesi prima")
+    .replace(/\bcome (?:esce|salta fuori|viene fuori)\b/, "come si calcola")
     .replace(dearest, "$1 con piu spese")
     .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
     .replace(seeing, " ")

@@ -43,7 +43,7 @@ export function dateOf(time: Reading["time"], marked: string, typed: string): Re
   const preposition = time?.isUntil ? "" : (time?.preposition ?? "");
   // "Mi devono ancora dei soldi per ottobre?"
   if (preposition === "per" && time!.period.to < todayUtc()) return "issue";
-  if (/\b(scad\w*|entro)\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
+  if (/\b(scad\w*|entro(?! quando))\b/.test(marked) && !/\bscadut\w+/.test(marked)) return "due";
   if (
     new RegExp(
       `\\b(emess\\w*|fatt[ei]|fatturat\\w*|ricevut\\w*|arrivat\\w*) (?:(?:\\w+|prima d\\w+) )?${timeMark}`,

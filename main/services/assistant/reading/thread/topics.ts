@@ -97,6 +97,9 @@ export function dueWith(parties: Reading["parties"], topic: string): string {
 /** Of a question that says none itself. */
 export function topicAfter(own: Reading, previous: Reading, whole: Reading): string | undefined {
   if (previous.topic === "profile" && own.parties.length > 0) return "party-data";
+  // "E il cliente piu grosso?" after what was invoiced
+  if (own.topic === "ranking" && /\b(?:client|fornitor)e (?:piu|meno|miglior|peggior)/.test(own.plain))
+    return "ranking";
   if (ofRest.test(own.plain) && !isOpen(previous.topic)) return "result";
   const { topic: spokenOf, pick, plain } = isAside(previous, own) ? previous.before! : previous;
   // Who buys and sells most is told by the same invoices.
