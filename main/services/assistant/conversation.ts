@@ -84,6 +84,7 @@ export async function askAi(
     last?.answer === answer.content &&
     !tellsCase.test(last.question) &&
     !asksForList.test(said) &&
+    !asksWhetherDone.test(said) &&
     !(asksForSum.test(said) && last.told.includes("€"));
   const content = isSaidAgain ? saidAgain(answer.content, isDoubted) : answer.content;
   return say({ role: "assistant", ...answer, content });
@@ -95,6 +96,9 @@ const tellsCase = /^(?:ho|abbiamo) /i;
 function firstNameOf({ fullName }: UserAccount): string {
   return plainText(fullName).split(" ")[0]!;
 }
+
+/** "I versamenti risultano fatti?": what each has still to pay tells that, too. */
+const asksWhetherDone = /\b(?:risulta|risultano) (?:fatt|pagat|versat)[aeio]\b/;
 
 /** "Elencamele", "quali sono?", "di chi?": what was told before is told in full. */
 const asksForList = /^(?:e |ma )?(?:elenc|mostra|dimm|dammi|fammi vedere|qual[ei]\b|(?:e |sono )?di chi\b)/;

@@ -101,6 +101,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       Rossi mi ha dato un acconto / vedere se un cliente ha pagato / dove controllo se un cliente mi ha pagato / dove guardo se ha pagato il cliente / dove vedo se un cliente ha pagato
       incassato / quanto ho incassato giorno per giorno / incassi della settimana / quanto mi hanno pagato i clienti / chi mi ha pagato questa settimana
       chi ha pagato a ottobre / quanti soldi sono entrati a novembre / entrate di ottobre dai clienti
+      a quale fattura corrisponde il bonifico da 976 euro / il bonifico di Rossi a che fattura corrisponde
       Rossi ha pagato / Rossi mi ha pagato / ha pagato Bianchi / quando mi ha pagato Rossi
       quanto mi ha già dato Rossi / incassi registrati / ultimo incasso / qual è l'ultimo incasso
       quanto mi manca per arrivare a 20000 euro di incassi / fatture incassate / fatture già incassate / fatture pagate dai clienti / quali fatture sono state pagate

@@ -208,7 +208,7 @@ export const laws: Topic[] = [
       reverse charge interno e nota di credito / integrazione fattura estera
       è arrivata una fattura dall'estero senza iva come la registro / arrivata fattura di Enel senza iva come la registro
       ho comprato merce in germania che documento / quale td per facebook / td16 td17 td18 td19 differenza
-      quando si usa il td24 / che cos'è il td01 / cosa vuol dire td04 / cos'è il td04 / td24 o td01 / td20 quando si usa / tipi di documento
+      quando si usa il td24 / che cos'è il td01 / che tipo documento va sulla nota di credito / che tipo documento ha una nota di credito / cosa vuol dire td04 / cos'è il td04 / td24 o td01 / td20 quando si usa / tipi di documento
       cos'è il td06 / td26 a cosa serve / quale tipo documento per una parcella / fattura differita td24
       td27 quando si usa / come integro una fattura in reverse charge
       come integro la fattura di un'impresa di pulizie in reverse charge interno

@@ -48,7 +48,7 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
 /** "Quella di ieri al Condominio Verdi e partita?" */
 const ofDatedInvoice = /^quella .*\b(?:partit|arrivat|consegnat|inviat|mandat|pagat|incassat)a\b/;
 
-const ofThatTax = /^(?:l f24|l acconto|il (?:saldo|versamento))\b/;
+const ofThatTax = /^(?:l f24|l acconto|il (?:saldo|versamento)|i versamenti)\b/;
 
 /** "E il mese prima?", "invece Bianchi?", "e il resto?", but not "ma la marca da bollo ci va sulle mie fatture?" */
 function goesOn({ own, asked }: Said): boolean {

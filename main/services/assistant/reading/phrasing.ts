@@ -73,6 +73,10 @@ function withoutPeople(plain: string, { people = [] }: KnownNames, isParty: (wor
   }, plain);
 }
 
+/** "Con chi e piu esposta?" */
+const exposed = /\b(?:con|verso) chi (e|sono|siamo) (?:piu )?espost\w\b/;
+const owing: Record<string, string> = { e: "deve", sono: "devo", siamo: "dobbiamo" };
+
 /** What is dear is paid for. */
 const dearest = /\b(mes[ei]|periodo|trimestre) (?:(?:e|era) )?(?:(?:stat[oi]|il|i) )*piu car[oi]\b/;
 
@@ -119,6 +123,8 @@ function inKnownWords(typed: string): string {
     .replace(/\b(?:sces|diminuit)([aeio])\b/, "calat$1")
     .replace(/\bultimi (\w+) mesi\b(.*) o (?:in )?quelli (?:di )?prima$/, "ultimi $1 mesi$2 o nei $1 mesi prima")
     .replace(/\bcome (?:esce|salta fuori|viene fuori)\b/, "come si calcola")
+    .replace(/\b(?:ha|hanno) (?:ancora )?da (?:dar|pagar)([mc]i)\b/, "$1 deve ancora")
+    .replace(exposed, (_, verb: string) => `a chi ${owing[verb]} di piu`)
     .replace(dearest, "$1 con piu spese")
     .replace(/\b(?:e|era) piu alt([aoei])$/, "e aumentat$1")
     .replace(seeing, " ")

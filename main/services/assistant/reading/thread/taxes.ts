@@ -32,11 +32,21 @@ export function taxOfThatCode({ own, last, said, goOn }: Turn): Reading | undefi
 
 /** "L'F24 risulta versato?" after the VAT of a quarter asks for that VAT. */
 export function formOfThatTax({ own, last, companies }: Turn): Reading | undefined {
-  if (last.topic !== "vat" || own.topic !== "f24" || own.time || !/^l f24\b/.test(own.plain)) return undefined;
+  if (last.topic !== "vat" || own.topic !== "f24" || own.time || !ofItsForm.test(own.plain)) return undefined;
   const { time, dueTime } = last;
-  const plain = own.plain.replace(/^l f24/, "l iva");
-  return { ...own, plain, topic: "vat", time, dueTime, companies, goesOnFrom: textUpTo(last), isDoubtful: false };
+  return {
+    ...own,
+    plain: "l iva e stata versata",
+    topic: "vat",
+    time,
+    dueTime,
+    companies,
+    goesOnFrom: textUpTo(last),
+    isDoubtful: false,
+  };
 }
+
+const ofItsForm = /^(?:l f24|i versamenti|il versamento)\b/;
 
 /** "Quanto paga?" after what falls due is how much, not how many days he takes. */
 export function amountDue({ own, last, said, goOn }: Turn): Reading | undefined {
