@@ -385,6 +385,14 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     ["quanto mi deve bianchi", "e di questo quanto è scaduto?"],
     /^Fatture scadute, da incassare, Bianchi Maria: niente/,
   ],
+  [["quanto ho fatturato l'anno scorso", "il cliente più grosso chi è stato"], /2025, clienti per fatturato/],
+  // Two things in one sentence, and one question
+  ["quanto ci esce tra fornitori e f24?", /^Da pagare, fornitori e F24: /],
+  [
+    "devo fare una fattura a una signora senza partita iva, cosa metto nel codice destinatario",
+    /^Risposta: per un privato, .* sette zeri/,
+  ],
+  ["fornitori pagati solo a metà, mi fai l'elenco", /^Pagate solo in parte, da pagare, tutti i fornitori/],
   // Who, since when, by when, how many
   ["chi mi deve soldi da più tempo", /^Hotel Paradiso S\.p\.A\., da 61 giorni\./],
   ["quali clienti non hanno mai pagato in ritardo", /^Nessuno\. Tempi di pagamento/],

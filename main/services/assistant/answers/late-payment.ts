@@ -150,10 +150,8 @@ const latePaymentRules: Case[] = [
 
 /** A late payment is worked out in its own form: here is what it takes. */
 export function ravvedimentoAnswer(reading: Reading, context: AiContext): Answer {
-  const late = openF24(context).filter(isOverdue);
-  const known = late.filter(({ amount }) => exceeds(amount, 0));
   // What has no amount may never have been owed.
-  const overdue = known.length > 0 ? known : late;
+  const overdue = openF24(context).filter((item) => isOverdue(item) && exceeds(item.amount, 0));
   const cost = costOfDelay(reading, context);
   const found =
     overdue.length > 0

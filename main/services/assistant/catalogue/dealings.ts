@@ -263,7 +263,7 @@ export const dealings: (Topic & { id: Dealing })[] = [
       quanto gli devo ancora dare / quanto devo ancora dargli
       cosa devo pagare / cosa pago da qui a fine mese / cosa devo pagare entro venerdì / devo pagare qualcosa entro venerdì
       roba già scaduta / soltanto quello che è scaduto / c'è qualcosa in scadenza questo mese
-      cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
+      cosa scade per tutti / cosa scade questa settimana / cosa scade oggi / cosa devo pagare questo mese / che pagamenti ho a dicembre
       pagamenti in scadenza / cosa devo pagare entro fine mese / a giugno cosa devo pagare
       entro venerdì che devo pagare / cosa ho da pagare / quanto devo pagare questo mese in tutto
       quanto devo pagare in totale entro fine anno / pagamenti della prossima settimana / che scadenze ho domani / domani che scadenze ho

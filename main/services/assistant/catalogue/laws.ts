@@ -487,7 +487,7 @@ export const laws: Topic[] = [
       posso tenere i corrispettivi a mano / devo avere il registratore di cassa / regalo una cosa devo fare lo scontrino
       un cliente vuole fare il reso e ho fatto lo scontrino / un cliente rende un maglione con lo scontrino / ho battuto 100 invece di 10 sullo scontrino
       esco senza dare lo scontrino quanto rischio / se entra la finanza e non ho fatto lo scontrino
-      ho battuto 50 euro in più come sistemo lo scontrino / una cliente riporta un vestito e vuole i soldi
+      ho battuto 50 euro in più come sistemo lo scontrino / una cliente riporta un vestito e vuole i soldi / riporta una camicia e rivuole i soldi
       lo scontrino va fatto anche per un euro / la cassa è rotta come faccio gli scontrini
       si è rotto il registratore telematico / entro quanto si mandano i corrispettivi all'agenzia
       chiusura giornaliera dimenticata / una signora mi chiede il reso

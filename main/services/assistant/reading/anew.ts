@@ -38,6 +38,8 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
   if (own.time && own.parties.length > 0 && ofDatedInvoice.test(marked)) return true;
   // "Ma il computer lo posso scaricare?" after other costs
   if (marked !== own.plain && own.topic && own.topic === before.topic && isRule(own.topic)) return false;
+  // "Il cliente piu grosso chi e stato?" after the sales of a year
+  if (!own.time && before.time && own.topic === "ranking" && /\bchi (?:e|era) stat\w$/.test(marked)) return false;
   // "L'F24 risulta versato?" after some VAT
   if (!own.time && ofThatTax.test(marked) && ofTaxes.has(before.topic ?? "")) return false;
   return (

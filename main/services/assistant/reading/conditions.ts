@@ -133,7 +133,7 @@ const lateToo =
 
 /** "Quali abbiamo pagato solo per meta?", but not "mi ha pagato una parte, come la registro?" */
 const ofPart =
-  /\b(?:quali|quant[ei]|chi|fatture|bollette|ci sono|c e|ce ne sono)\b.*\b(?:pagat|saldat|incassat)\w\b.*\b(?:(?:solo )?(?:in parte|(?:per|a) meta|parzial\w+|una parte|un pezzo)|solo un acconto)\b|\b(?:ci sono|quali|quanti|abbiamo|ho) (?:dei )?(?:pagamenti|incassi) parziali\b/;
+  /\b(?:quali|quant[ei]|chi|fatture|bollette|clienti|fornitori|ci sono|c e|ce ne sono)\b.*\b(?:pagat|saldat|incassat)\w\b.*\b(?:(?:solo )?(?:in parte|(?:per|a) meta|parzial\w+|una parte|un pezzo)|solo un acconto)\b|\b(?:ci sono|quali|quanti|abbiamo|ho) (?:dei )?(?:pagamenti|incassi) parziali\b/;
 
 /** One of them alone: "l'ultima fattura", "la spesa piu alta". Asked of a text whose time has its mark. */
 export type Pick = "latest" | "oldest" | "largest" | "smallest" | "urgent" | "next";

@@ -120,6 +120,8 @@ function inKnownWords(typed: string): string {
     .replace(onAccount, "incassat$1")
     .replace(/\bfuori (?:termin[ei]|tempo)\b/, "in ritardo")
     .replace(/\b(?:soli|sole)\b/, "solo")
+    .replace(/\bdi (?=qui a)/, "da ")
+    .replace(/\bst([aeio]) (?=settiman|mes[ei]\b|giorn|trimestr|ann[oi]\b)/, "quest$1 ")
     .replace(/\b(?:sces|diminuit)([aeio])\b/, "calat$1")
     .replace(/\bultimi (\w+) mesi\b(.*) o (?:in )?quelli (?:di )?prima$/, "ultimi $1 mesi$2 o nei $1 mesi prima")
     .replace(/\bcome (?:esce|salta fuori|viene fuori)\b/, "come si calcola")

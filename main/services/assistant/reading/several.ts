@@ -29,7 +29,7 @@ export function partsOf(asked: string, names: KnownNames, read: Read): string[] 
       return [one, other].map((thing) => `${spending.replace(/ tra$/i, " di")} ${thing}${each}`);
   }
   const joint = new RegExp(
-    `[?;\\n]+\\s*(?=\\S)|[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24|totale)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
+    `[?;\\n]+\\s*(?=\\S)|(?<!\\b[tf]ra\\s(?:\\S+\\s)?\\S+)[,.]?\\s+(?=(?:e|ed|poi)\\s+(?:poi\\s+|anche\\s+)?(?:${interrogative}|(?:le |gli |l')?(?:scadenze|fatture|f24|totale)\\b))|(?<=\\b${interrogative}.*),\\s*(?=${interrogative})`,
     "giu",
   );
   const parts = asked.split(joint).filter((part) => part.trim());
@@ -40,6 +40,7 @@ export function partsOf(asked: string, names: KnownNames, read: Read): string[] 
   const isWhole = readings.every(
     (one) =>
       one.topic &&
+      !one.isDoubtful &&
       topicOf(one.topic).answer &&
       one.asks === "data" &&
       (hasOwnTopic(one) || saysDealing(one.plain) || one.parties.length > 0),
