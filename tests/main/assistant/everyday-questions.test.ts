@@ -386,6 +386,8 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     /^Fatture scadute, da incassare, Bianchi Maria: niente/,
   ],
   [["quanto ho fatturato l'anno scorso", "il cliente più grosso chi è stato"], /2025, clienti per fatturato/],
+  // Not a slip of "preso"
+  ["a presto", /^A presto\./],
   // Two things in one sentence, and one question
   ["quanto ci esce tra fornitori e f24?", /^Da pagare, fornitori e F24: /],
   [

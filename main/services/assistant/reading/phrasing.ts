@@ -1,6 +1,6 @@
 import { isFlatRate } from "../../../../shared/companies";
 import { todayUtc } from "../../../../shared/dates";
-import { refusalOf } from "../guards";
+import { refusalOf, smallTalkOf } from "../guards";
 import { asFor, seeing } from "./asking";
 import { language } from "./lessons";
 import { isCalled, isNameWord } from "./names";
@@ -177,7 +177,9 @@ export function phrase(asked: string, names: KnownNames, before?: Reading): Phra
   const isKept = (word: string) => isName(word) || conditional.test(word) || refusalOf(word, word) !== undefined;
   const spelt = (said: string) => spellOut(said, language.value.vocabulary, isKept);
   return {
-    text: (text === greeted ? asked : text).replace(slips, (word) => withoutSlip(word, spelt)),
+    text: smallTalkOf(asked)
+      ? asked
+      : (text === greeted ? asked : text).replace(slips, (word) => withoutSlip(word, spelt)),
     spoken,
     typed,
     tense: tenseOf(typed),
