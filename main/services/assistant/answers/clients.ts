@@ -1,6 +1,7 @@
 import type { Company } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
+import { sumMoney } from "../../../../shared/money";
 import { closeSentence, counted } from "../../../../shared/text";
 import type { Topic } from "../catalogue/topic";
 import type { AiContext } from "../context";
@@ -103,7 +104,8 @@ export function clientByClient(
   const withFigure = (one: OwnAnswer) => [one.name, figureOf(one)].filter(Boolean).join(" ");
   const names =
     isAsked || (way && !isCompared)
-      ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") || "nessun cliente"
+      ? those.map((one) => (isOfEach || isNone ? one.name : withFigure(one))).join(", ") +
+          numberOf(those.map(figureOf)) || "nessun cliente"
       : isCompared && (those[0] ? withFigure(those[0]) : "nessun cliente");
   // Beside the firm's clients, all customers of each only confuse.
   const label = (isOfEach ? shared.split(/[,:]/)[0]! : shared)
@@ -136,6 +138,12 @@ export function clientByClient(
     ].join("\n"),
     actions: whole?.actions,
   };
+}
+
+/** What adds up to some number, and not to an amount. */
+function numberOf(figures: readonly (string | undefined)[]): string {
+  const isCounted = figures.length > 1 && figures.every((one) => /^\d+$/.test(one ?? ""));
+  return isCounted ? `; in tutto ${sumMoney(figures, Number)}` : "";
 }
 
 function isOfNone({ text, before }: Reading): boolean {

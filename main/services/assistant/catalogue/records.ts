@@ -86,7 +86,7 @@ export const records: Topic[] = [
     next: "dove vedo le ricevute dello sdi",
     examples: `
       fatture in bozza / ho bozze / bozze da finire / quante bozze ho / ho bozze in sospeso / fatture non finite
-      quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
+      quali clienti hanno bozze / quali fatture sono ancora in bozza / bozze da completare / c'è qualche fattura in bozza
       fatture da emettere / che fatture devo ancora emettere / a chi devo ancora fare fattura / chi deve ancora emettere fatture
       fatture lasciate a metà / bozze / emetti la fattura / valida la fattura
       come emetto la bozza / ho finito la bozza cosa faccio
