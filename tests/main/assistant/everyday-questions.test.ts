@@ -386,6 +386,9 @@ test.each<[string | string[], ...said: (string | RegExp)[]]>([
     /^Fatture scadute, da incassare, Bianchi Maria: niente/,
   ],
   [["quanto ho fatturato l'anno scorso", "il cliente più grosso chi è stato"], /2025, clienti per fatturato/],
+  [["quanto ho speso di luce", "e i volantini?"], /costi, "volantini": /],
+  [["come si fa una nota di credito", "entro quando la posso fare"], /^Risposta: .* entro un anno/],
+  [["serve il bollo sulle fatture?", "sull'ultima c'è?"], /^(?:Si|No)\. Il bollo /],
   // Not a slip of "preso"
   ["a presto", /^A presto\./],
   // Two things in one sentence, and one question
@@ -556,6 +559,8 @@ test("whoever is under the flat rate hears about how much tax his year takes", a
     for (const amount of ["1.909,20", "286,38", "95,46"]) expect(content).toContain(amount);
     await app.command("manager", "ai.clear", {});
   }
+  const near = await app.command("manager", "ai.ask", { question: "sono vicino al limite o sto tranquillo?" });
+  expect(near.content).toMatch(/^No\. .* mancano /);
 });
 
 test("what a shop takes in without an invoice is told beside its invoices, and is no expense", async () => {

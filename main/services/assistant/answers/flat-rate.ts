@@ -50,8 +50,10 @@ function limitVerdict(reading: Reading, collected: number): string | undefined {
   const isWithinLimit = collected <= flatRateLimit;
   const asked = plainText(reading.text);
   if (!asksYesOrNo(reading) || /\bconvien|^(?:e |ma )?se\b/.test(asked)) return undefined;
+  // "Sono vicina al limite o sto tranquilla?" asks for the first.
+  const [, near] = /\b(?:(vicin|rischi)|lontan|tranquill|larg|comod)/.exec(asked) ?? [undefined];
+  if (near !== undefined) return isFar ? "No" : "Si";
   if (/\b(?:lontan|tranquill|larg|comod)/.test(asked)) return isFar ? "Si" : "No";
-  if (/\b(?:vicin|rischi\w*)/.test(asked)) return isFar ? "No" : "Si";
   if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti|ancora (?:\w+ )?(?:forf|minimi))/.test(asked))
     return isWithinLimit ? "Si" : "No";
   if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(asked)) return isWithinLimit ? "No" : "Si";

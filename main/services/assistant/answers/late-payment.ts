@@ -63,7 +63,8 @@ function lateOn(day: string, reading: Reading, context: AiContext): LatePayment[
 /** The payment that is meant by "se verso l'IVA di dicembre con una settimana di ritardo": without its time the only one. */
 function paidLate(reading: Reading, context: AiContext): LatePayment[] {
   const { named } = ofNamedTaxes([], reading, context);
-  if (named.length === 0) return [];
+  // "Se uno versa l'IVA con 10 giorni di ritardo" asks for the rule.
+  if (named.length === 0 || /\bse (?:uno|qualcuno|un \w+)\b/.test(plainText(reading.text))) return [];
   const open = lateOn("9999", reading, context);
   const isOne = new Set(open.map(({ companyId }) => companyId)).size === open.length;
   return isOne && (reading.time || !hasPaid.test(reading.plain)) ? open : [];

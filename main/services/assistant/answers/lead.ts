@@ -29,7 +29,7 @@ const forms: [Asked, RegExp][] = [
   ["months", /\b(?:che|quali|quanti) (?:sono i )?mesi\b|\b(?:di|per) (?:che|quale) mese\b/],
   [
     "since",
-    /^quanto e che\b|\bda (?:quanto|quando|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di quanto\b|^(?:e )?di quanto$/,
+    /^quanto e che\b|\bda (?:quanto|quando|tanto|molto|parecchio|che (?:mese|giorno|data))\b|\b(?:di|da|quanti) (?:quanti )?giorni\b|\bdi quanto (?:e|sono) in ritardo|\bin ritardo di (?:quanto|tanto|molto)\b|^(?:e )?di quanto$/,
   ],
   ["when", /\bquando\b|\b(?:che|quale) (?:giorno|data)\b|\bentro che\b/],
   [

@@ -227,7 +227,7 @@ function paysOthers(reading: Reading): boolean {
 /** What customers keep back, for whoever asks about his own invoices. */
 function withheldByCustomers(reading: Reading, { accountingRegime }: AiContext): string[] | undefined {
   const { amount, plain } = reading;
-  const isByBuilding = tells(/\bcondomin/, reading);
+  const isByBuilding = tells(/\bcondomin|\btrat+\w+ (?:il )?4 ?(?:%|per cento)/, reading);
   const isKept = tells(
     /\b(trat+en|trattien|tener|tien[ei]|togl|tolt|subi|recuper|in meno|di meno|meno del|in fattura|farmi|mett|applic)/,
     reading,

@@ -7,6 +7,7 @@ import type { AiContext } from "../context";
 import { type AskedPeriod, isWithin, joined, monthsOf, ofMonths, shifted, usualYear } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { type AskedTime, latestOf } from "../reading/times";
+import { plainText } from "../reading/words";
 import { readLine } from "./invoices";
 import { overTime, yearOf } from "./over-time";
 import { senseOf, wasPaid } from "./vat-asked";
@@ -39,9 +40,15 @@ export function ofToPay(reading: Reading): Reading {
 }
 
 /** Payments of single periods are told by these: what falls due in January is December's. */
-function ofSettled(time: AskedTime, context: AiContext): AskedTime | undefined {
+function ofSettled(time: AskedTime, context: AiContext, text: string): AskedTime | undefined {
   const parts = time.period.parts ?? [];
-  const settled = parts.map((part) => context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)));
+  // "Di quella di novembre?" is the VAT of that month.
+  const isOfItself = /\bquella d\w+ \w/.test(plainText(text));
+  const settled = parts.map((part) =>
+    isOfItself && part === time.comparedWith
+      ? settlementsOf(part, context)
+      : context.vatSettlements.filter(({ dueDate }) => isWithin(part, dueDate)),
+  );
   if (settled.some(({ length }) => length !== 1)) return undefined;
   const periods = settled.map(([one]) => {
     const [year, last] = one!.period.split("-").map(Number) as [number, number];
@@ -55,7 +62,7 @@ export function compared(whole: Reading, context: AiContext): VatFigures {
   const sense = senseOf(whole);
   // "Quanto pago a dicembre? E meno di novembre?" is on the December to come.
   const asked = sense === "due" && whole.dueTime?.comparedWith ? whole.dueTime : whole.time!;
-  const settled = sense === "due" ? ofSettled(asked, context) : undefined;
+  const settled = sense === "due" ? ofSettled(asked, context, whole.text) : undefined;
   const reading = { ...whole, time: settled ?? asked };
   const { period } = reading.time;
   const isByDay = sense !== "arisen" && !settled;

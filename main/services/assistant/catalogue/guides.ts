@@ -362,7 +362,7 @@ export const guides: Topic[] = [
       posso compensare il credito iva / un f24 a saldo zero con compensazione si può pagare in banca
       come compenso un credito / f24 a zero / usare il credito iva per pagare l'inps / compensazione orizzontale
       posso compensare / compensazione credito iva f24 / posso compensarlo subito in f24 / lo posso compensare
-      posso usare il credito in f24 / da quando posso compensare il credito iva
+      posso usare il credito in f24 / da quando posso compensare il credito iva / posso usarlo in compensazione da subito o aspetto la dichiarazione
       ho un credito iva lo uso per i contributi / scalare il credito dalle altre tasse / il credito lo porto avanti o lo uso
       posso pagare l'inps con l'iva a credito
     `,

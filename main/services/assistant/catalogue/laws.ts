@@ -284,7 +284,7 @@ export const laws: Topic[] = [
       Rossi vuole farmi la ritenuta ma sono in regime forfettario / il cliente mi toglie il 20% dal compenso
       perché il condominio mi ha pagato di meno / il condominio mi ha trattenuto dei soldi
       devo subire la ritenuta / perché mi trattengono la ritenuta / come recupero la ritenuta che mi hanno trattenuto
-      il condominio quando paga mi deve trattenere qualcosa / quanto trattiene il condominio su 1000 euro
+      il condominio quando mi paga mi trattiene qualcosa di tasse / quanto trattiene il condominio su 1000 euro
       Rossi mi ha pagato meno del totale perché / che ritenuta fa un condominio / mi deve trattenere la ritenuta
       la parcella del commercialista ha la ritenuta chi la paga / la ritenuta dell'avvocato chi la versa
       fattura di un avvocato con ritenuta come funziona
@@ -353,7 +353,7 @@ export const laws: Topic[] = [
     `
       limite del forfettario / qual è il limite del regime forfettario / quanto posso fatturare in forfettario
       se guadagno 90000 euro cosa succede / se fatturo 90mila euro resto forfettario / se incasso 87000 euro quest'anno
-      sono ancora nei minimi / quanto mi manca agli 85mila / quanto mi resta prima del limite quest'anno / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
+      sono ancora nei minimi / quanto manca a Beta per arrivare a 85000 / a che punto sono rispetto agli 85000 / quanto mi manca agli 85mila / quanto mi resta prima del limite quest'anno / quanto manca al limite degli 85000 / sto per superare il limite del forfettario
       quanto posso ancora fatturare prima di uscire dal forfettario / soglia forfettario
       85000 euro forfettario / cosa succede se supero gli 85000 euro / supero il limite del forfettario
       ho già superato gli 85mila / resto nel forfettario l'anno prossimo / quanto mi manca per uscire dal forfettario
@@ -375,7 +375,7 @@ export const laws: Topic[] = [
       fino a quanto posso incassare senza cambiare regime / quanto posso incassare senza uscire dal regime
       che aliquota pago i primi anni / pago il 5 o il 15 per cento / se supero gli 85000 cosa cambia
       posso passare al forfettario / mi conviene il forfettario / quando posso entrare nel forfettario
-      quanto devo accantonare ogni 1000 euro incassati / quanto metto da parte per le tasse su 1000 euro
+      quanto devo accantonare ogni 1000 euro incassati / quanto metto da parte per le tasse su 1000 euro / quanto devo tenere da parte per tasse e inps
       cosa devo scrivere in fattura per il forfettario / cosa scrivo in fattura
       ho paura di sforare il tetto dei forfettari / a quanto sta il tetto del regime
       se a dicembre arrivo a 86mila che mi succede / quella frase lunga della legge 190 la devo mettere sempre

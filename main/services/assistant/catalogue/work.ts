@@ -107,7 +107,7 @@ export const work: Topic[] = [
       devo sollecitare qualcuno per i documenti / mi manca qualcosa da Beta / chi mi ha dato i corrispettivi / chi mi ha mandato qualcosa
       i clienti come mi mandano i documenti / come dico a Beta che manca una ricevuta
       il commercialista ha ricevuto l'estratto conto
-      entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente
+      entro quando devo mandare i documenti al commercialista / come chiedo un documento al cliente / come chiedo gli scontrini a Beta dal programma
       richiedi i documenti a Rossi / chiedi l'estratto conto al cliente / come faccio una richiesta documenti
       devo avere ancora qualche foglio dai clienti
       come richiedo un documento / come apro una richiesta di documenti / come faccio a chiedere un documento a Beta da qui / i corrispettivi come li passo allo studio / chi mi deve ancora l'estratto conto

@@ -38,6 +38,8 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
   if (own.time && own.parties.length > 0 && ofDatedInvoice.test(marked)) return true;
   // "Ma il computer lo posso scaricare?" after other costs
   if (marked !== own.plain && own.topic && own.topic === before.topic && isRule(own.topic)) return false;
+  // "In tutto quanto devo tirare fuori entro fine mese?" after the bills
+  if (own.dueTime && !before.dueTime && before.accounts.length > 0 && ofAllDue.test(plainText(own.text))) return true;
   // "Il cliente piu grosso chi e stato?" after the sales of a year
   if (!own.time && before.time && own.topic === "ranking" && /\bchi (?:e|era) stat\w$/.test(marked)) return false;
   // "L'F24 risulta versato?" after some VAT
@@ -49,6 +51,8 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
 
 /** "Quella di ieri al Condominio Verdi e partita?" */
 const ofDatedInvoice = /^quella .*\b(?:partit|arrivat|consegnat|inviat|mandat|pagat|incassat)a\b/;
+
+const ofAllDue = /\b(?:in tutto|in totale)\b.*\b(?:devo|dobbiamo)\b/;
 
 const ofThatTax = /^(?:l f24|l acconto|il (?:saldo|versamento)|i versamenti)\b/;
 
@@ -65,7 +69,7 @@ function goesOn({ own, asked }: Said): boolean {
 const ofNext = /\b(?:il|la) prossim\w \w+/;
 
 const joined =
-  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|compres\w|(?:sud)?divis\w|a (?:che|quale) fattura|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|quali (?:fatture|bollette)(?: (?:sono|e))?$|(?:metter|pagar)ci|de(?:i|lle) sol[ie]|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
+  /^(?:rispetto|e(?! (?:vero|entrat|arrivat|tutto|andat\w (?:meglio|peggio) \w+ \w+ o ))|ed|anche|nemmeno|neanche|neppure|allora|dunque|poi|solo|no|si|altr\w|togli|tolt\w|compres\w|(?:sud)?divis\w|a (?:che|quale) fattura|(?:piu|meno|meglio|peggio) (?:o \w+ )?(?:d\w+|che))\b|\b(?:invece(?! (?:di|dell\w*)\b)|quindi|si tratta|quali (?:fatture|bollette)(?: (?:sono|e))?$|ci sono altri mesi|(?:metter|pagar)ci|de(?:i|lle) sol[ie]|devo fare la nota|(?:il|del) resto)\b|\b(?:sono|e) dentro$|\b(?:il|la) prossim[oa]$/;
 
 /** "Quanto ho pagato?", "il telefono?" and "vendite?" are asked of what was spoken of, "fatture scartate" is not. */
 function isTooShort({ own, asked, marked, isNamed, isOfNamed }: Said): boolean {
@@ -112,6 +116,8 @@ const ifSomebody = /^se (?:(?:non|mi|ci|lo|la|le|gli) )*(?!un|faccia|pagano tutt
 
 /** Whether something stands for what isn't named in the question itself. */
 function leansBack({ asked, marked }: Said): boolean {
+  // "Sull'ultima c'e?" after the stamp duty
+  if (/^(?:su\w*|nel\w*|in) .*\bc e$/.test(asked)) return true;
   const isOneOfThose = oneOfThose.test(asked) && !ofNamedOne.test(marked);
   if (isOneOfThose || ofBoth.test(asked) || ofWhichMonth.test(asked) || ofPayingCode(asked)) return true;
   const isPerson = [...marked.matchAll(forPerson)].some(

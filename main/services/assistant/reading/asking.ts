@@ -26,7 +26,7 @@ const ways = [
   "^posso (?!(?:vedere|sapere|avere) (?:quant|chi|cosa|qual)|chiudere (?!la partita)|permetter|spendere|pagare (?:i|tutt))",
   "^(?:e |ma )?(?:si puo (?!chiudere (?!la partita))|si possono|non mi fa|puoi )",
   "\\bnon riesco a\\b",
-  "(?<!quanto |quando |cosa |chi )\\bposso (?:fare|mettere|scrivere|usare|inserire|aggiungere)\\b",
+  "(?<!\\b(?:quanto|quando|cosa|chi) (?:l[aeio] )?)\\bposso (?:fare|mettere|scrivere|usare|inserire|aggiungere)\\b",
   "^(?:e |ma )?cosa devo fare (?:se|con|quando)",
   "\\b(?:cosa|che) (?:faccio|si fa|posso fare)\\b(?! (?:oggi|domani|stamattina|per prim))",
   "^sbagliat",

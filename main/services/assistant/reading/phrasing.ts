@@ -133,6 +133,8 @@ function inKnownWords(typed: string): string {
     .replace(asFor, "")
     .replace(whatWasWanted, "i documenti chiesti")
     .replace(courtesies, " ")
+    .replace(/\b(?:con|a|di)(?: l)? iva (?=com e mess)/, "saldo iva ")
+    .replace(/\bci sono altri mesi (?:indietro|arretrati|da pagare|scoperti)\b/, "quali mesi devo ancora pagare")
     .replace(howItStands, " $<whose> ")
     .replace(howOpen, " $<whose> in sospeso saldo ")
     .replace(notBehind, "$1 in regola")

@@ -44,8 +44,8 @@ export function clientOf({ plain, text, companies, clients, parties }: Reading, 
   return isHis ? [client] : [];
 }
 
-/** "Documenti che mi devono ancora mandare" */
-const ofAllClients = /\bclienti\b|\bmi (?:hanno|devono)\b/;
+/** "Documenti che mi devono ancora mandare", "una srl che paga un avvocato", "se uno versa in ritardo" */
+const ofAllClients = /\bclienti\b|\bmi (?:hanno|devono)\b|\buna (?:srl|snc|sas|spa|ditta|societa)\b|\bse uno\b/;
 
 /**
  * "E dagli altri cosa aspetto?" after some clients of the firm names those who weren't spoken of, "e di tutti?" all of

@@ -58,6 +58,7 @@ import {
   figuresOfReport,
   formOfThatTax,
   onSameTax,
+  stampOnThat,
   taxOfThatCode,
   whySoMuch,
 } from "./thread/taxes";
@@ -103,6 +104,7 @@ const steps: Step[] = [
   besideUsual,
   besideOther,
   habitOfPayer,
+  stampOnThat,
   onThatDocument,
   wayIfItHappens,
   leftToBeDone,

@@ -272,7 +272,7 @@ const forms: [string, Resolve][] = [
   ],
   // After a month "tutto l'anno" is that month's.
   [
-    "(?:nell|dell|l) anno|annuale",
+    "(?:nell|dell|l) anno|(?<!\\bdichiarazion\\w (?:\\w+ )?)annuale",
     (_, { before }) => (before ? ofMonths(Number(before.from.slice(0, 4)), 1, 12) : usualYear()),
   ],
   ["questo trimestre|trimestre (?:in corso|corrente)", (_, moment) => fromNow("trimestre", 0, moment)],

@@ -22,7 +22,8 @@ export function otherCase({ own, said, readAlone, before, companies }: Turn): Re
     amount,
     topic,
     guesses,
-    asks,
+    // "Entro quando la posso fare?" after how it is done
+    asks: /^(?:entro )?quando\b/.test(said) ? own.asks : asks,
     companies,
     goesOnFrom: textUpTo(before),
     isDoubtful: false,

@@ -32,7 +32,7 @@ export function withoutThing({ own, before }: Turn): Reading | undefined {
 /** "E di vino?" after what is spent on light */
 export function ofOtherThing({ own, before }: Turn): Reading | undefined {
   const [, thing] =
-    /^(?:(?:e|ma|invece|solo) )*(?:di|per|in) (?:(?:il|la|l|le|i|gli) )?(?!euro|media|total|percent|contant)([a-z]{4,})$/.exec(
+    /^(?:(?:e|ma|invece|solo) )*(?:(?:di|per|in) (?:(?:il|la|l|le|i|gli) )?|(?:le|il|la|l) )(?!euro|media|total|percent|contant)([a-z]{4,})$/.exec(
       own.plain,
     ) ?? [];
   const isOfOther =

@@ -64,6 +64,13 @@ export function codeOfTax({ own, before, companies }: Turn): Reading | undefined
     : undefined;
 }
 
+/** "Sull'ultima c'e?" after the stamp duty */
+export function stampOnThat({ own, said, before, companies }: Turn): Reading | undefined {
+  if (before.topic !== "stamp-duty" || !own.pick || !/\bc e$/.test(said)) return undefined;
+  const { topic } = before;
+  return { ...own, topic, plain: `${own.plain} bollo`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+}
+
 /** "Perche cosi tanto?" after the VAT of a time, or of one and another */
 export function whySoMuch({ own, said, before }: Turn): Reading | undefined {
   if (before.topic !== "vat" || !asksWhy.test(said) || namesSomething(own) || hasOwnTopic(own)) return undefined;
