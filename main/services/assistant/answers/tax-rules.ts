@@ -379,7 +379,8 @@ const advanceCases: Case[] = [
 /** "Chi deve ancora versarlo?", "a chi manca?" */
 const asksWhoIsLeft = (reading: Reading) => asksWho(reading) && /\b(?:ancora|manca)\b/.test(plainText(reading.text));
 
-const paidWords = /\b(?:versat|pagat|dat[oi]\b)/;
+/** What "va versato" is still to be paid. */
+const paidWords = /(?<!\bva )\b(?:versat|pagat|dat[oi]\b)/;
 
 const otherWaysOfAdvance: Case[] = [
   {

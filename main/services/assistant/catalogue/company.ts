@@ -110,7 +110,7 @@ export const company: Topic[] = [
       quanto devo di tari / quanto devo di imu / la rata dell'inps / cos'è un f24 / prossima rata inps
       quanto mi chiede lo stato / cosa vuole il fisco da me / c'è qualche modello da pagare in banca / deleghe da addebitare / quanto mi costa il fisco quest'anno
       quanto ho lasciato allo stato / quanto si prende lo stato / mi restano tasse da saldare
-      quanti soldi dovrei tenere da parte per le tasse / quanti soldi metto via per le tasse
+      quanti soldi dovrei tenere da parte per le tasse / quanto devo tenere da parte per tasse e inps di quest'anno / quanti soldi metto via per le tasse
       devo ancora qualcosa all'inps / devo dei soldi all'inps / ho ancora qualcosa in sospeso col fisco
     `,
     answer: f24Answer,

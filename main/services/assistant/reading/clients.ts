@@ -31,7 +31,7 @@ const each = new RegExp(
 
 /** "Di tutti i clienti", "dei miei quattro clienti", "di tutti e quattro", "situazione clienti". */
 const all = new RegExp(
-  `\\b(?:${ofThem}|(?:(?:di|per|a|da) )?tutt[ie] (?:(?:i|gli|le) )?(?:${ours} )*${client}|(?:(?:dei|i|gli|le|delle|per i|tra i|fra i|ai) )?${ours}(?: ${ours})* ${client}|(?<=(?:situazione|riepilogo|panoramica|quadro|punto|messi|vanno|stanno) (?:\\w+ )?)clienti)\\b`,
+  `\\b(?:${ofThem}|(?:(?:di|per|a|da) )?tutt[ie] (?:(?:i|gli|le) )?(?:${ours} )*${client}|(?:(?:dei|i|gli|le|delle|per i|tra i|fra i|ai) )?${ours}(?: ${ours})* ${client}|(?<=(?:scadenze|situazione|riepilogo|panoramica|quadro|punto|messi|vanno|stanno) (?:\\w+ )?)clienti)\\b`,
 );
 
 /** "Chi ha fatture da registrare", "chi spende di piu". */

@@ -70,7 +70,9 @@ export function taxTopicOf(text: string, topic: string | undefined, asks: Readin
   // "Sara a credito?" is asked of the VAT.
   if (topic && isDealing(topic) && /\ba credito\b/.test(text) && !ofOthers.test(text)) return "vat";
   const isVat = namesVat.test(text);
-  if (isVat && topic === "deadlines" && /\bacconto\b/.test(text)) return "vat-advance";
+  // "Acconto IVA di dicembre, entro quando va pagato?"
+  const isOfItsDay = (!topic || topic === "vat") && /\bquando\b/.test(text);
+  if (isVat && (topic === "deadlines" || isOfItsDay) && /\bacconto\b/.test(text)) return "vat-advance";
   if (isVat && topic === "vat-rhythm" && namesCode.test(text)) return "tax-code";
   if (!isVat && !namesTax.test(text) && !namesDuty.test(text)) return topic;
   if (topic === "result" && withoutTaxes.test(text)) return topic;

@@ -66,6 +66,7 @@ export function owedForCost({ own, said, before, companies }: Turn): Reading | u
     companies,
     parties: before.parties,
     accounts: before.accounts,
+    unknown: before.unknown,
     besides: before.besides,
   };
 }
@@ -96,5 +97,7 @@ export const hasOwnSum = /\b(?:spes[oaie]|spend\w+|cost\w+|fatturat\w|incassat\w
 
 /** "Quanto devo ancora?" after the rent */
 export function isOfCost(own: Reading, before: Reading): boolean {
-  return before.accounts.length > 0 && !namesSomething(own) && !ofSide.test(own.plain);
+  // "E gli devo ancora qualcosa?" after what was spent on fabrics
+  const isOfThing = before.accounts.length > 0 || (before.topic === "result" && before.unknown.length > 0);
+  return isOfThing && !namesSomething(own) && !ofSide.test(own.plain);
 }
