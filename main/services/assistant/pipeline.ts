@@ -5,6 +5,7 @@ import { descending } from "../../../shared/lists";
 import { closeSentence } from "../../../shared/text";
 import type { Desktop } from "../../desktop";
 import { invoiceCounterpartyName } from "../common/counterparties";
+import { asksForMoney } from "./answers/all-due";
 import { type Answer, placeOf } from "./answers/answer";
 import { clientByClient, clientsOf } from "./answers/clients";
 import { cycleOf, isFor, speaksOf, standingOf, thingsOf } from "./answers/invoices";
@@ -242,7 +243,8 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
     /\bscad(?:e|ono|enza)\b/.test(reading.plain) &&
     !reading.overdue &&
     !reading.amount &&
-    !saysMoney.test(reading.plain);
+    !asksForMoney(reading) &&
+    !/\bfornitor/.test(reading.plain);
   const topic = isOfReceipts
     ? topicOf("result")
     : asked?.id === "due" && (isOfSomething || isOfDeadlines)
@@ -278,8 +280,6 @@ function topicAnswer(asked: Topic | undefined, reading: Reading, context: AiCont
   const remark = `Non ho potuto tenere conto di ${ignored.join(" e ")}: la risposta vale senza.`;
   return { ...answer, verdict: undefined, said: [remark, answer.said].filter(Boolean).join("\n") };
 }
-
-const saysMoney = /\b(?:pag|vers|sald|uscit|esc|soldi|tirar|fornitor)/;
 
 /** How something was paid, and whether it was too much, is told by no figure. */
 const manners =

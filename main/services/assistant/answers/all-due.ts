@@ -3,7 +3,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { exceeds } from "../../../../shared/money";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import { isOverdue, openDeadlines, openF24 } from "../open-work";
@@ -22,11 +22,12 @@ import {
   owedText,
   type TaxPayment,
   taxesBy,
+  taxSum,
   toSendText,
   unknownAmount,
   withLate,
 } from "./due";
-import { invoiceLines, listOf, openOf, readLine, splitText } from "./invoices";
+import { invoiceLines, listOf, openOf, openSum, readLine, splitText } from "./invoices";
 import { askedFor, namesText } from "./lead";
 import { professionalLine } from "./parts";
 import { owedVerdict, paidVerdict } from "./verdict";
@@ -43,7 +44,7 @@ function openText(
   { overdue, dueTime }: Reading,
   context: AiContext,
 ): string {
-  const sum = (those: readonly Invoice[]) => sumMoney(those, (invoice) => openOf(invoice, context));
+  const sum = (those: readonly Invoice[]) => openSum(those, context);
   if (context.companyCount > 1) {
     const ownerOf = ({ companyId }: Invoice) => context.companies.get(companyId)?.ragioneSociale ?? companyId;
     return `${title} ${formatEuro(sum(invoices))}:${splitText(invoices, ownerOf, sum, ({ dueDate }) => dueDate)}`;
@@ -96,7 +97,7 @@ export function dueAnswer(reading: Reading, context: AiContext): Answer {
 }
 
 /** Who asks for money asks for no declaration. */
-function asksForMoney({ plain }: Reading): boolean {
+export function asksForMoney({ plain }: Reading): boolean {
   return /\b(pag|vers|sald|uscit|esc|soldi|tirar)/.test(plain);
 }
 
@@ -150,14 +151,6 @@ function dueFound(reading: Reading, context: AiContext): AllDue {
     isNone: /\bscad\w+/.test(reading.plain) && ![...toPay, ...taxes].some((item) => isThen(item, reading)),
     lines,
   };
-}
-
-function openSum(invoices: readonly Invoice[], context: AiContext): number {
-  return sumMoney(invoices, (invoice) => openOf(invoice, context));
-}
-
-function taxSum(taxes: readonly TaxPayment[]): number {
-  return sumMoney(taxes, ({ amount }) => amount);
 }
 
 /** What the calendar asks for besides payments. */

@@ -17,7 +17,7 @@ import { isWithin } from "../reading/periods";
 import type { Reading } from "../reading/reading";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { listOf, openOf, readLine } from "./invoices";
+import { listOf, openSum, readLine } from "./invoices";
 import { firstAndMore } from "./parts";
 import { worksInStudio } from "./studio";
 
@@ -81,6 +81,10 @@ export function toSendText(reading: Reading, context: AiContext): string {
 
 /** A payment that the tax office waits for. */
 export type TaxPayment = Pick<F24OperationalItem, "companyId" | "companyName" | "title" | "amount" | "dueDate">;
+
+export function taxSum(payments: readonly Pick<TaxPayment, "amount">[]): number {
+  return sumMoney(payments, ({ amount }) => amount);
+}
 
 /** With the penalty and the interest of a day after it was due. */
 export function costOfPaying(
@@ -312,12 +316,12 @@ export function balanceAhead(reading: Reading, context: AiContext): string {
   const open = context.invoices.filter((invoice) => isOverdue(invoice) || isDueBy(invoice, reading));
   const heldText = (invoices: readonly Invoice[], forms: readonly TaxPayment[]) => {
     const [came, sent] = (["attiva", "passiva"] as const).map((side) =>
-      sumMoney(
+      openSum(
         invoices.filter(({ cycle }) => cycle === side),
-        (invoice) => openOf(invoice, context),
+        context,
       ),
     ) as [number, number];
-    const went = roundMoney(sent + sumMoney(forms, ({ amount }) => amount));
+    const went = roundMoney(sent + taxSum(forms));
     const rest = roundMoney(came - went);
     return `entrano ${formatEuro(came)}, escono ${formatEuro(went)}, ${rest < 0 ? "mancano" : "restano"} ${formatEuro(Math.abs(rest))}`;
   };

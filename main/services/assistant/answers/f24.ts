@@ -25,6 +25,7 @@ import {
   passedOnes,
   passedText,
   type TaxPayment,
+  taxSum,
   unknownAmount,
   withLate,
 } from "./due";
@@ -110,10 +111,6 @@ function ofWithheld({ title }: F24OperationalItem): boolean {
   return title.startsWith("Ritenute");
 }
 
-function amountOf(items: readonly TaxPayment[]): number {
-  return sumMoney(items, ({ amount }) => amount);
-}
-
 /** What is to be paid, in one line: the next payment, or all of them. */
 function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: AiContext): string {
   const { companyCount } = context;
@@ -127,7 +124,7 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: A
   if (asksWho(reading) && companyCount > 1 && (known.length > 0 || next)) {
     const owners = (those: readonly TaxPayment[]) =>
       [...groupBy(those, ({ companyName }) => companyName)]
-        .sort(descending(([, own]) => amountOf(own)))
+        .sort(descending(([, own]) => taxSum(own)))
         .map(([name, own]) => `${name} ${totalOf(own)}`)
         .join(", ");
     const ahead = known.filter((item) => !isOverdue(item));
@@ -152,7 +149,7 @@ function paymentsLine(items: readonly TaxPayment[], reading: Reading, context: A
     items.filter((item) => !exceeds(item.amount, 0) && !isOverdue(item) && isBeside(item)).map(({ title }) => title),
   );
   const more = unknown.size > 0 ? `, piu ${enumerated([...unknown], 3)} ${unknownAmount(context)}` : "";
-  return `${only ? dated(only) : withLate(amountOf(known), amountOf(late))}${more}`;
+  return `${only ? dated(only) : withLate(taxSum(known), taxSum(late))}${more}`;
 }
 
 function withAmount(item: TaxPayment): TaxPayment {
@@ -254,17 +251,17 @@ export function f24ToPay(reading: Reading, context: AiContext, isOfDates = false
       },
     };
   }
-  const overdueAmount = amountOf(late);
+  const overdueAmount = taxSum(late);
   const isOfDay = dueTime !== undefined && dueTime.period.from === dueTime.period.to;
   const paidThen = isOfDay
-    ? amountOf(context.f24Items.filter((item) => isPaidF24(item) && isTaxDueBy(item, { dueTime })))
+    ? taxSum(context.f24Items.filter((item) => isPaidF24(item) && isTaxDueBy(item, { dueTime })))
     : Number(named.length === 0);
   // What is late without an amount may have been paid elsewhere: nobody is told that all is well.
   const isKnown = passed.length === 0 || exceeds(overdueAmount, 0);
   return {
     verdict:
       (isKnown
-        ? paidVerdict(reading, { paid: paidThen, open: amountOf(payments), overdue: overdueAmount })
+        ? paidVerdict(reading, { paid: paidThen, open: taxSum(payments), overdue: overdueAmount })
         : ofStanding.test(reading.plain) && late.length === 0
           ? "Non risulta niente di scaduto"
           : undefined) ??
@@ -275,9 +272,9 @@ export function f24ToPay(reading: Reading, context: AiContext, isOfDates = false
       (reading.goesOnFrom && asksWhen(reading) && toCome.length === 1 && lateOnes.length === 0
         ? `Entro il ${formatIsoDate(toCome[0]!.dueDate)}`
         : undefined) ??
-      (reading.pick === "largest" ? largestOf(payments) : amountVerdict(reading, amountOf(payments))),
+      (reading.pick === "largest" ? largestOf(payments) : amountVerdict(reading, taxSum(payments))),
     said,
-    amount: amountOf(payments),
+    amount: taxSum(payments),
     parts: {
       situation: `${payments.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(payments)}.`,
       missing:

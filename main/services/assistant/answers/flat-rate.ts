@@ -51,9 +51,8 @@ function limitVerdict(reading: Reading, collected: number): string | undefined {
   const asked = plainText(reading.text);
   if (!asksYesOrNo(reading) || /\bconvien|^(?:e |ma )?se\b/.test(asked)) return undefined;
   // "Sono vicina al limite o sto tranquilla?" asks for the first.
-  const [, near] = /\b(?:(vicin|rischi)|lontan|tranquill|larg|comod)/.exec(asked) ?? [undefined];
-  if (near !== undefined) return isFar ? "No" : "Si";
-  if (/\b(?:lontan|tranquill|larg|comod)/.test(asked)) return isFar ? "Si" : "No";
+  const [said, near] = /\b(?:(vicin|rischi)|lontan|tranquill|larg|comod)/.exec(asked) ?? [];
+  if (said) return isFar === (near === undefined) ? "Si" : "No";
   if (/\b(?:dentro|sotto|rientr|rest[aoi]\b|rimast|nei limiti|ancora (?:\w+ )?(?:forf|minimi))/.test(asked))
     return isWithinLimit ? "Si" : "No";
   if (/\b(?:super|sfor|usci|esc[eo]\b|oltre)/.test(asked)) return isWithinLimit ? "No" : "Si";

@@ -33,6 +33,10 @@ export function openOf(invoice: Invoice, context: AiContext): number {
   return isVatRelevantInvoice(invoice) ? openAmount(invoice, settledOf(invoice, context)) : 0;
 }
 
+export function openSum(invoices: readonly Invoice[], context: AiContext): number {
+  return sumMoney(invoices, (invoice) => openOf(invoice, context));
+}
+
 /** With whom: "Rossi S.r.l.", "tutti i clienti". */
 export function whoOf(
   { parties, besides }: Pick<Reading, "parties" | "besides">,
@@ -192,8 +196,8 @@ export function sumsOf(invoices: readonly Invoice[], context: AiContext): Invoic
     count: relevant.length,
     net: signed(({ imponibile }) => imponibile),
     total: signed(({ totale }) => totale),
-    open: sumMoney(invoices, (invoice) => openOf(invoice, context)),
-    overdue: sumMoney(invoices.filter(isOverdue), (invoice) => openOf(invoice, context)),
+    open: openSum(invoices, context),
+    overdue: openSum(invoices.filter(isOverdue), context),
   };
 }
 

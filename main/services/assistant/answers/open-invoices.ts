@@ -26,6 +26,7 @@ import {
   invoiceLines,
   listOf,
   openOf,
+  openSum,
   overdueText,
   readLine,
   splitOf,
@@ -162,12 +163,14 @@ function isOfTime(invoice: Invoice, reading: Reading): boolean {
 
 function openTold(told: OpenInvoices, context: AiContext): Answer {
   const { reading, cycles, period, by, owed, all, found, one, sides: both } = told;
-  const sumOf = (invoices: readonly Invoice[]) => sumMoney(invoices, (invoice) => openOf(invoice, context));
   const isLate = found.some(isOverdue);
   // What is late comes in then as well, if it comes.
   const isAhead = !one && (reading.pick === "next" || (isAheadOn(period, by) && cycles.join() === "attiva"));
   const lateBefore = isAhead
-    ? sumOf(all.filter((one) => cycles.includes(one.cycle) && isOverdue(one) && !found.includes(one)))
+    ? openSum(
+        all.filter((one) => cycles.includes(one.cycle) && isOverdue(one) && !found.includes(one)),
+        context,
+      )
     : 0;
   const isOfAll = cycles.length > 1 && reading.parties.length + reading.accounts.length === 0 && !one;
   const isBalance = isOfAll && isAheadOn(period, by) && bothWays.test(reading.plain);
@@ -245,7 +248,7 @@ function toComeText({ reading, cycles, period, found, one }: OpenInvoices, conte
   const toCome = fitting(context.invoices, { ...reading, overdue: undefined, amount: undefined }, context).filter(
     (invoice) => cycles.includes(invoice.cycle) && !isOverdue(invoice) && exceeds(openOf(invoice, context), 0),
   );
-  const sum = formatEuro(sumMoney(toCome, (invoice) => openOf(invoice, context)));
+  const sum = formatEuro(openSum(toCome, context));
   return toCome.length > 0 ? ` Non ancora scaduti: ${sum}${aheadText(toCome, context)}.` : "";
 }
 
@@ -279,9 +282,9 @@ function verdictOnOpen(told: OpenInvoices, named: string | undefined, context: A
 function moreOnOneSide({ reading, cycles, found }: OpenInvoices, context: AiContext): string | undefined {
   if (cycles.length < 2 || !/\bpiu\b/.test(reading.plain) || reading.pick || reading.overdue) return undefined;
   const [first = 0, second = 0] = cycles.map((cycle) =>
-    sumMoney(
+    openSum(
       found.filter((invoice) => invoice.cycle === cycle),
-      (invoice) => openOf(invoice, context),
+      context,
     ),
   );
   const difference = roundMoney(first - second);

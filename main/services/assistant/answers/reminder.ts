@@ -2,13 +2,13 @@ import type { Counterparty } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { documentName } from "../../../../shared/invoices";
 import { ascending } from "../../../../shared/lists";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue } from "../open-work";
 import type { Reading } from "../reading/reading";
 import { formatIsoDate } from "../text";
 import { type Answer, placeOf } from "./answer";
-import { byParty, fitting, listOf, openOf } from "./invoices";
+import { byParty, fitting, listOf, openOf, openSum } from "./invoices";
 import { customersSpokenOf } from "./which-invoice";
 
 // A text for whoever owes something.
@@ -53,7 +53,7 @@ export function reminderAnswer(reading: Reading, context: AiContext): Answer {
       `Gentile ${parties[0]!.denominazione},`,
       late.length > 0 ? "ci risultano ancora da pagare:" : "le ricordiamo le prossime scadenze:",
       ...invoices,
-      `In tutto ${formatEuro(sumMoney(asked, (invoice) => openOf(invoice, context)))}. Le chiediamo di provvedere appena possibile; se ha gia pagato, non tenga conto di questo messaggio.`,
+      `In tutto ${formatEuro(openSum(asked, context))}. Le chiediamo di provvedere appena possibile; se ha gia pagato, non tenga conto di questo messaggio.`,
       "Cordiali saluti",
       context.companies.get(first.companyId)?.ragioneSociale ?? context.companyName,
     ].join("\n"),

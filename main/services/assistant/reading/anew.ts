@@ -39,7 +39,7 @@ export function beginsAnew(own: Reading, before: Reading): boolean {
   // "Ma il computer lo posso scaricare?" after other costs
   if (marked !== own.plain && own.topic && own.topic === before.topic && isRule(own.topic)) return false;
   // "In tutto quanto devo tirare fuori entro fine mese?" after the bills
-  if (own.dueTime && !before.dueTime && before.accounts.length > 0 && ofAllDue.test(plainText(own.text))) return true;
+  if (own.dueTime && !before.dueTime && before.accounts.length > 0 && ofAllDue.test(said.asked)) return true;
   // "Il cliente piu grosso chi e stato?" after the sales of a year
   if (!own.time && before.time && own.topic === "ranking" && /\bchi (?:e|era) stat\w$/.test(marked)) return false;
   // "L'F24 risulta versato?" after some VAT

@@ -25,7 +25,7 @@ function withoutNames(text: string): string {
     .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
 }
 
-export function asExample(text: string): string {
+function asExample(text: string): string {
   const { rest } = readConditions(inPresent(plainText(withoutNames(text))));
   return readTime(rest, "last").rest;
 }

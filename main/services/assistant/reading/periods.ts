@@ -35,7 +35,7 @@ export function yearAndMonth(date: string): [year: number, month: number] {
   return date.split("-").map(Number) as [number, number];
 }
 
-export function monthAfter(month: string, count: number): string {
+function monthAfter(month: string, count: number): string {
   const [year, number] = yearAndMonth(month);
   return dateIso(year, number + count, 1).slice(0, 7);
 }

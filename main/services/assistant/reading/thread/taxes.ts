@@ -68,7 +68,7 @@ export function codeOfTax({ own, before, companies }: Turn): Reading | undefined
 export function stampOnThat({ own, said, before, companies }: Turn): Reading | undefined {
   if (before.topic !== "stamp-duty" || !own.pick || !/\bc e$/.test(said)) return undefined;
   const { topic } = before;
-  return { ...own, topic, plain: `${own.plain} bollo`, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
+  return { ...own, topic, companies, goesOnFrom: textUpTo(before), isDoubtful: false };
 }
 
 /** "Perche cosi tanto?" after the VAT of a time, or of one and another */

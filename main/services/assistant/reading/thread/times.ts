@@ -22,8 +22,8 @@ import type { Turn } from "./turn";
 // When it is about: what a question takes from the times of those before it, and times held against each other.
 
 /** "E gli altri mesi?" is the same in all of that year. */
-export function otherMonths({ own, last, said }: Turn): Reading | undefined {
-  if (!ofOtherMonths.test(said) || hasOwnTopic(own) || own.topic === "due" || own.time || !last.time) return undefined;
+export function otherMonths({ own, last }: Turn): Reading | undefined {
+  if (!ofOtherMonths.test(own.plain) || hasOwnTopic(own) || own.time || !last.time) return undefined;
   const time = { ...last.time, period: ofMonths(Number(last.time.period.from.slice(0, 4)), 1, 12) };
   const { each = ofSums.has(last.topic ?? "") && last.topic !== "paid" ? "month" : undefined } = last;
   return { ...askedAgain(own, last), time, dueTime: last.dueTime && time, each };
