@@ -1,0 +1,99 @@
+// What a question asks for, once it is read. Nothing behind the reader sees the text: whatever can be asked is said here,
+// and one executor runs it over rows of one shape.
+
+/** What is looked at. Several kinds are added up; "result" is sales less purchases. */
+export type RowKind =
+  | "sales"
+  | "purchases"
+  | "taxes"
+  | "collections"
+  | "payments"
+  | "result"
+  | "money"
+  | "work"
+  | "requests"
+  | "companies"
+  | "parties"
+  | "reminders"
+  | "assets"
+  | "journal";
+
+export type RowState =
+  "open" | "late" | "paid" | "draft" | "unsent" | "sent" | "refused" | "unposted" | "done" | "missing";
+
+export interface Period {
+  from: string;
+  to: string;
+}
+
+/** Which rows count. A condition binds only the rows that know it: a bank balance has no customer. */
+export interface QueryFilter {
+  party?: string[];
+  company?: string[];
+  document?: string[];
+  /** Account names and words of lines: "luce", "affitto". */
+  matter?: string[];
+  /** A tax, a type of document, a step of the work. */
+  kind?: string[];
+}
+
+export interface Query {
+  rows: RowKind[];
+  only?: QueryFilter;
+  state?: RowState;
+  /** By the rows' own date, by the day on which they fall due, or by the period that a tax is owed for. */
+  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" };
+  atLeast?: { amount?: number; days?: number };
+  atMost?: { amount?: number; days?: number };
+  /** What comes first in the answer; the rest is told beside it. */
+  ask: "amount" | "number" | "whether" | "when" | "why" | "average" | RowField[];
+  /** Another amount than the usual one of the rows. */
+  value?: "vat" | "credit" | "lateCost" | "days";
+  per?: "party" | "company" | "month" | "quarter" | "year" | "account";
+  first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date" };
+  against?: { time: Period } | { limit: number };
+}
+
+/** One thing that can be counted, added up or named, whatever it is. */
+export interface Row {
+  rows: RowKind;
+  id: string;
+  /** As the screens call it: "Fattura 12 del 3/9/2026". */
+  title: string;
+  companyId: string;
+  partyId?: string;
+  partyName?: string;
+  number?: string;
+  /** What it is for: the names of its accounts and the texts of its lines. */
+  matter: string[];
+  kind: string[];
+  date?: string;
+  dueDate?: string;
+  paidDate?: string;
+  taxPeriod?: Period;
+  net: number;
+  vat: number;
+  total: number;
+  /** What is still to be paid of it. Without an amount it is open all the same: "left" is unknown then. */
+  left?: number;
+  states: RowState[];
+  /** Why it stands as it does: the reason of a refusal. */
+  reason?: string;
+  fields?: Partial<Record<RowField, string>>;
+}
+
+/** What is told of a company, a customer or a supplier as it stands in the registers. */
+export type RowField =
+  | "pec"
+  | "email"
+  | "phone"
+  | "address"
+  | "vatNumber"
+  | "taxCode"
+  | "sdiCode"
+  | "iban"
+  | "regime"
+  | "vatRhythm"
+  | "account"
+  | "party"
+  | "number";
