@@ -3,7 +3,7 @@ import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
 
-type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
+export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
 
 const thankedFor =
   "(?:per|dell)(?: l[ae]?| il(?: tuo)?)? (?:tutto|aiuto|tempo|info|informazion\\w|rispost\\w|spiegazion\\w)";
