@@ -18,9 +18,22 @@ export type RowKind =
   | "assets"
   | "journal";
 
+/** "missing" is what proves a payment, or a paper that the firm waits for. */
 export type RowState =
   "open" | "late" | "paid" | "draft" | "unsent" | "sent" | "refused" | "unposted" | "done" | "missing";
 
+/** What tells the rows of one source apart; a row may be of several kinds. */
+export type Kind =
+  | ("invoice" | "creditNote" | "debitNote" | "receipt")
+  /** "f24" is whatever is paid with that form, "duty" what is only to be handed in. */
+  | ("f24" | "duty" | "iva" | "ritenute" | "inps" | "inail" | "irpef" | "ires" | "irap" | "tributi_locali")
+  | ("lipe" | "cu" | "iva_annuale" | "redditi" | "770" | "bilancio")
+  | ("closure" | "case" | "card")
+  | ("bank" | "cash")
+  | ("customer" | "supplier")
+  | ("mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
+
+/** "Entro il 30" has no beginning: it is empty, as the end of "da marzo in poi" is. */
 export interface Period {
   from: string;
   to: string;
@@ -31,10 +44,9 @@ export interface QueryFilter {
   party?: string[];
   company?: string[];
   document?: string[];
-  /** Account names and words of lines: "luce", "affitto". */
+  /** Words of which one stands in an account's name, a line's text or a supplier's name: "luce", "energia". */
   matter?: string[];
-  /** A tax, a type of document, a step of the work. */
-  kind?: string[];
+  kind?: Kind[];
 }
 
 export interface Query {
@@ -45,10 +57,12 @@ export interface Query {
   time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" };
   atLeast?: { amount?: number; days?: number };
   atMost?: { amount?: number; days?: number };
-  /** What comes first in the answer; the rest is told beside it. */
-  ask: "amount" | "number" | "whether" | "when" | "why" | "average" | RowField[];
+  /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */
+  ask: "amount" | "number" | "whether" | "when" | "why" | "average" | "overview" | RowField[];
   /** Another amount than the usual one of the rows. */
   value?: "vat" | "credit" | "lateCost" | "days";
+  /** The day on which what is late would be paid; else today. */
+  paidOn?: string;
   per?: "party" | "company" | "month" | "quarter" | "year" | "account";
   first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date" };
   against?: { time: Period } | { limit: number };
@@ -58,6 +72,8 @@ export interface Query {
 export interface Row {
   rows: RowKind;
   id: string;
+  /** The invoice that a payment is for. */
+  documentId?: string;
   /** As the screens call it: "Fattura 12 del 3/9/2026". */
   title: string;
   companyId: string;
@@ -66,7 +82,7 @@ export interface Row {
   number?: string;
   /** What it is for: the names of its accounts and the texts of its lines. */
   matter: string[];
-  kind: string[];
+  kind: Kind[];
   date?: string;
   dueDate?: string;
   paidDate?: string;
