@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { catalogue } from "../../../main/services/assistant/catalogue/catalogue";
-import { loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
+import { allSections, loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
@@ -66,12 +66,8 @@ test("a file is cut at its headings of up to four levels", () => {
   ]);
 });
 
-const section = (module: "pec" | "sdi" | "f24", title: string, content: string) => ({
-  module,
-  title,
-  content,
-  score: 0,
-});
+const section = (module: "pec" | "sdi" | "f24", title: string, content: string) =>
+  parseSections(module, `# ${title}\n${content}`)[0]!;
 
 test("what fits the question comes first, then what opens the other modules", () => {
   const sections = [
@@ -92,9 +88,36 @@ test("what fits the question comes first, then what opens the other modules", ()
   expect(twice).toBeCloseTo(2 * title!, 2);
 });
 
-describe("the guidance that comes with the application", () => {
-  const files = readdirSync("resources/ai-knowledge");
-  const text = files.map((file) => readFileSync(`resources/ai-knowledge/${file}`, "utf8")).join("\n");
+test("what is known of a section stands before its text", () => {
+  const text = `# Contanti
+Domande: limite contanti / posso incassare 6.000 euro in contanti
+tetto contante
+Vale: dal 1/1/2023 fino al 31/12/2026
+Fonte: Normattiva, D.Lgs. 231/2007 https://www.normattiva.it/uri-res/N2Ls?urn:1
+Accanto: aperte, in ritardo
+
+Sotto i 5.000 euro.
+
+- **Stipendi**: mai.`;
+  expect(parseSections("legge-incassi", text)).toEqual([
+    {
+      id: "legge-incassi/Contanti",
+      module: "legge-incassi",
+      title: "Contanti",
+      score: 0,
+      content: "Sotto i 5.000 euro.\n\n- **Stipendi**: mai.",
+      questions: ["limite contanti", "posso incassare 6.000 euro in contanti", "tetto contante"],
+      from: "2023-01-01",
+      until: "2026-12-31",
+      sources: [{ title: "Normattiva, D.Lgs. 231/2007", url: "https://www.normattiva.it/uri-res/N2Ls?urn:1" }],
+      beside: ["aperte", "in ritardo"],
+    },
+  ]);
+});
+
+describe("the guidance that comes with the application", async () => {
+  const sections = await allSections({ resourcesDir: "resources" });
+  const text = sections.map(({ content }) => content).join("\n");
 
   test.each([
     "PEC, backup e regole automatiche",
@@ -123,7 +146,9 @@ describe("the guidance that comes with the application", () => {
   test("names no number but those of the law, since a model may take any for one of the data", () => {
     const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60", "5.000"];
     const taxCodes = ["6099", "8904", "1991", "8947", "8948", "8949"];
-    expect(new Set(text.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
+    const ways = sections.filter(({ module }) => !module.startsWith("legge-"));
+    const told = ways.map(({ content }) => content).join("\n");
+    expect(new Set(told.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
   });
 
   test("calls the application's own views and buttons by their names", () => {

@@ -1,4 +1,5 @@
-import { join, resolve } from "node:path";
+import { readdir } from "node:fs/promises";
+import { join, parse, resolve } from "node:path";
 import type { KnowledgeModule } from "../../../../shared/contracts";
 import type { Desktop } from "../../../desktop";
 import { readStoredFile } from "../../../stored-files";
@@ -32,12 +33,24 @@ export async function loadKnowledgeModules(
   return { modules, sections, guidance };
 }
 
+/** All that is told of the law and of how things are done, file by file. */
+export async function allSections(installation: Installation): Promise<KnowledgeSection<string>[]> {
+  const listed = await Promise.all(foldersOf(installation).map((folder) => readdir(folder).catch(() => [])));
+  const files = [...new Set(listed.flat().map((name) => parse(name).name))].sort();
+  const texts = await Promise.all(files.map((file) => readModule(file, installation)));
+  return files.flatMap((file, place) => parseSections(file, texts[place]!));
+}
+
+function foldersOf({ resourcesDir }: Installation): string[] {
+  return [resourcesDir, resolve("resources")].map((folder) => join(folder, "ai-knowledge"));
+}
+
 /** The files come with the application and change only with it, so that each is read once. */
 const knownTexts = new Map<string, string>();
 
-async function readModule(module: KnowledgeModule, { resourcesDir }: Installation): Promise<string> {
-  for (const folder of [resourcesDir, resolve("resources")]) {
-    const path = join(folder, "ai-knowledge", `${module}.md`);
+async function readModule(module: string, installation: Installation): Promise<string> {
+  for (const folder of foldersOf(installation)) {
+    const path = join(folder, `${module}.md`);
     const text = knownTexts.get(path) ?? (await readStoredFile(path));
     if (text === undefined) continue;
     knownTexts.set(path, text);

@@ -1,27 +1,73 @@
 import type { KnowledgeModule } from "../../../../shared/contracts";
+import { dateIso } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { normalizeQuestion } from "../text";
 
-/** What a module says under one heading. */
-export interface KnowledgeSection {
-  module: KnowledgeModule;
+/** What a file says under one heading. */
+export interface KnowledgeSection<File extends string = KnowledgeModule> {
+  /** File and title: "legge-incassi/Contanti". */
+  id: string;
+  module: File;
   title: string;
   /** How well the section fits the question. */
   score: number;
   content: string;
+  /** How people ask for it. */
+  questions: string[];
+  /** The first and the last day on which it holds; without one it held before or has no end. */
+  from?: string;
+  until?: string;
+  sources: { title: string; url: string }[];
+  /** Figures of the company's own that are told beside it, by their names. */
+  beside: string[];
 }
 
-/** Cuts a module at its headings. A heading without text below it gives nothing. */
-export function parseSections(module: KnowledgeModule, text: string): KnowledgeSection[] {
+/** Cuts a file at its headings. A heading without text below it gives nothing. */
+export function parseSections<File extends string>(module: File, text: string): KnowledgeSection<File>[] {
   const opening = "Indicazioni operative";
   const pieces = [opening, ...text.replaceAll("\r\n", "\n").split(/^#{1,4}[^\S\n]+(.+)$/m)].map((piece) =>
     piece.trim(),
   );
   const sections = pieces.flatMap((title, place) => {
-    const content = pieces[place + 1];
-    return place % 2 === 0 && content ? [{ module, title, score: 0, content }] : [];
+    const body = pieces[place + 1];
+    return place % 2 === 0 && body ? [sectionOf(module, title, body)] : [];
   });
-  return sections.length > 0 ? sections : [{ module, title: opening, score: 0, content: text.trim() }];
+  return sections.length > 0 ? sections : [sectionOf(module, opening, text.trim())];
+}
+
+const facts = "Domande|Vale|Fonte|Accanto";
+
+/**
+ * What is known of a section stands before its text, up to the first blank line: "Domande: ... / ...", "Vale: dal
+ * 1/1/2026 fino al 31/12/2026", "Fonte: title address", "Accanto: ...". Questions may go on for several lines.
+ */
+function sectionOf<File extends string>(module: File, title: string, body: string): KnowledgeSection<File> {
+  const [head, ...rest] = body.split(/\n\s*\n/);
+  const isKnown = new RegExp(`^(?:${facts}):`).test(head!);
+  const known = isKnown ? head!.split(new RegExp(`\n(?=(?:${facts}):)`)) : [];
+  const told = (name: string) =>
+    known.flatMap((fact) => (fact.startsWith(`${name}:`) ? [fact.slice(name.length + 1).trim()] : []));
+  const [validity = ""] = told("Vale");
+  return {
+    id: `${module}/${title}`,
+    module,
+    title,
+    score: 0,
+    content: isKnown ? rest.join("\n\n") : body,
+    questions: told("Domande").flatMap((questions) => questions.split(/\n| \/ /)),
+    from: dayIn("dal", validity),
+    until: dayIn("al", validity),
+    sources: told("Fonte").map((source) => {
+      const [, name, url] = /^(.*?)\s+(https:\S+)$/.exec(source)!;
+      return { title: name!, url: url! };
+    }),
+    beside: told("Accanto").flatMap((names) => names.split(/,\s*/)),
+  };
+}
+
+function dayIn(word: string, text: string): string | undefined {
+  const [, day, month, year] = new RegExp(`\\b${word} (\\d+)/(\\d+)/(\\d{4})`).exec(text) ?? [];
+  return year && dateIso(Number(year), Number(month), Number(day));
 }
 
 const maxSections = 5;
