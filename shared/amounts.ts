@@ -9,6 +9,7 @@ import type {
   MovementLine,
   SettledAmounts,
 } from "./contracts";
+import { formatEuro } from "./format";
 import {
   addsOnlyVat,
   creditsAnother,
@@ -170,6 +171,14 @@ export function invoiceNetAmount(invoice: Invoice): number {
 /** What is to be collected or paid: never below zero. */
 export function invoicePayableAmount(invoice: Invoice): number {
   return Math.max(0, invoiceNetAmount(invoice));
+}
+
+/** Said of an imported document that asks for more than it charges. */
+export function overaskedPayment(invoice: Invoice): string | undefined {
+  const { statedPayment = 0 } = invoice;
+  const payable = invoicePayableAmount(invoice);
+  if (statedPayment <= payable) return undefined;
+  return `Il documento chiede di pagare ${formatEuro(statedPayment)}, ma ne addebita ${formatEuro(payable)}: conta questo importo. Il resto puo essere un saldo precedente, o la stessa somma indicata per piu banche.`;
 }
 
 /**

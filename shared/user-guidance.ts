@@ -155,6 +155,14 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    // What others have written is not for its reader to correct.
+    code: "INVOICE_FILE",
+    words: [["xml fatturapa "]],
+    title: "File non importato",
+    action:
+      "Scarica di nuovo il file dal portale Fatture e Corrispettivi e importalo. Se il messaggio resta lo stesso, chiedi a chi ha emesso il documento di controllarlo.",
+  },
+  {
     code: "INVOICE_XSD",
     words: [["xsd", "xml fatturapa", "validazione fatturapa", "schema fatturapa"]],
     title: "Documento FatturaPA da correggere",

@@ -1,4 +1,9 @@
-import { invoicePayableAmount, isInvoiceSettlementMovement, vatPaidByBuyer } from "../../shared/amounts";
+import {
+  invoicePayableAmount,
+  isInvoiceSettlementMovement,
+  overaskedPayment,
+  vatPaidByBuyer,
+} from "../../shared/amounts";
 import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName, invoiceTitle, isRejected, isReplaced, postingBlocker } from "../../shared/invoices";
@@ -125,6 +130,8 @@ function renderFields(invoice: Invoice): Markup[] {
 /** An advance is often paid before the document that charges the whole. */
 function renderStatedPayment(invoice: Invoice): Markup {
   const { statedPayment, cycle } = invoice;
+  const overasked = overaskedPayment(invoice);
+  if (overasked) return html`<section class="notice" data-key="stated-payment"><p>${overasked}</p></section>`;
   const residual = invoiceResidual(invoice);
   if (!statedPayment || residual <= statedPayment) return nothing;
   const [rest, entry] = [formatEuro(residual - statedPayment), cycle === "attiva" ? "incasso" : "pagamento"];

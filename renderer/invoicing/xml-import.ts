@@ -91,10 +91,11 @@ function chosenFiles(form: HTMLFormElement): ChosenFile[] {
   return pasted || files.length === 0 ? [...chosen, { name: "Testo incollato", read: async () => pasted }] : chosen;
 }
 
-/** What became of each file: what it held, or why it wasn't taken. */
+/** What became of each file: what it held, with what is to be known of that, or why it wasn't taken. */
 interface Outcome {
   name: string;
   imported?: string[];
+  remarks?: string[];
   reason?: string;
 }
 
@@ -112,7 +113,8 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
   const take = async (name: string, request: InvoiceFile) => {
     const invoice = await telvara.command("invoice.importXml", request);
     invoices.push(invoice);
-    outcomes.push({ name, imported: invoice.imported });
+    const { imported, remarks } = invoice;
+    outcomes.push({ name, imported, remarks });
   };
   const consider = async ({ name, read }: ChosenFile) => {
     const request = { xml: await read(), cycle, companyId };
@@ -159,7 +161,7 @@ function confirmedDoubts(doubtful: { name: string; doubts: string[] }[]): Promis
 
 function summary(outcomes: Outcome[]): string {
   const names = outcomes.flatMap(({ imported = [] }) => imported);
-  if (names.length === 1) return `${names[0]} importata.`;
+  if (names.length === 1) return [`${names[0]} importata.`, ...(outcomes[0]?.remarks ?? [])].join(" ");
   return `${names.length} documenti importati${names.length <= 5 ? `: ${names.join(", ")}` : ""}.`;
 }
 
@@ -171,7 +173,7 @@ function tellOutcomes(outcomes: Outcome[]): Promise<void> {
     title: missing > 0 ? `${missing} di ${outcomes.length} file non importati` : "Tutti i file sono importati",
     content: html`
       <ul class="outcomes">
-        ${inOrder.map(({ name, imported, reason }) => html`<li><strong>${name}</strong> ${reason ?? `Importato: ${imported?.join(", ")}.`}</li>`)}
+        ${inOrder.map(({ name, imported, remarks = [], reason }) => html`<li><strong>${name}</strong> ${reason ?? [`Importato: ${imported?.join(", ")}.`, ...remarks].join(" ")}</li>`)}
       </ul>`,
     close: "Chiudi",
   });

@@ -118,7 +118,7 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   imponibile: number;
   imposta: number;
   totale: number;
-  /** What an imported document asks to be paid, where that is only a part of what it charges. */
+  /** What an imported document asks to be paid, where that is less or more than what it charges. */
   statedPayment?: number;
   xmlHash?: string;
   /** Under which its file goes to the exchange system, without the ending. No other file of the sender ever has it. */
@@ -220,9 +220,10 @@ export interface InvoiceFile extends CompanySelection {
   cycle?: InvoiceCycle;
 }
 
-/** The first invoice of a file, with the names of all. */
+/** The first invoice of a file, with the names of all and what is to be known of them, a sentence for each matter. */
 export interface ImportedInvoice extends Invoice {
   imported: string[];
+  remarks: string[];
 }
 
 export interface InvoicingQueries {

@@ -12,6 +12,7 @@ test.each([
   ["Movimento non bilanciato: dare 100, avere 90.", "ACCOUNTING_BALANCE"],
   ["La scrittura non quadra: Dare 100,00 €, Avere 90,00 €.", "ACCOUNTING_BALANCE"],
   ["Validazione XSD FatturaPA fallita: manca un campo.", "INVOICE_XSD"],
+  ["XML FatturaPA non importabile: il totale del documento (1.100,00 €) non coincide con righe e IVA.", "INVOICE_FILE"],
   ["Validazione FatturaPA fallita: La data del documento e futura: puoi emetterlo dal 2/1/2027.", "INVOICE_DATE"],
   ["Dati azienda da completare prima di emettere. Inserisci l'IBAN aziendale.", "COMPANY_DATA"],
   ["Configura prima il provider SDI automatico.", "SDI_CONFIGURATION"],

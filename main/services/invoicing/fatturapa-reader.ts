@@ -38,6 +38,8 @@ export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   lines: Omit<InvoiceLine, "id">[];
   /** The total that the document states; many leave it out. */
   statedTotal?: number;
+  /** What its VAT summary adds up to. */
+  summedUp: number;
   /** Discounts, below zero, and surcharges on the total, one after the other. They don't change what is taxed. */
   totalChanges: TotalChange[];
   /** What its amounts are in, "EUR" nearly always. */
@@ -119,6 +121,10 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
       ...discounts,
     ].map(vatDue),
     statedTotal: readMoney(document, "ImportoTotaleDocumento") || undefined,
+    summedUp: sumMoney(
+      children(goods, "DatiRiepilogo"),
+      (row) => readMoney(row, "ImponibileImporto") + readMoney(row, "Imposta"),
+    ),
     totalChanges: discounts.length > 0 ? [] : readTotalChanges(document),
     currency: readText(document, "Divisa").toUpperCase() || "EUR",
   };

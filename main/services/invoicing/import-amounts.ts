@@ -32,7 +32,9 @@ export function importedAmounts(
   const totale = owedTotal(document, totals.totale, roundMoney(totals.totale - withoutDiscount));
   const discount = roundMoney(totals.totale - totale) || undefined;
   const amountDue = partyAmount({ ...charged, ...totals, totale });
-  return { bolloAmount, discount, ...totals, totale, amountDue, ...paymentsOf(document, amountDue, totale) };
+  const isCertain = !discount && agreesWith(document.summedUp, totals.imponibile + totals.imposta, document);
+  const payments = paymentsOf(document, amountDue, totale, isCertain);
+  return { bolloAmount, discount, ...totals, totale, amountDue, ...payments };
 }
 
 /** Programs round in ways of their own: a cent of difference for each line is no error. */
@@ -112,25 +114,42 @@ function owedTotal(document: ParsedFatturaPa, total: number, deducted: number): 
 // Payments
 
 /**
- * The payments of the document, the last one corrected by the cents that come from rounding. Where they name only a rest,
- * the document is owed whole all the same: nobody knows here whether the other part was paid.
+ * The payments of the document. Where they name only a rest, the document is owed whole all the same: nobody knows here
+ * whether the other part was paid. Where they ask for more, what the document itself comes to is owed, if that is certain:
+ * an earlier balance belongs to other documents, and who names two banks wants to be paid on one of them.
  */
 function paymentsOf(
   document: ParsedFatturaPa,
   amountDue: number,
   total: number,
+  isCertain: boolean,
 ): Pick<ImportedAmounts, "payments" | "statedPayment"> {
   const { installments, issueDate } = document;
-  const last = installments?.at(-1);
   const paid = paidBy(document);
-  if (!installments || !last || paid === undefined) return { payments: undefined };
-  if (agreesWith(paid, amountDue, document)) {
-    const amount = roundMoney(last.amount + amountDue - paid);
-    return { payments: [...installments.slice(0, -1), { ...last, amount }] };
-  }
+  if (!installments || paid === undefined) return { payments: undefined };
+  const planned = planOf(installments, amountDue, document);
+  if (planned) return { payments: planned };
   // Some programs have what is withheld, or the buyer's own VAT, paid to the supplier.
   if (integratesPurchase(document) || agreesWith(paid, total, document)) return { payments: undefined };
-  if (paid > amountDue) return { payments: installments };
+  if (paid > amountDue) {
+    const plans = [distinct(installments), ...installments.map((payment) => [payment])];
+    const payments = plans.map((plan) => planOf(plan, amountDue, document)).find((plan) => plan !== undefined);
+    return payments || isCertain ? { payments, statedPayment: paid } : { payments: installments };
+  }
   const rest = { dueDate: issueDate, amount: roundMoney(amountDue - paid) };
   return { payments: [rest, ...installments], statedPayment: paid };
+}
+
+type Payments = NonNullable<ParsedFatturaPa["installments"]>;
+
+/** Payments that come to what is owed, the last one corrected by the cents that come from rounding. */
+function planOf(payments: Payments, amountDue: number, document: ParsedFatturaPa): Payments | undefined {
+  const paid = sumMoney(payments, ({ amount }) => amount);
+  if (!agreesWith(paid, amountDue, document)) return undefined;
+  const last = payments.at(-1)!;
+  return [...payments.slice(0, -1), { ...last, amount: roundMoney(last.amount + amountDue - paid) }];
+}
+
+function distinct(payments: Payments): Payments {
+  return [...new Map(payments.map((payment) => [`${payment.dueDate} ${payment.amount}`, payment])).values()];
 }

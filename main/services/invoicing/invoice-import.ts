@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
+import { overaskedPayment } from "../../../shared/amounts";
 import { companyDefaults, foreignRecipientCode, isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type {
   Commands,
@@ -116,8 +117,12 @@ export async function importXml(
         `${closeSentence(`XML ${flow} importato da ${party.name}`)} ${role} ${outcome}.`,
       );
     }
-    return { ...invoices[0]!, imported: invoices.map(invoiceTitle) };
+    return { ...invoices[0]!, imported: invoices.map(invoiceTitle), remarks: invoices.flatMap(remarksOn) };
   });
+}
+
+function remarksOn(invoice: Invoice): string[] {
+  return [overaskedPayment(invoice)].filter((remark) => remark !== undefined);
 }
 
 function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {

@@ -86,12 +86,35 @@ test("an own document from outside states its discount again", async () => {
   expect(written).toMatchObject({ statedTotal: 1120, totalChanges: [{ amount: -100 }], lines: [{ unitPrice: 1000 }] });
 });
 
-test("a total or payments that nothing explains are refused", async () => {
+test("who asks for more than his document charges is owed what it charges, and that is said", async () => {
+  // 1.220,00 in all of them; the withholding leaves 1.020,00.
+  const cases: [name: string, general: string, payments: number[], owed: number[]][] = [
+    ["two banks", total("1220.00"), [1220, 1220], [1220]],
+    ["two banks, no total", "", [1220, 1220], [1220]],
+    ["two instalments on two banks", total("1220.00"), [800, 420, 800, 420], [800, 420]],
+    ["an earlier balance beside it", total("1220.00"), [300, 1220], [1220]],
+    ["an earlier balance in it", total("1220.00"), [1520], [1220]],
+    ["an earlier balance, no total", "", [1520], [1220]],
+    ["with a withholding", withheld + total("1220.00"), [1020, 1020], [1020]],
+    ["with stamp duty", stamped + total("1222.00"), [1522], [1222]],
+  ];
+  for (const [name, general, payments, owed] of cases) {
+    const app = application();
+    const taken = await app.command("accountant", "invoice.importXml", { xml: receivedXml({ general, payments }) });
+    const asked = payments.reduce((sum, amount) => sum + amount);
+    expect([taken.imposta, taken.statedPayment, taken.remarks.length], name).toEqual([220, asked, 1]);
+    expect(taken.installments, name).toMatchObject(owed.map((amount) => ({ amount, dueDate: "2026-04-30" })));
+    const { lines } = await app.command("accountant", "invoice.postAccounting", { invoiceId: taken.id });
+    const supplier = lines.find(({ accountCode }) => accountCode === "220.001");
+    expect(supplier?.credit, name).toBe(owed.reduce((sum, amount) => sum + amount));
+  }
+});
+
+test("a total that nothing explains is refused", async () => {
   const cases: [general: string, payments: number[], message: string][] = [
     [total("1100.00"), [], "il totale del documento (1.100,00"],
     [change("MG", "<Importo>30.00</Importo>") + total("1100.00"), [], "il totale del documento"],
     [total("1300.00"), [1300], "il totale del documento"],
-    [total("1220.00"), [1500], "Il totale delle rate (1.500,00"],
   ];
   for (const [general, payments, message] of cases) {
     const taken = application().command("accountant", "invoice.importXml", { xml: receivedXml({ general, payments }) });

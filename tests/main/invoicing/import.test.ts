@@ -281,10 +281,6 @@ test("what can't be read says why and changes nothing", async () => {
     [discounts.replace("</ns2:", `${"<FatturaElettronicaBody/>".repeat(500)}</ns2:`), "file fino a 500 documenti."],
     [discounts.replace("<Divisa>EUR", "<Divisa>USD"), "XML FatturaPA in USD: si importano solo documenti in euro."],
     [
-      discounts.replace("72.20", "92.20"),
-      "Il totale delle rate (164,40\u00a0€) deve coincidere con il netto da pagare",
-    ],
-    [
       received("bollo", "windows-1252").replace("102.00", "51.00"),
       "il totale del documento (51,00\u00a0€) non coincide",
     ],
