@@ -40,9 +40,9 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
   ];
 }
 
-/** A private person has no VAT number. */
-function canReceive(customer: Counterparty | undefined): boolean {
-  return Boolean(customer?.codiceFiscale && (customer.codiceSdi || customer.pec));
+/** A private person has no VAT number; a company is found by its own, whether or not its tax code is known. */
+function canReceive({ partitaIva, codiceFiscale, codiceSdi, pec }: Partial<Counterparty> = {}): boolean {
+  return Boolean((partitaIva || codiceFiscale) && (codiceSdi || pec));
 }
 
 function lineChecks(line: InvoiceLine): RiskCheck[] {

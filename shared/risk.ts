@@ -3,6 +3,10 @@ import type { Risk, RiskLevel } from "./contracts";
 /** A reason to look twice at a document, raised where its condition holds. */
 export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", reason: string];
 
+/** What is said of a cash document whose cost may not be deducted, or that may have been entered twice. */
+export const costToJudge = "Costo potenzialmente non deducibile o da verificare.";
+export const possibleDouble = "Possibile documento duplicato.";
+
 const advice: Record<RiskLevel, string> = {
   rosso: "Verifica professionale consigliata prima della validazione finale.",
   giallo: "Attenzione: alcuni dati richiedono controllo prima della conferma.",

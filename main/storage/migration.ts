@@ -1,3 +1,4 @@
+import { isPaidForm, onlyMovesMoney } from "../../shared/cash";
 import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
   type AiSettings,
@@ -18,6 +19,7 @@ import {
 import { yearStart } from "../../shared/dates";
 import { descending, groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
+import { assessRisk, costToJudge, possibleDouble } from "../../shared/risk";
 import { noteMarker } from "../../shared/studio";
 import { vatPaidLate } from "../../shared/vat";
 import { emptyRecords } from "./migration/empty-records";
@@ -188,10 +190,19 @@ function isInpsAnswered(company: Company): boolean {
   return others.length > 0 && others.length < 4;
 }
 
+/** Earlier versions judged taxes and bank movements as costs, and never took it back. */
+function withoutCostRisk(document: CashLedgerDocument): CashLedgerDocument {
+  const { reasons = [] } = document.risk ?? {};
+  if (!onlyMovesMoney(document) || !reasons.includes(costToJudge)) return document;
+  const left = isPaidForm(document) ? [] : reasons.filter((reason) => reason !== costToJudge);
+  const risk = assessRisk(left.map((reason) => [true, reason === possibleDouble ? "rosso" : "giallo", reason]));
+  return { ...document, risk };
+}
+
 const deductiblePercent: Partial<Record<CashLedgerDocument["deductible"], number>> = { si: 100, no: 0 };
 
 function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument {
-  return withDefaults(document, {
+  return withDefaults(withoutCostRisk(document), {
     subjectType: document.direction === "entrata" ? "cliente" : "fornitore",
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,

@@ -74,7 +74,7 @@ export function completeF24(
     throw new Error("Solo un F24 gia preparato e non stornato si puo completare.");
   }
   validateCashLedgerPayload(payload);
-  const { id, companyId, createdAt, risk, movementId } = document;
+  const { id, companyId, createdAt, movementId } = document;
   assertSubject(draft, companyId, payload);
 
   const { attachmentName, attachmentMimeType, attachmentSize, attachmentDataUrl } = document;
@@ -86,7 +86,7 @@ export function completeF24(
         attachmentSize,
         attachmentDataUrl,
       };
-  const completed = { ...newDocument(draft, companyId, payload, createdAt), ...file, id, risk, movementId };
+  const completed = { ...newDocument(draft, companyId, payload, createdAt, id), ...file, movementId };
   if (movementId) assertJournalStays(document, completed);
   else if (isPaidForm(completed)) {
     const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
@@ -114,11 +114,12 @@ function newDocument(
   companyId: string,
   payload: CashLedgerPayload,
   createdAt: string,
+  id: string = randomUUID(),
 ): CashLedgerDocument {
   const { amount, total } = cashLedgerAmounts(payload);
   const f24 = payload.type === "f24";
   return {
-    id: randomUUID(),
+    id,
     companyId,
     date: payload.date,
     type: payload.type,
@@ -160,7 +161,7 @@ function newDocument(
     f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
     f24PaymentOutcome: f24 ? payload.f24PaymentOutcome : undefined,
     notes: filledText(payload.notes),
-    risk: assessCashLedgerRisk(payload, data, companyId),
+    risk: assessCashLedgerRisk({ ...payload, id }, data, companyId),
     createdAt,
   };
 }

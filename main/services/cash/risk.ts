@@ -1,10 +1,16 @@
-import { cashLedgerAmounts, estimatedWithholding } from "../../../shared/cash";
-import type { CashLedgerPayload, FiscalCaseControl, Risk, Snapshot } from "../../../shared/contracts";
+import { cashLedgerAmounts, estimatedWithholding, isPaidForm, onlyMovesMoney } from "../../../shared/cash";
+import type {
+  CashLedgerDocument,
+  CashLedgerPayload,
+  FiscalCaseControl,
+  Risk,
+  Snapshot,
+} from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
-import { assessRisk } from "../../../shared/risk";
+import { assessRisk, costToJudge, possibleDouble } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { lacksFiscalData } from "../registries/missing-data";
@@ -61,42 +67,50 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseC
   return cases.flatMap((control) => (control ? [{ id: `fiscal-case-${control.caseType}`, ...control }] : []));
 }
 
-/** A first look at a new document: how far a professional should check it, and why. */
-export function assessCashLedgerRisk(payload: CashLedgerPayload, data: Snapshot, companyId: string): Risk {
-  const { vatRate, deductible, dueDate } = payload;
-  const overdue = payload.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
+type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id">>;
+
+/**
+ * How far a professional should check a document, and why. A tax and a bank movement are no cost to be judged, and of a
+ * tax that is paid nothing is left to check.
+ */
+export function assessCashLedgerRisk(document: Assessed, data: Snapshot, companyId: string): Risk {
+  const { vatRate, deductible, dueDate } = document;
+  const isCost = !onlyMovesMoney(document);
+  const overdue = document.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
   return assessRisk([
     [
-      lacksFiscalData(recordById(data.companies, companyId)),
+      isCost && lacksFiscalData(recordById(data.companies, companyId)),
       "giallo",
       "Dati aziendali fiscali o contabili incompleti.",
     ],
     [!isUsualVatRate(vatRate), "giallo", "Aliquota IVA non tra quelle operative piu ricorrenti."],
+    [isCost && (deductible === "no" || deductible === "da_verificare"), "giallo", costToJudge],
+    [document.reverseCharge, "rosso", "Reverse charge: verifica professionale consigliata."],
+    [document.splitPayment, "rosso", "Split payment: caso IVA particolare."],
+    [document.withholding, "rosso", "Ritenuta presente: controllare registrazione e versamenti."],
+    [document.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
+    [document.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
     [
-      deductible === "no" || deductible === "da_verificare",
+      document.type === "f24" && !isPaidForm(document),
       "giallo",
-      "Costo potenzialmente non deducibile o da verificare.",
+      "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali.",
     ],
-    [payload.reverseCharge, "rosso", "Reverse charge: verifica professionale consigliata."],
-    [payload.splitPayment, "rosso", "Split payment: caso IVA particolare."],
-    [payload.withholding, "rosso", "Ritenuta presente: controllare registrazione e versamenti."],
-    [payload.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
-    [payload.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
-    [payload.type === "f24", "giallo", "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali."],
     [overdue, "giallo", "Scadenza non pagata o superata."],
-    [hasTwin(payload, data, companyId), "rosso", "Possibile documento duplicato."],
+    [hasTwin(document, data, companyId), "rosso", possibleDouble],
   ]);
 }
 
-/** Whether a document of the same day, subject and total is already there. */
-function hasTwin(payload: CashLedgerPayload, data: Snapshot, companyId: string): boolean {
-  const subject = payload.subjectName.trim().toLowerCase();
-  const { total } = cashLedgerAmounts(payload);
+/** Whether another document of the same day, subject and total is there. Two taxes may come to the same amount. */
+function hasTwin(document: Assessed, data: Snapshot, companyId: string): boolean {
+  const subject = document.subjectName.trim().toLowerCase();
+  const { total } = cashLedgerAmounts(document);
   return standing(reading(data.cashLedgerDocuments)).some(
-    (document) =>
-      document.companyId === companyId &&
-      document.date === payload.date &&
-      document.subjectName.toLowerCase() === subject &&
-      !differs(document.total, total),
+    (other) =>
+      other.id !== document.id &&
+      other.companyId === companyId &&
+      other.date === document.date &&
+      other.subjectName.toLowerCase() === subject &&
+      !differs(other.total, total) &&
+      (document.type !== "f24" || other.description === document.description.trim()),
   );
 }

@@ -6,6 +6,7 @@ import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import { buildCashLedgerMovement } from "../cash/posting";
+import { assessCashLedgerRisk } from "../cash/risk";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
@@ -42,6 +43,7 @@ export function confirmStudioF24Payment(
     pays: document.pays ?? item.pays,
     notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
   } satisfies Partial<CashLedgerDocument>);
+  document.risk = assessCashLedgerRisk(document, draft, document.companyId);
   if (!document.movementId) {
     const movement = buildCashLedgerMovement(draft, document, new Date().toISOString());
     document.movementId = storeMovement(draft, scope, movement).id;

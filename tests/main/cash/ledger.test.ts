@@ -154,7 +154,10 @@ test("the traffic light and the controls name what a professional has to check",
 
   const levels: [string, Partial<CashLedgerPayload>, number][] = [
     ["giallo", { vatRate: 6 }, 1],
-    ["giallo", { type: "f24", vatRate: 0, deductible: "no" }, 2],
+    // A tax and a bank movement are no cost, and a paid tax is done.
+    ["giallo", { type: "f24", vatRate: 0, deductible: "no", ...unpaid }, 1],
+    ["verde", { type: "f24", vatRate: 0, deductible: "da_verificare" }, 1],
+    ["verde", { type: "estratto_conto", vatRate: 0, deductible: "da_verificare" }, 1],
     ["rosso", { splitPayment: true, paymentStatus: "non_pagato", dueDate: "2026-03-06" }, 2],
   ];
   for (const [level, parts, reasons] of levels) {
@@ -194,7 +197,9 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
   const complete = (parts: Partial<CashLedgerPayload>) =>
     ledger.change(completeF24, { ...document, ...parts, documentId: document.id });
   const paid = { paymentStatus: "pagato", paidAt: "2026-04-20", f24Protocol: "T-1" } as const;
-  expect(complete({ ...paid, attachmentName: "" })).toMatchObject({ id: document.id, attachmentName: "modello.pdf" });
+  const kept = { id: document.id, attachmentName: "modello.pdf", risk: { level: "verde" } };
+  expect(document.risk.level).toBe("giallo");
+  expect(complete({ ...paid, attachmentName: "" })).toMatchObject(kept);
   expect(ledger.data.cashLedgerDocuments).toHaveLength(1);
   // The money moved on the day of the payment, and penalty and interest are no VAT.
   const [movement] = ledger.data.movements;

@@ -292,3 +292,21 @@ test("an F24 for a late payment names its tax, and what of it is penalty and int
     [undefined, undefined],
   ]);
 });
+
+test("what earlier versions said of the cost of taxes and bank movements is taken back", () => {
+  const cost = "Costo potenzialmente non deducibile o da verificare.";
+  const others = ["F24: verificare codici tributo.", "Possibile documento duplicato."];
+  const cases: [document: OldRecord, reasons: string[], level: string][] = [
+    [{ type: "f24", paymentStatus: "pagato" }, [cost, ...others], "verde"],
+    [{ type: "f24", paymentStatus: "non_pagato" }, [cost, others[0]!], "giallo"],
+    [{ type: "estratto_conto" }, [cost], "verde"],
+    [{ type: "estratto_conto" }, [cost, others[1]!], "rosso"],
+    [{ type: "ricevuta" }, [cost], "giallo"],
+  ];
+  const { cashLedgerDocuments } = migrated({
+    cashLedgerDocuments: cases.map(([document, reasons], index) => {
+      return { id: `d${index}`, companyId: "c1", ...document, risk: { level: "giallo", message: "", reasons } };
+    }),
+  });
+  expect(cashLedgerDocuments.map(({ risk }) => risk.level)).toEqual(cases.map(([, , level]) => level));
+});

@@ -69,8 +69,10 @@ function signIn(session: Partial<SessionUser>): void {
 }
 
 const person = { ...customer, id: "privato", partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" };
+/** As an imported XML names a company. */
+const imported = { ...customer, id: "importato", codiceFiscale: "" };
 
-beforeEach(() => resetAppState({ companies: [company], customers: [customer, person], invoices: [posted] }));
+beforeEach(() => resetAppState({ companies: [company], customers: [customer, person, imported], invoices: [posted] }));
 
 test("an invoice in order is green", () => {
   expect(assessInvoiceRisk(posted)).toEqual({
@@ -85,6 +87,7 @@ const inLine = (text: string) => `Riga "Consulenza" ${text}`;
 test.each<[change: Partial<Invoice>, level: string, reasons: string[]]>([
   [{ cycle: "passiva", customerId: "altro" }, "giallo", ["Fornitore non identificato o senza categoria collegata."]],
   [{ customerId: person.id }, "verde", []],
+  [{ customerId: imported.id }, "verde", []],
   [{ customerId: "altro" }, "giallo", ["Anagrafica cliente incompleta per invio e recapito FatturaPA."]],
   [
     { sdiState: "non_inviata", state: "emessa" },
