@@ -7,6 +7,7 @@ import { telvara } from "../shell/bridge";
 import { changesTo, showSaved, typedTexts } from "../shell/forms";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
+import { canOpenView } from "../shell/views";
 import {
   type Column,
   checkbox,
@@ -59,7 +60,7 @@ export function renderSdiChannelView(): Markup {
       title: "Invio SDI",
       open: !active,
       content: panelBody(html`
-        ${renderChannelForm(sdiProvider)}
+        ${sdiProvider?.changedOnlyBy ? renderChannel(sdiProvider, sdiProvider.changedOnlyBy) : renderChannelForm(sdiProvider)}
         ${facts(html`
           ${renderInfoField("Ultima sincronizzazione", sdiProvider?.lastSyncAt && formatDateTime(sdiProvider.lastSyncAt))}
           ${renderInfoField("Fallback", "Generazione XML senza invio")}`)}`),
@@ -90,6 +91,22 @@ const logColumns: Column<SdiLogEntry>[] = [
     order: ({ level }) => level,
   },
 ];
+
+/** The channel as whoever has to ask for its change sees it. */
+function renderChannel(settings: SdiProviderSettings, managers: string[]): Markup {
+  const { enabled, mode, providerName, apiBaseUrl, pecAddress } = settings;
+  return html`
+    <p>
+      Questo canale serve tutte le aziende dell'installazione, percio lo cambia solo chi la gestisce${managers.length > 0 && `: ${managers.join(", ")}`}.
+      ${canOpenView("support") && html`<button type="button" class="link-button" data-view="support">Chiedi una modifica</button>`}
+    </p>
+    ${facts(html`
+      ${renderInfoField("Invio automatico", enabled ? "Si" : "No")}
+      ${renderInfoField("Canale", modes[mode])}
+      ${renderInfoField("Intermediario", providerName)}
+      ${renderInfoField("Endpoint", apiBaseUrl)}
+      ${renderInfoField("PEC", pecAddress)}`)}`;
+}
 
 function renderChannelForm(settings: Partial<SdiProviderSettings> = {}): Markup {
   return html`

@@ -179,6 +179,13 @@ export interface SdiProviderSettings {
   lastSyncAt?: string;
 }
 
+export interface SdiChannelUse {
+  /** An invoice that is queued also goes out: elsewhere its user hands over the XML. */
+  transmits: boolean;
+  /** Who runs the installation, for a user who has to ask them for a change of the channel. */
+  changedOnlyBy?: string[];
+}
+
 export interface SdiLogEntry {
   id: string;
   invoiceId: string;
@@ -238,8 +245,7 @@ export interface InvoicingQueries {
     (Partial<InvoiceReference> & CompanySelection) | undefined,
     ClassificationSuggestion[]
   >;
-  /** `transmits` where an invoice that is queued also goes out: elsewhere its user hands over the XML. */
-  "sdi.provider": Request<undefined, SdiProviderSettings & { transmits: boolean }>;
+  "sdi.provider": Request<undefined, SdiProviderSettings & SdiChannelUse>;
   "sdi.logs": Request<Partial<InvoiceReference> | undefined, SdiLogEntry[]>;
 }
 

@@ -39,6 +39,11 @@ export function canManageSupportAccount(roles: Role[], user: UserAccount): boole
   return user.active && (granted || hasSupportOperatorRole(user.roleIds));
 }
 
+/** Runs the installation. */
+export function isActiveSuperAdmin(user: UserAccount): boolean {
+  return user.active && user.scope === "platform" && user.roleIds.includes("role-platform");
+}
+
 /** The mailbox and its credentials belong to the company, not to the firm that keeps its books. */
 export function isStudioPecRestricted(scope: Scope): boolean {
   return isProfessionalUser(scope);

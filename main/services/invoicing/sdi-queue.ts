@@ -10,18 +10,31 @@ import type {
 import { sdiQueueBlocker } from "../../../shared/invoices";
 import { isCentralStore } from "../../storage/data-store";
 import type { AppServices } from "../app-services";
+import { isActiveSuperAdmin } from "../common/access";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { settleFile } from "./lifecycle";
 import { channelObstacle, transmits } from "./sdi-channel";
 
 export function getSdiProvider(
-  { sdiProviderSettings: settings }: Snapshot,
-  _scope: Scope,
+  data: Snapshot,
+  scope: Scope,
   _payload: unknown,
   { store }: AppServices,
 ): Queries["sdi.provider"]["result"] {
-  return { ...settings, transmits: transmits(store, settings) };
+  const { sdiProviderSettings: settings, users } = data;
+  return {
+    ...settings,
+    transmits: transmits(store, settings),
+    changedOnlyBy: mayChangeChannel(data, scope)
+      ? undefined
+      : users.filter(isActiveSuperAdmin).map(({ fullName }) => fullName),
+  };
+}
+
+/** All companies of an installation send through the one channel: none of several may change how the others send. */
+function mayChangeChannel({ companies }: Snapshot, scope: Scope): boolean {
+  return scope.scope === "platform" || companies.length < 2;
 }
 
 /**
@@ -30,9 +43,12 @@ export function getSdiProvider(
  */
 export function updateSdiProvider(
   draft: Snapshot,
-  _scope: Scope,
+  scope: Scope,
   changes: Partial<SdiProviderSettings>,
 ): SdiProviderSettings {
+  if (!mayChangeChannel(draft, scope)) {
+    throw new Error("Il canale SDI serve tutte le aziende di questa installazione: lo cambia solo chi la gestisce.");
+  }
   const settings = { ...draft.sdiProviderSettings, ...changes };
   draft.sdiProviderSettings = {
     ...settings,

@@ -78,8 +78,7 @@ export async function syncPecMessages(
   if (!mailbox.imapSecure) {
     throw new Error("Abilita IMAP sicuro nella configurazione PEC prima della sincronizzazione.");
   }
-  const isReceipt = (header: FetchedPecHeader) =>
-    speakerOf(header, data.sdiProviderSettings) === "sdi" || receiptType(data, header) !== "altro";
+  const isReceipt = (header: FetchedPecHeader) => speakerOf(header) === "sdi" || receiptType(header) !== "altro";
   const headers = await fetchRecentPecHeaders(mailbox, unreadSince(data, mailbox), isReceipt);
   return store.mutate((draft) => storeMessages(draft, scope, mailbox, headers));
 }
@@ -148,15 +147,15 @@ function storeMessages(
 }
 
 /** What people write is no receipt, whatever its words. */
-function receiptType({ sdiProviderSettings }: Snapshot, header: FetchedPecHeader): PecReceiptType {
-  if (speakerOf(header, sdiProviderSettings) === "altri") return "altro";
+function receiptType(header: FetchedPecHeader): PecReceiptType {
+  if (speakerOf(header) === "altri") return "altro";
   return classifyPecReceipt(header.subject, header.attachmentNames);
 }
 
 function describeMessage(data: Snapshot, mailbox: PecMailboxSettings, header: FetchedPecHeader): PecMessage {
   const { id: mailboxId, companyId } = mailbox;
   const { messageUid, subject, receivedAt, attachmentNames } = header;
-  const type = receiptType(data, header);
+  const type = receiptType(header);
   const linkedInvoiceId =
     reminderByReference(data, companyId, header.answersTo)?.invoiceId ??
     findInvoiceIdForPecMessage(data, companyId, subject, attachmentNames);

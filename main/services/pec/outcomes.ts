@@ -50,7 +50,7 @@ export function takeReceipt(
   header: FetchedPecHeader,
 ): string | undefined {
   const invoice = recordById(draft.invoices, linkedInvoiceId);
-  if (!invoice || !isOwnDocument(invoice) || speakerOf(header, draft.sdiProviderSettings) !== "sdi") return undefined;
+  if (!invoice || !isOwnDocument(invoice) || speakerOf(header) !== "sdi") return undefined;
   const receipt = receiptFor(header, invoice);
   if (!receipt) return undefined;
   if (invoice.state === "archiviata") return warnOfReplaced(draft, invoice, receipt);
@@ -100,8 +100,7 @@ export function isDealtWith(data: Snapshot, message: PecMessage): boolean {
   if (!invoice || !isCriticalPecMessage(message)) return false;
   if (invoice.state === "archiviata") return true;
   const { subject, attachmentNames } = message;
-  const isAboutExchange =
-    speakerOf(message, data.sdiProviderSettings) === "sdi" || namesAnyFile(subject, attachmentNames);
+  const isAboutExchange = speakerOf(message) === "sdi" || namesAnyFile(subject, attachmentNames);
   // Who wasn't reached finds an issued invoice on the portal; a refused copy changes nothing.
   return isAboutExchange ? invoice.sdiState === "consegnata" : isRemindedAgain(data, message, reading(invoice));
 }

@@ -1,11 +1,4 @@
-import type {
-  Invoice,
-  PecMessage,
-  PecReceiptType,
-  SdiOutcome,
-  SdiProviderSettings,
-  Snapshot,
-} from "../../../shared/contracts";
+import type { Invoice, PecMessage, PecReceiptType, SdiOutcome, Snapshot } from "../../../shared/contracts";
 import { withoutAccents } from "../../../shared/text";
 import { sha256 } from "../../sha256";
 import { recordsOfCompany, remembered } from "../../storage/remember";
@@ -25,16 +18,15 @@ function normalizeLooseText(text: string): string {
  * Providers wrap what comes as certified mail in a message of their own, which names its true sender, and mark ordinary
  * mail, whose headers say whatever its sender likes. What isn't wrapped is a notice of the provider's.
  */
-export function speakerOf(
-  { subject, from, transport }: Pick<PecMessage, "subject" | "from"> & Pick<FetchedPecHeader, "transport">,
-  { pecAddress }: SdiProviderSettings,
-): "sdi" | "gestore" | "altri" {
+export function speakerOf({
+  subject,
+  from,
+  transport,
+}: Pick<PecMessage, "subject" | "from"> & Pick<FetchedPecHeader, "transport">): "sdi" | "gestore" | "altri" {
   if (transport === "errore" || /anomalia messaggio/i.test(subject)) return "altri";
   if (!/per conto di:/i.test(from)) return "gestore";
   const wrapped = /^"?per conto di:\s*([^\s"<>]+)"?\s*<posta-certificata@[^\s<>@]+>$/i.exec(from)?.[1];
-  const sender = wrapped?.toLowerCase() ?? "";
-  const isExchangeSystem = sender.endsWith("@pec.fatturapa.it") || sender === pecAddress?.trim().toLowerCase();
-  return sender && isExchangeSystem ? "sdi" : "altri";
+  return wrapped?.toLowerCase().endsWith("@pec.fatturapa.it") ? "sdi" : "altri";
 }
 
 // What a message reports

@@ -4,6 +4,7 @@ import { filledText } from "../../../shared/text";
 import { generateTemporaryPassword, hashPassword } from "../../passwords";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
+import { isActiveSuperAdmin } from "../common/access";
 import { requireUserAccount } from "../common/company-scope";
 import { forgetFirstSignIn } from "./first-sign-in";
 
@@ -100,10 +101,6 @@ function ensureSuperAdminStays(data: Snapshot, user: UserAccount): void {
   if (isActiveSuperAdmin(user) && reading(data.users).filter(isActiveSuperAdmin).length <= 1) {
     throw new Error("Non puoi bloccare o eliminare l'ultimo super admin attivo.");
   }
-}
-
-function isActiveSuperAdmin(user: UserAccount): boolean {
-  return user.active && user.scope === "platform" && user.roleIds.includes("role-platform");
 }
 
 /** Gives an account a password that the administrator reads once, and opens it again when it was blocked. */

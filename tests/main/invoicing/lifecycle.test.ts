@@ -200,7 +200,7 @@ test("an invoice waits in the queue of the configured channel, a refusal leaves 
   const app = application(archive({ state: "emessa" }, { id: "draft", state: "bozza", sdiState: "non_inviata" }));
   const send = (invoiceId = "f1") => app.command("admin", "invoice.sendSdi", { invoiceId });
   const configure = (settings: Partial<SdiProviderSettings>) =>
-    app.command("admin", "sdi.updateProvider", {
+    app.command("platform", "sdi.updateProvider", {
       enabled: true,
       providerName: "",
       mode: "manuale",

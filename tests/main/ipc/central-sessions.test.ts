@@ -73,6 +73,36 @@ test("rights are those that the server gives at the moment of the command", asyn
   expect(central.snapshot.securityEvents.at(-1)).toMatchObject({ userId: "admin", status: "failure" });
 });
 
+test("the administrators of two companies send through one channel, which neither of them changes", async () => {
+  central.edit(({ users }) => {
+    users.push({
+      ...users.find(({ id }) => id === "admin")!,
+      id: "other",
+      email: "other@telvara.test",
+      companyIds: ["company-other"],
+    });
+  });
+  const channel = { mode: "pec", enabled: true, pecAddress: "sdi01@pec.fatturapa.it" } as const;
+  await command(await signIn("platform"), "sdi.updateProvider", channel);
+
+  for (const administrator of ["admin", "other"]) {
+    const token = await signIn(administrator);
+    const change = command(token, "sdi.updateProvider", { mode: "manuale", pecAddress: "io@pec.it" });
+    await expect(change).rejects.toThrow("lo cambia solo chi la gestisce");
+    expect(await ask(token, "sdi.provider")).toMatchObject({
+      ...channel,
+      transmits: true,
+      changedOnlyBy: ["Amministratore Telvara", "Utente platform"],
+    });
+  }
+
+  central.edit((snapshot) => {
+    snapshot.companies.length = 1;
+  });
+  await command(await signIn("admin"), "sdi.updateProvider", { providerName: "Canale" });
+  expect(central.snapshot.sdiProviderSettings).toMatchObject({ ...channel, providerName: "Canale" });
+});
+
 test("a session that the server refuses is over, whatever is asked", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   for (const request of ["sync.refresh", "security.createBackup"] as const) {

@@ -34,7 +34,19 @@ describe("a receipt of the exchange system", () => {
     const imap = await startImapServer({ ...credentials, messages });
     const mailbox = { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, enabled: true };
     const servers = { imapHost: "localhost", smtpHost: "localhost", imapPort: imap.port, passwordStored: true };
-    const app = application({ customers: [customer], invoices, pecMailboxSettings: [{ ...mailbox, ...servers }] });
+    const app = application({
+      customers: [customer],
+      invoices,
+      pecMailboxSettings: [{ ...mailbox, ...servers }],
+      // Where invoices are sent to says nothing of whose receipts count.
+      sdiProviderSettings: {
+        enabled: true,
+        mode: "pec",
+        providerName: "",
+        apiKeyStored: false,
+        pecAddress: "cliente@pec.it",
+      },
+    });
     const { message } = await app.command("admin", "pec.syncMessages", { companyId });
     const read = app.data;
     await app.command("admin", "pec.syncMessages", { companyId });

@@ -2,14 +2,14 @@ import { expect, test } from "vitest";
 import type { Counterparty, Snapshot } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
-import { application } from "../../support/requests";
+import { application, realCompany } from "../../support/requests";
 
 const openPage = pageOpener();
 
-async function openView(name: string, archive?: Partial<Snapshot>) {
+async function openView(name: string, archive?: Partial<Snapshot>, user = "platform") {
   const app = application({ users: await people(), ...archive });
   const page = await openPage(app);
-  await signInAs(page, "platform");
+  await signInAs(page, user);
   await page.getByRole("button", { name }).click();
   return { app, page };
 }
@@ -43,4 +43,14 @@ test("whose queue nobody works on is told to hand the invoice over", async () =>
   await page.getByRole("button", { name: "Fattura 1/2026" }).click();
   await page.getByRole("button", { name: "Invia con SDI" }).first().click();
   await page.getByText("consegnalo a mano allo SDI").waitFor();
+});
+
+test("whoever shares the channel with other companies sees it, and whom to ask", async () => {
+  const companies = [realCompany(), { ...realCompany(), id: "company-other" }];
+  const { page } = await openView("Invio SDI", { companies }, "admin");
+  await page.getByText("lo cambia solo chi la gestisce: ").waitFor();
+  expect(await page.getByText("Solo fallback XML").count()).toBe(1);
+  expect(await page.getByRole("button", { name: "Salva canale SDI" }).count()).toBe(0);
+  await page.getByRole("button", { name: "Chiedi una modifica" }).click();
+  await page.getByRole("heading", { name: "Chat e ticket" }).first().waitFor();
 });
