@@ -117,7 +117,8 @@ Sotto i 5.000 euro.
 
 describe("the guidance that comes with the application", async () => {
   const sections = await allSections({ resourcesDir: "resources" });
-  const text = sections.map(({ content }) => content).join("\n");
+  const ways = sections.filter(({ module }) => !module.startsWith("legge-"));
+  const text = ways.map(({ content }) => content).join("\n");
 
   test.each([
     "PEC, backup e regole automatiche",
@@ -146,9 +147,7 @@ describe("the guidance that comes with the application", async () => {
   test("names no number but those of the law, since a model may take any for one of the data", () => {
     const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60", "5.000"];
     const taxCodes = ["6099", "8904", "1991", "8947", "8948", "8949"];
-    const ways = sections.filter(({ module }) => !module.startsWith("legge-"));
-    const told = ways.map(({ content }) => content).join("\n");
-    expect(new Set(told.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
+    expect(new Set(text.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
   });
 
   test("calls the application's own views and buttons by their names", () => {
