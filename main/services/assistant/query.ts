@@ -72,14 +72,13 @@ export interface Query {
 export interface Row {
   rows: RowKind;
   id: string;
-  /** The invoice that a payment is for. */
+  /** The invoice that a payment or a reminder is for. */
   documentId?: string;
-  /** As the screens call it: "Fattura 12 del 3/9/2026". */
+  /** As the screens call it: "Fattura 12/2026". */
   title: string;
   companyId: string;
   partyId?: string;
   partyName?: string;
-  number?: string;
   /** What it is for: the names of its accounts and the texts of its lines. */
   matter: string[];
   kind: Kind[];
@@ -88,14 +87,28 @@ export interface Row {
   paidDate?: string;
   taxPeriod?: Period;
   net: number;
-  vat: number;
   total: number;
-  /** What is still to be paid of it. Without an amount it is open all the same: "left" is unknown then. */
+  /** What is still to be paid of it. Without an amount it is open all the same: then it is unknown. */
   left?: number;
   states: RowState[];
+  /** Added up only where its state is asked for: nobody owes a draft, nor the VAT of a month that hasn't ended. */
+  isApart?: boolean;
+  /** Of VAT: what its period leaves for the next one. */
+  credit?: number;
   /** Why it stands as it does: the reason of a refusal. */
   reason?: string;
   fields?: Partial<Record<RowField, string>>;
+  /** What it is made of, where that goes onto several accounts. */
+  parts?: RowPart[];
+  /** Its instalments, where it has several: each falls due by itself. */
+  dues?: Pick<Row, "id" | "dueDate" | "left">[];
+}
+
+export interface RowPart {
+  account: string;
+  matter: string[];
+  net: number;
+  total: number;
 }
 
 /** What is told of a company, a customer or a supplier as it stands in the registers. */

@@ -1,0 +1,96 @@
+import { todayUtc, yearStart } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { exceeds, roundMoney } from "../../../shared/money";
+import type { AiContext } from "./context";
+import { type RowsOf, run } from "./executor/run";
+import { sumOf } from "./executor/worth";
+import type { Query, QueryFilter, Row, RowKind } from "./query";
+import { isClosed, sources } from "./rows/rows";
+import { companyName } from "./writer/labels";
+import { type Told, tell } from "./writer/tell";
+
+// From a query to its answer.
+
+/** Each source is gathered once for a question. */
+function rowsIn(context: AiContext): RowsOf {
+  const known = new Map<RowKind, Row[] | undefined>();
+  return (rows) => {
+    if (!known.has(rows)) known.set(rows, isClosed(rows, context) ? undefined : sources[rows].rows(context));
+    return known.get(rows);
+  };
+}
+
+export function answerQuery(query: Query, context: AiContext): Told {
+  const [company, ...others] = query.only?.company ?? [];
+  const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
+  const own = isOfOne ? context.ofClient(company) : context;
+  const rowsOf = rowsIn(own);
+  if (query.ask === "overview") return overview(query, rowsOf, own);
+  if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
+  return tell(run(byCompany(query, own), rowsOf), own);
+}
+
+/** Who works for several hears of each what adds up to the total. */
+function byCompany(query: Query, { companyCount }: AiContext): Query {
+  const { ask, per, first, only, atLeast, atMost } = query;
+  const isTotal = (ask === "amount" || ask === "number") && !per && !first && !atLeast && !atMost;
+  const isOfOne = only?.party?.length || only?.document?.length;
+  return companyCount > 1 && isTotal && !isOfOne ? { ...query, per: "company" } : query;
+}
+
+// How somebody, or the company itself, stands
+
+type Part = Pick<Query, "rows" | "state">;
+
+const ofParty: Part[] = [
+  { rows: ["sales"] },
+  { rows: ["collections"] },
+  { rows: ["sales"], state: "open" },
+  { rows: ["purchases"] },
+  { rows: ["purchases"], state: "open" },
+];
+
+const ofCompany: Part[] = [
+  { rows: ["sales"] },
+  { rows: ["purchases"] },
+  { rows: ["result"] },
+  { rows: ["sales"], state: "open" },
+  { rows: ["purchases"], state: "open" },
+  { rows: ["taxes"], state: "open" },
+  { rows: ["money"] },
+];
+
+/** A few figures that belong together, each in its line. */
+function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): Told {
+  const isOfParty = Boolean(only?.party?.length);
+  const found = (isOfParty ? ofParty : ofCompany)
+    .map((part) => run({ ...part, only, time: part.state ? undefined : time, ask: "amount" }, rowsOf))
+    .filter(({ rows }) => rows.length > 0);
+  const told = found.map((one) => tell(one, context));
+  const text = told.map((one) => one.text.split("\n")[0]).join("\n");
+  const named: QueryFilter = isOfParty ? { ...only } : {};
+  return { text: text || "Non risulta nulla nei tuoi dati.", named, actions: told.flatMap(({ actions }) => actions) };
+}
+
+// The limit of the flat rate
+
+/** Under the flat rate what counts is what was collected in the year; what is billed already may still come in. */
+function againstLimit(limit: number, rowsOf: RowsOf, context: AiContext): Told {
+  const flatRate = run({ rows: ["companies"], only: { kind: ["forfettario"] }, ask: "number" }, rowsOf).rows;
+  const asked = flatRate.length > 0 ? flatRate.map(({ companyId }) => companyId) : [...context.companies.keys()];
+  const today = todayUtc();
+  const year = { periods: [{ from: yearStart(today), to: `${today.slice(0, 4)}-12-31` }], by: "own" as const };
+  const lines = asked.map((companyId) => {
+    const sum = (query: Pick<Query, "rows" | "state" | "time">) =>
+      sumOf(run({ ...query, only: { company: [companyId] }, ask: "amount" }, rowsOf).rows, query);
+    const collected = sum({ rows: ["collections"], time: year });
+    const billed = sum({ rows: ["sales"], time: year });
+    const open = sum({ rows: ["sales"], state: "open" });
+    const rest = roundMoney(limit - collected - open);
+    const room = exceeds(rest, 0)
+      ? `incassando tutto entro l'anno ci stanno ancora ${formatEuro(rest)} di nuove fatture`
+      : `incassando tutto entro l'anno supera il limite di ${formatEuro(-rest)}`;
+    return `${companyName(companyId, context)}: incassati nel ${today.slice(0, 4)} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}; fatturati ${formatEuro(billed)}, da incassare ${formatEuro(open)}: ${room}.`;
+  });
+  return { text: lines.join("\n"), named: { company: asked }, actions: [] };
+}

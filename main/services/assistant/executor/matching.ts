@@ -1,0 +1,100 @@
+import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
+import { sources } from "../rows/rows";
+import { normalizeQuestion } from "../text";
+
+// Which rows a query is about.
+
+/** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa". */
+function stemOf(word: string): string {
+  return word.length > 4 ? word.replace(/[aeiou]+$/, "") : word;
+}
+
+/** Whether one of the words, or all words of one phrase, begin words of a text. */
+export function speaksOf(phrases: readonly string[], text: string): boolean {
+  const said = ` ${normalizeQuestion(text)}`;
+  return phrases.some((phrase) =>
+    normalizeQuestion(phrase)
+      .split(" ")
+      .every((word) => word !== "" && said.includes(` ${stemOf(word)}`)),
+  );
+}
+
+function isOneOf<Value>(allowed: readonly Value[] | undefined, ...values: (Value | undefined)[]): boolean {
+  return !allowed?.length || values.some((value) => value !== undefined && allowed.includes(value));
+}
+
+/** Whether a row meets the conditions that rows of its source know: a bank account has no customer. */
+function meets(row: Row, { company, party, document, kind, matter }: QueryFilter): boolean {
+  const { knows, kinds } = sources[row.rows];
+  const ownKinds = kind?.filter((one) => kinds.includes(one));
+  return (
+    isOneOf(company, row.companyId) &&
+    (!knows.includes("party") || isOneOf(party, row.partyId)) &&
+    (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
+    isOneOf(ownKinds, ...row.kind) &&
+    (!knows.includes("matter") ||
+      !matter?.length ||
+      speaksOf(matter, [row.title, row.partyName, ...row.matter].join(" ")))
+  );
+}
+
+/** Of an invoice with several accounts only the lines that are spoken of, unless all of it is meant. */
+function narrowed(row: Row, matter: readonly string[] = []): Row {
+  const { parts = [] } = row;
+  const ofMatter = parts.filter((part) => speaksOf(matter, part.matter.join(" ")));
+  return ofMatter.length === 0 || ofMatter.length === parts.length ? row : madeOf(row, ofMatter);
+}
+
+/** What is left of an invoice isn't left of a single line. */
+export function madeOf(row: Row, parts: readonly RowPart[]): Row {
+  const sum = (amount: (part: RowPart) => number) => parts.reduce((total, part) => total + amount(part), 0);
+  return { ...row, net: sum(({ net }) => net), total: sum(({ total }) => total), parts: [...parts] };
+}
+
+/** Instalments fall due one by one. */
+function asDue(row: Row): Row[] {
+  return row.dues?.filter(({ left }) => left !== 0).map((due) => ({ ...row, ...due, dues: undefined })) ?? [row];
+}
+
+export function matchingRows(rows: readonly Row[], { only = {}, state, time }: Query): Row[] {
+  const found = rows.filter((row) => meets(row, only)).map((row) => narrowed(row, only.matter));
+  return state === "open" || state === "late" || time?.by === "due" ? found.flatMap(asDue) : found;
+}
+
+// When
+
+export function isWithin({ from, to }: Period, date: string | undefined): boolean {
+  return date !== undefined && from <= date && (to === "" || date <= to);
+}
+
+/** Registers and balances belong to no time. */
+const timeless = new Set<Row["rows"]>(["money", "companies"]);
+
+export function inTime(rows: readonly Row[], time: Query["time"]): Row[] {
+  if (!time) return [...rows];
+  const dated = rows.filter((row) => !timeless.has(row.rows));
+  const found = time.periods.flatMap((period) =>
+    time.by === "taxPeriod"
+      ? ofTaxPeriod(dated, period)
+      : dated.filter((row) => isWithin(period, time.by === "due" ? row.dueDate : row.date)),
+  );
+  return [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
+}
+
+/**
+ * What is owed for a time. Of a company that settles by quarter a month's VAT is that of its quarter once that is over,
+ * else what falls due together with that month's.
+ */
+function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
+  const whole = rows.filter(
+    ({ taxPeriod }) => taxPeriod && isWithin(period, taxPeriod.from) && isWithin(period, taxPeriod.to),
+  );
+  const answered = new Set(whole.map(({ companyId }) => companyId));
+  const others = rows.filter(({ companyId, taxPeriod }) => taxPeriod && !answered.has(companyId));
+  const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.from && period.to <= taxPeriod!.to);
+  const over = around.filter(({ isApart }) => !isApart);
+  if (over.length > 0) return [...whole, ...over];
+  const monthAfter = new Date(Date.parse(period.to) + 864e5).toISOString().slice(0, 7);
+  const due = others.filter(({ dueDate, isApart }) => !isApart && dueDate?.startsWith(monthAfter));
+  return [...whole, ...(due.length > 0 ? due : around)];
+}

@@ -1,0 +1,203 @@
+import { todayUtc, yearStart } from "../../../../shared/dates";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
+import type { Period, Query, Row, RowKind, RowState } from "../query";
+import { inTime, isWithin, madeOf, matchingRows } from "./matching";
+import { asksForRest, countOf, daysOf, sumOf, worthOf } from "./worth";
+
+// Runs any query over rows. What is open, late or owed was decided where the rows come from.
+
+/** The rows of a source; nothing where it is closed to the user. */
+export type RowsOf = (rows: RowKind) => readonly Row[] | undefined;
+
+export interface Group {
+  /** The id of a party or company, a month, a quarter, a year, an account. */
+  key: string;
+  rows: Row[];
+  amount: number;
+  days: number;
+}
+
+export interface Found {
+  /** With the time that was taken where none was said. */
+  query: Query;
+  /** What the user may not see: not the same as nothing. */
+  closed: RowKind[];
+  rows: Row[];
+  /** Matches, too, but isn't added up: drafts and refused invoices, the VAT of a month that hasn't ended. */
+  apart: Row[];
+  groups: Group[];
+  /** Of a question whether something is so. */
+  holds?: boolean;
+  /** Fell due before the time that was asked for, and is still open. */
+  arrears: Row[];
+  /** The earlier time as a whole, and up to the same day. */
+  before?: { whole: Found; sameDays?: Found };
+}
+
+/** States that an invoice has before anybody owes anything for it. */
+const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "refused", "unposted"]);
+
+/** What arises over time: without a time that is said, this year's counts. */
+const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
+
+export function run(asked: Query, rowsOf: RowsOf): Found {
+  const query = { ...asked, time: asked.time ?? assumedTime(asked) };
+  const closed = query.rows.filter((rows) => rowsOf(rows) === undefined);
+  const matching = matchingRows(
+    query.rows.flatMap((rows) => rowsOf(rows) ?? []),
+    query,
+  );
+  const timely = inTime(matching, query.time);
+  const isNamed = Boolean(query.only?.document?.length);
+  const counts = (row: Row) => !row.isApart || isNamed || ofExchange.has(query.state);
+  const isJudged = query.ask === "whether" || query.ask === "why";
+  const candidates = timely.filter(counts);
+  const { holds, decisive } = isJudged ? judged(candidates, query.state) : { holds: undefined, decisive: candidates };
+  const inState = isJudged ? decisive : candidates.filter((row) => isInState(row, query.state));
+  const rows = nearest(latestCredit(inState, query), query);
+  const bounded = query.per ? rows : rows.filter((row) => isWithinBounds(worthOf(row, query), daysOf(row), query));
+  return {
+    query,
+    closed,
+    rows: ordered(bounded, query),
+    apart: timely.filter((row) => !counts(row)),
+    groups: query.per ? groupsOf(rows, query) : [],
+    holds,
+    arrears: arrearsOf(matching, query),
+    before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
+  };
+}
+
+function assumedTime({ rows, state, ask, only, first, per, against }: Query): Query["time"] {
+  const isOfEvents = ask === "whether" || ask === "when" || ask === "why" || Array.isArray(ask);
+  const isOver = state === undefined || state === "sent" || state === "paid";
+  if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return undefined;
+  if (first?.of === "date" || per === "year" || (against && "limit" in against)) return undefined;
+  const today = todayUtc();
+  return { periods: [{ from: yearStart(today), to: `${today.slice(0, 4)}-12-31` }], by: "own" };
+}
+
+/** Rows whose source knows no such state aren't bound by it: what is in the bank is neither open nor paid. */
+function isInState({ rows, states }: Row, state: RowState | undefined): boolean {
+  return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
+}
+
+/** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
+function judged(rows: Row[], state: RowState | undefined): { holds: boolean; decisive: Row[] } {
+  const such = rows.filter((row) => isInState(row, state));
+  const isForAll = state === "paid" || state === "sent" || state === "done";
+  if (!isForAll) return { holds: such.length > 0, decisive: such.length > 0 ? such : rows };
+  const others = rows.filter((row) => !isInState(row, state));
+  return { holds: rows.length > 0 && others.length === 0, decisive: others.length > 0 ? others : such };
+}
+
+/** A credit passes from one period to the next: the last one that is over has it all. */
+function latestCredit(rows: Row[], { value }: Query): Row[] {
+  if (value !== "credit") return rows;
+  const byCompany = groupBy(
+    rows.filter(({ credit }) => credit !== undefined),
+    ({ companyId }) => companyId,
+  );
+  return [...byCompany.values()].map((own) => own.toSorted(descending(({ dueDate = "" }) => dueDate))[0]!);
+}
+
+// Order
+
+function dayOf({ dueDate, date }: Row, query: Query): string {
+  const isDue = asksForRest(query) || query.time?.by === "due" || query.rows.includes("taxes");
+  return (isDue ? (dueDate ?? date) : date) ?? "";
+}
+
+/** "When" without a time is the next day ahead; if there is none, what is overdue. Of what has happened it is the last. */
+function nearest(rows: Row[], query: Query): Row[] {
+  const { ask, first, time } = query;
+  const asksForDay = ask === "when" && !time;
+  if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
+    return rows.toSorted(descending((row) => dayOf(row, query))).slice(0, 1);
+  }
+  if (first?.which !== "next" && !asksForDay) return rows;
+  const today = todayUtc();
+  const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
+  const next = inOrder.find((row) => dayOf(row, query) >= today);
+  return next ? inOrder.filter((row) => dayOf(row, query) === dayOf(next, query)) : inOrder;
+}
+
+function ordered(rows: Row[], query: Query): Row[] {
+  const { first } = query;
+  if (!first || first.of === "date") {
+    const day = (row: Row) => dayOf(row, query);
+    return rows.toSorted(asksForRest(query) || query.time?.by === "due" ? ascending(day) : descending(day));
+  }
+  const measure = (row: Row) => (first.of === "days" ? daysOf(row) : worthOf(row, query));
+  return rows.toSorted(first.which === "least" ? ascending(measure) : descending(measure));
+}
+
+// Groups
+
+function keyOf(row: Row, query: Query): string | undefined {
+  const date = query.time?.by === "due" ? row.dueDate : row.date;
+  if (query.per === "party") return row.partyId;
+  if (query.per === "company") return row.companyId;
+  if (query.per === "account") return row.fields?.account;
+  if (query.per === "year") return date?.slice(0, 4);
+  if (query.per === "quarter") return date && `${date.slice(0, 4)}-Q${Math.ceil(Number(date.slice(5, 7)) / 3)}`;
+  return date?.slice(0, 7);
+}
+
+function byAccount(row: Row): Row[] {
+  return (
+    row.parts?.map((part) => ({ ...madeOf(row, [part]), fields: { ...row.fields, account: part.account } })) ?? [row]
+  );
+}
+
+const times = new Set(["month", "quarter", "year"]);
+
+/** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
+function groupsOf(rows: Row[], query: Query): Group[] {
+  const { first, per, ask } = query;
+  const divided = per === "account" ? rows.flatMap(byAccount) : rows;
+  const groups = [...groupBy(divided, (row) => keyOf(row, query))].flatMap(([key, own]): Group[] => {
+    if (!key) return [];
+    const group = { key, rows: own, amount: sumOf(own, query), days: Math.max(...own.map(daysOf)) };
+    return isWithinBounds(group.amount, group.days, query) ? [group] : [];
+  });
+  const isOfTime = times.has(per!);
+  const isRanked = isOfTime && (first !== undefined || ask === "average");
+  const over = groups.filter(({ key }) => !isRanked || !todayUtc().startsWith(key));
+  const measured = over.length > 0 ? over : groups;
+  if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
+  const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
+  return measured.toSorted(first?.which === "least" ? ascending(measure) : descending(measure));
+}
+
+function isWithinBounds(amount: number, days: number, { atLeast, atMost }: Query): boolean {
+  return (
+    amount >= (atLeast?.amount ?? Number.NEGATIVE_INFINITY) &&
+    amount <= (atMost?.amount ?? Number.POSITIVE_INFINITY) &&
+    days >= (atLeast?.days ?? Number.NEGATIVE_INFINITY) &&
+    days <= (atMost?.days ?? Number.POSITIVE_INFINITY)
+  );
+}
+
+// Beside what was asked
+
+/** Whoever asks what he has to pay this month hears of what he hasn't paid before. */
+function arrearsOf(matching: Row[], { time, state, rows }: Query): Row[] {
+  const starts = time?.periods.map(({ from }) => from).sort()[0];
+  if (state !== "open" || time?.by !== "due" || !starts || rows.length === 0) return [];
+  return matching.filter(({ states, dueDate, isApart }) => !isApart && states.includes("late") && dueDate! < starts);
+}
+
+/** An earlier time as a whole, and as much of it as has passed of this one. */
+function earlier(query: Query, time: Period, rowsOf: RowsOf): Found["before"] {
+  const { against: _, ...same } = query;
+  const by = query.time?.by ?? "own";
+  const whole = run({ ...same, time: { periods: [time], by } }, rowsOf);
+  const today = todayUtc();
+  const isRunning = query.time?.periods.some((period) => isWithin(period, today) && period.to > today);
+  const sameDay = `${time.from.slice(0, 4)}${today.slice(4)}`;
+  if (!isRunning || !isWithin(time, sameDay)) return { whole };
+  return { whole, sameDays: run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf) };
+}
+
+export { countOf };

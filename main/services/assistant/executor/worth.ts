@@ -1,0 +1,42 @@
+import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import { calculateRavvedimentoOperoso2026 } from "../../../../shared/ravvedimento";
+import type { Query, Row } from "../query";
+
+// What rows are worth to a question.
+
+/** What a tax that is late costs beyond itself, paid on a day. */
+export function lateCostOf({ left = 0, dueDate = "" }: Row, paidOn = todayUtc()) {
+  if (!exceeds(left, 0) || dueDate >= paidOn) return { penalty: 0, interest: 0, totalDue: left };
+  return calculateRavvedimentoOperoso2026({ taxAmount: left, dueDate, paymentDate: paidOn });
+}
+
+/** By how many days it is late, or was paid late; below zero while there is time. */
+export function daysOf({ dueDate, paidDate }: Row): number {
+  return dueDate ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
+}
+
+export function asksForRest({ state }: Pick<Query, "state">): boolean {
+  return state === "open" || state === "late";
+}
+
+/** Open rows are worth what is left of them, all others their usual amount. */
+export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn">): number {
+  const { value, paidOn } = query;
+  if (value === "credit") return row.credit ?? 0;
+  if (value === "vat") return row.rows === "taxes" ? row.net : row.total - row.net;
+  if (value === "lateCost") return lateCostOf(row, paidOn).totalDue;
+  if (value === "days") return daysOf(row);
+  return asksForRest(query) && row.left !== undefined ? row.left : row.net;
+}
+
+export function sumOf(rows: readonly Row[], query: Pick<Query, "state" | "value" | "paidOn">): number {
+  return sumMoney(rows, (row) => worthOf(row, query));
+}
+
+/** An invoice counts once, whatever falls due of it. */
+export function countOf(rows: readonly Row[]): number {
+  return new Set(
+    rows.map((row) => (row.rows === "sales" || row.rows === "purchases" ? (row.documentId ?? row.id) : row.id)),
+  ).size;
+}

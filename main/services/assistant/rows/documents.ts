@@ -1,0 +1,225 @@
+import {
+  canPostInvoiceAccounting,
+  invoiceAccountingSign,
+  invoiceLineTaxable,
+  isEconomicallyRelevantInvoice,
+  isOwed,
+  openAmount,
+  openInstallmentAmount,
+} from "../../../../shared/amounts";
+import { cashDocumentTypeLabel } from "../../../../shared/cash";
+import type {
+  CashLedgerDocument,
+  Invoice,
+  InvoiceCycle,
+  LedgerAccount,
+  ManagementItem,
+} from "../../../../shared/contracts";
+import { invoiceTitle, isFlatRateInvoice, isToReplace } from "../../../../shared/invoices";
+import { groupBy } from "../../../../shared/lists";
+import { chargedLines, resultOfLine } from "../../../../shared/management";
+import { roundMoney, sumMoney } from "../../../../shared/money";
+import { recordsById, remembered } from "../../../storage/remember";
+import { invoiceCounterpartyName } from "../../common/counterparties";
+import type { AiContext } from "../context";
+import type { Kind, Row, RowPart, RowState } from "../query";
+import { formatIsoDate } from "../text";
+import { standing } from "./standing";
+
+// Invoices, and what was sold or bought without one.
+
+const accountNames = remembered(
+  (accounts: LedgerAccount[]) => new Map(accounts.map(({ code, description }) => [code, description])),
+);
+
+/** "610.024 Energia elettrica": by its code or its name it is the same account. */
+export function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = ""): string {
+  return [code.trim(), accountNames(accounts).get(code.trim())].filter(Boolean).join(" ");
+}
+
+const kindOfType: Record<string, Kind> = { TD04: "creditNote", TD05: "debitNote" };
+
+function statesOf(invoice: Invoice, left: number): RowState[] {
+  const { cycle, state, sdiState } = invoice;
+  if (state === "archiviata") return [];
+  if (state === "bozza") return ["draft"];
+  if (isToReplace(invoice)) return ["refused"];
+  const exchange: RowState[] = cycle === "passiva" ? [] : sdiState === "non_inviata" ? ["unsent"] : ["sent"];
+  const money = isOwed(invoice) ? standing(left, invoice.dueDate) : [];
+  return [...exchange, ...money, ...(canPostInvoiceAccounting(invoice) ? (["unposted"] as const) : [])];
+}
+
+function invoiceRow(invoice: Invoice, context: AiContext): Row {
+  const { id, companyId, cycle, type, number, issueDate, dueDate, installments, causale = "" } = invoice;
+  const settled = recordsById(context.settledInvoices).get(id);
+  const left = openAmount(invoice, settled);
+  const sign = invoiceAccountingSign(invoice);
+  const party = invoiceCounterpartyName(context, invoice);
+  const parts = partsOf(invoice, context);
+  const dues = installments.map((installment) => ({
+    id: `${id} ${installment.id}`,
+    dueDate: installment.dueDate,
+    left: openInstallmentAmount(invoice, installment, settled, left),
+  }));
+  return {
+    rows: cycle === "attiva" ? "sales" : "purchases",
+    id,
+    documentId: id,
+    title: `${invoiceTitle(invoice)} del ${formatIsoDate(issueDate)}`,
+    companyId,
+    partyId: invoice.customerId || party,
+    partyName: party,
+    matter: [...new Set(parts.flatMap(({ matter }) => matter)), causale],
+    kind: [kindOfType[type] ?? "invoice"],
+    date: issueDate,
+    dueDate,
+    paidDate: left === 0 ? settled?.lastPaidOn : undefined,
+    net: sign * invoice.imponibile,
+    total: sign * invoice.totale,
+    left,
+    states: statesOf(invoice, left),
+    isApart: !isEconomicallyRelevantInvoice(invoice),
+    reason: context.refusals.get(id)?.message,
+    fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
+    parts: parts.length > 1 ? parts : undefined,
+    dues: dues.length > 1 && left > 0 ? dues : undefined,
+  };
+}
+
+/** What an invoice puts on each account. Its VAT is shared out by their amounts. */
+function partsOf(invoice: Invoice, context: AiContext): RowPart[] {
+  const sign = invoiceAccountingSign(invoice);
+  const withVat = invoice.imponibile === 0 ? 1 : invoice.totale / invoice.imponibile;
+  return [...groupBy(invoice.lines, ({ accountCode }) => accountCode)].map(([code, lines]) => {
+    const net = sign * sumMoney(lines, invoiceLineTaxable);
+    const account = accountLabel(context, code);
+    return {
+      account,
+      matter: [account, ...lines.map(({ description }) => description)],
+      net,
+      total: roundMoney(net * withVat),
+    };
+  });
+}
+
+/** What was bought or sold without an invoice: receipts, a shop's takings, what is entered by hand. */
+function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined, context: AiContext): Row {
+  const { id, companyId, date, type, category, description, accountCode } = item;
+  const party = document?.subjectName || undefined;
+  const total = document?.total ?? item.amount;
+  const isPaid = document?.paymentStatus !== "non_pagato";
+  const account = accountLabel(context, accountCode);
+  return {
+    rows: type === "ricavo" ? "sales" : "purchases",
+    id,
+    title: `${document ? cashDocumentTypeLabel(document.type) : description} del ${formatIsoDate(date)}`,
+    companyId,
+    partyId: document?.subjectId || party,
+    partyName: party,
+    matter: [account, category, description],
+    kind: ["receipt"],
+    date,
+    dueDate: document?.dueDate,
+    paidDate: isPaid ? document?.paidAt || date : undefined,
+    net: item.amount,
+    total,
+    left: isPaid ? 0 : total,
+    states: standing(isPaid ? 0 : total, document?.dueDate),
+    fields: { party, account },
+  };
+}
+
+const itemDocuments = remembered(
+  (documents: CashLedgerDocument[]) => new Map(documents.map((document) => [document.managementItemId, document])),
+);
+
+function documentRows(cycle: InvoiceCycle, context: AiContext): Row[] {
+  const type = cycle === "attiva" ? "ricavo" : "costo";
+  return [
+    ...context.invoices.filter((invoice) => invoice.cycle === cycle).map((invoice) => invoiceRow(invoice, context)),
+    ...context.costRevenueItems
+      .filter((item) => item.type === type)
+      .map((item) => itemRow(item, itemDocuments(context.cashDocuments).get(item.id), context)),
+  ];
+}
+
+export const saleRows = (context: AiContext) => documentRows("attiva", context);
+export const purchaseRows = (context: AiContext) => documentRows("passiva", context);
+
+/** What each document adds to the result, costs below zero, as the view of costs and revenues has it. */
+export function resultRows(context: AiContext): Row[] {
+  const invoices = recordsById(context.invoices);
+  const documents = [...saleRows(context), ...purchaseRows(context)].map((row) => {
+    const invoice = invoices.get(row.id);
+    const sign = row.rows === "sales" ? 1 : -1;
+    const net = sign * (invoice ? resultOf(invoice, context) : row.net);
+    return { ...row, rows: "result" as const, net, total: net, parts: undefined };
+  });
+  const assets = context.assetCosts.map((item) => ({
+    ...itemRow(item, undefined, context),
+    rows: "result" as const,
+    net: -item.amount,
+    total: -item.amount,
+  }));
+  return [...documents, ...assets];
+}
+
+function resultOf(invoice: Invoice, context: AiContext): number {
+  const flatRate = isFlatRateInvoice(context.companies.get(invoice.companyId), invoice);
+  const charged = sumMoney(chargedLines(invoice), (line) => resultOfLine(invoice, line, flatRate));
+  return invoiceAccountingSign(invoice) * charged;
+}
+
+/** Money that came in or went out for invoices, receipts and taxes. */
+export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
+  const [rows, direction] =
+    cycle === "attiva" ? (["collections", "entrata"] as const) : (["payments", "uscita"] as const);
+  const ofInvoices = context.invoices
+    .filter((invoice) => invoice.cycle === cycle && context.payments.has(invoice.id))
+    .flatMap((invoice) => {
+      const { dueDate, title, ...row } = invoiceRow(invoice, context);
+      return context.payments.get(invoice.id)!.map(
+        ({ date, amount }, place): Row => ({
+          ...row,
+          rows,
+          id: `${invoice.id} ${place}`,
+          title,
+          date,
+          dueDate,
+          paidDate: date,
+          net: amount,
+          total: amount,
+          left: undefined,
+          dues: undefined,
+          parts: undefined,
+          isApart: false,
+          states: dueDate && date > dueDate ? ["paid", "late"] : ["paid"],
+        }),
+      );
+    });
+  const others = context.cashDocuments
+    .filter((document) => document.direction === direction && document.type !== "estratto_conto")
+    .filter(({ paymentStatus }) => paymentStatus === "pagato")
+    .map((document): Row => {
+      const { id, companyId, type, subjectId, subjectName, description, total, paidAt, dueDate, accountCode } =
+        document;
+      const date = paidAt || document.date;
+      return {
+        rows,
+        id,
+        title: `${cashDocumentTypeLabel(type)}: ${description}`,
+        companyId,
+        partyId: subjectId || subjectName,
+        partyName: subjectName,
+        matter: [description, accountLabel(context, accountCode)],
+        kind: [type === "f24" ? "f24" : "receipt"],
+        date,
+        dueDate,
+        paidDate: date,
+        net: total,
+        total,
+        states: dueDate && date > dueDate ? ["paid", "late"] : ["paid"],
+      };
+    });
+  return [...ofInvoices, ...others];
+}

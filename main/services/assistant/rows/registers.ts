@@ -1,0 +1,141 @@
+import { accounts as ownAccounts } from "../../../../shared/accounts";
+import { counterpartyOperationalKind } from "../../../../shared/cash";
+import { accountingRegimeOn, vatPeriodicityOf } from "../../../../shared/companies";
+import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { groupBy } from "../../../../shared/lists";
+import { roundMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import type { Kind, Row } from "../query";
+
+// Whom one deals with, and what one has.
+
+const blank = { matter: [], net: 0, total: 0, states: [] } satisfies Partial<Row>;
+
+function addressOf({ indirizzo, cap, comune, provincia }: Company | Counterparty): string {
+  return [indirizzo, [cap, comune, provincia && `(${provincia})`].filter(Boolean).join(" ")].filter(Boolean).join(", ");
+}
+
+export function companyRows({ companies }: AiContext): Row[] {
+  const today = todayUtc();
+  return [...companies.values()].map((company): Row => {
+    const { id, ragioneSociale, pec, email, telefono, partitaIva, codiceFiscale, codiceSdi, iban } = company;
+    const regime = accountingRegimeOn(company, today);
+    const vatRhythm = regime === "forfettario" ? undefined : vatPeriodicityOf(company, today);
+    return {
+      ...blank,
+      rows: "companies",
+      id,
+      title: ragioneSociale,
+      companyId: id,
+      kind: [regime, vatRhythm].filter((kind): kind is Exclude<typeof kind, undefined> => kind !== undefined),
+      fields: {
+        ...{ pec, email, iban, phone: telefono, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
+        ...{ address: addressOf(company), regime, vatRhythm: vatRhythm ?? "nessuna IVA da liquidare" },
+      },
+    };
+  });
+}
+
+const kindsOfParty: Record<string, Kind[]> = {
+  cliente: ["customer"],
+  fornitore: ["supplier"],
+  entrambi: ["customer", "supplier"],
+};
+
+export function partyRows({ customers, invoices }: AiContext): Row[] {
+  const dealings = groupBy(invoices, ({ customerId }) => customerId);
+  return customers.map((party): Row => {
+    const { id, companyId, kind, denominazione, pec, email, partitaIva, codiceFiscale, codiceSdi } = party;
+    const ofParty = dealings.get(id) ?? [];
+    const cycles = new Set<InvoiceCycle>(ofParty.map(({ cycle }) => cycle));
+    return {
+      ...blank,
+      rows: "parties",
+      id,
+      title: denominazione,
+      companyId,
+      partyId: id,
+      partyName: denominazione,
+      kind: kindsOfParty[counterpartyOperationalKind(kind, cycles)]!,
+      // The day on which one first dealt with him: "clienti nuovi".
+      date: ofParty.map(({ issueDate }) => issueDate).sort()[0],
+      fields: {
+        ...{ pec, email, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
+        address: addressOf(party),
+      },
+    };
+  });
+}
+
+/** What the books have on the accounts of banks and of the cash box; an overdrawn one stands among the debts. */
+export function moneyRows(context: AiContext): Row[] {
+  const [group] = ownAccounts.bank.split(".");
+  const today = todayUtc();
+  return [...context.companies.keys()].flatMap((companyId) => {
+    const { assets = [], liabilities = [] } =
+      (context.companyCount > 1 ? context.ofClient(companyId) : context).balance ?? {};
+    const debts = liabilities.map((line) => ({ ...line, amount: -line.amount }));
+    return [...assets, ...debts]
+      .filter(({ code }) => code.startsWith(`${group}.`))
+      .map(
+        ({ code, label, amount }): Row => ({
+          ...blank,
+          rows: "money",
+          id: `${companyId} ${code}`,
+          title: `${label} (${code})`,
+          companyId,
+          kind: [/cassa/i.test(label) ? "cash" : "bank"],
+          date: today,
+          net: amount,
+          total: amount,
+        }),
+      );
+  });
+}
+
+export function assetRows({ fixedAssets }: AiContext): Row[] {
+  return fixedAssets.map(
+    ({
+      id,
+      companyId,
+      description,
+      purchaseDate,
+      supplierId,
+      supplierName,
+      historicalCost,
+      accumulatedDepreciation,
+    }): Row => ({
+      ...blank,
+      rows: "assets",
+      id,
+      title: description,
+      companyId,
+      partyId: supplierId,
+      partyName: supplierName,
+      matter: [description],
+      kind: [],
+      date: purchaseDate,
+      net: roundMoney(historicalCost - accumulatedDepreciation),
+      total: historicalCost,
+    }),
+  );
+}
+
+export function journalRows({ movements }: AiContext): Row[] {
+  return movements.map(({ id, companyId, date, description, lines }): Row => {
+    const amount = lines.reduce((sum, { debit }) => sum + debit, 0);
+    return {
+      ...blank,
+      rows: "journal",
+      id,
+      title: description,
+      companyId,
+      matter: [description],
+      kind: [],
+      date,
+      net: roundMoney(amount),
+      total: roundMoney(amount),
+    };
+  });
+}

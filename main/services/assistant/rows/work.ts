@@ -1,0 +1,121 @@
+import { isKanbanClosed } from "../../../../shared/studio";
+import type { AiContext } from "../context";
+import type { Row } from "../query";
+import { standing } from "./standing";
+import { monthsPeriod } from "./taxes";
+
+// What is to be done, and what the firm has asked for.
+
+const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
+
+/** The steps by which months are closed, the cards of the board, and what the work queue asks for. */
+export function workRows({ closureTasks, kanbanCards, workItems }: AiContext): Row[] {
+  const steps = closureTasks.map(
+    ({ id, companyId, title, detail, status, period, dueDate }): Row => ({
+      ...blank,
+      rows: "work",
+      id,
+      title,
+      companyId,
+      matter: [title, detail],
+      kind: ["closure"],
+      date: `${period}-01`,
+      dueDate,
+      taxPeriod: monthsPeriod([period]),
+      states: status === "completata" ? ["done"] : standing(undefined, dueDate),
+      reason: detail,
+    }),
+  );
+  const cards = kanbanCards.map(
+    ({ id, companyId, title, description, status, dueDate, startDate }): Row => ({
+      ...blank,
+      rows: "work",
+      id,
+      title,
+      companyId,
+      matter: [title, description],
+      kind: ["card"],
+      date: startDate,
+      dueDate,
+      states: isKanbanClosed(status) ? ["done"] : standing(undefined, dueDate),
+    }),
+  );
+  const items = workItems.map(
+    ({ id, companyId, title, detail, dueDate }): Row => ({
+      ...blank,
+      rows: "work",
+      id,
+      title,
+      companyId,
+      matter: [title, detail],
+      dueDate,
+      states: standing(undefined, dueDate),
+      reason: detail,
+    }),
+  );
+  return [...items, ...cards, ...steps];
+}
+
+const months = [
+  "genn",
+  "febbr",
+  "marz",
+  "april",
+  "magg",
+  "giugn",
+  "lugl",
+  "agost",
+  "settembr",
+  "ottobr",
+  "novembr",
+  "dicembr",
+];
+
+/** The month for which a paper is asked stands in its title alone: of the year in which that month was last over. */
+function monthNamedIn(title: string, createdAt: string): string | undefined {
+  const [, name, said] = new RegExp(`\\b(${months.join("|")})\\w*(?: (\\d{4}))?`).exec(title.toLowerCase()) ?? [];
+  if (!name) return undefined;
+  const month = String(months.indexOf(name) + 1).padStart(2, "0");
+  const year = Number(createdAt.slice(0, 4));
+  return `${said ?? (month > createdAt.slice(5, 7) ? year - 1 : year)}-${month}`;
+}
+
+export function requestRows({ documentRequests }: AiContext): Row[] {
+  return documentRequests.map(({ id, companyId, title, description, status, dueDate, createdAt, uploadedAt }): Row => {
+    const month = monthNamedIn(title, createdAt);
+    const isAwaited = status === "richiesta" || status === "respinta";
+    return {
+      ...blank,
+      rows: "requests",
+      id,
+      title,
+      companyId,
+      matter: [title, description],
+      date: createdAt.slice(0, 10),
+      dueDate,
+      paidDate: uploadedAt?.slice(0, 10),
+      taxPeriod: month ? monthsPeriod([month]) : undefined,
+      states: isAwaited ? ["missing", ...standing(undefined, dueDate)] : ["done"],
+    };
+  });
+}
+
+export function reminderRows({ reminders, invoices, customers }: AiContext): Row[] {
+  const invoiceOf = new Map(invoices.map((invoice) => [invoice.id, invoice]));
+  const nameOf = new Map(customers.map(({ id, denominazione }) => [id, denominazione]));
+  return reminders.map(({ id, companyId, invoiceId, subject, status, createdAt, sentAt }): Row => {
+    const partyId = invoiceOf.get(invoiceId)?.customerId;
+    return {
+      ...blank,
+      rows: "reminders",
+      id,
+      documentId: invoiceId,
+      title: subject,
+      companyId,
+      partyId,
+      partyName: nameOf.get(partyId ?? ""),
+      date: (sentAt ?? createdAt).slice(0, 10),
+      states: status === "inviato" ? ["sent", "done"] : ["unsent", "open"],
+    };
+  });
+}

@@ -1,0 +1,75 @@
+import { formatEuro } from "../../../../shared/format";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import { asksForRest, countOf, lateCostOf, sumOf } from "../executor/worth";
+import type { Query, Row, RowKind } from "../query";
+
+// What some rows come to, in words.
+
+const names: Record<RowKind, [one: string, many: string]> = {
+  sales: ["documento", "documenti"],
+  purchases: ["documento", "documenti"],
+  taxes: ["versamento", "versamenti"],
+  collections: ["incasso", "incassi"],
+  payments: ["pagamento", "pagamenti"],
+  result: ["documento", "documenti"],
+  money: ["conto", "conti"],
+  work: ["attivita", "attivita"],
+  requests: ["documento", "documenti"],
+  companies: ["azienda", "aziende"],
+  parties: ["nome", "nomi"],
+  reminders: ["sollecito", "solleciti"],
+  assets: ["bene", "beni"],
+  journal: ["movimento", "movimenti"],
+};
+
+export function countText(rows: readonly Row[], query: Query): string {
+  const kinds = new Set(rows.map((row) => row.rows));
+  const [kind] = kinds.size === 1 ? kinds : query.rows;
+  const only = query.only?.kind?.length === 1 ? query.only.kind[0] : undefined;
+  const isInvoice = (kind === "sales" || kind === "purchases") && rows.every((row) => row.kind.includes("invoice"));
+  const [one, many] =
+    only === "creditNote" ? ["nota di credito", "note di credito"] : isInvoice ? ["fattura", "fatture"] : names[kind!];
+  return counted(countOf(rows), one!, many!);
+}
+
+/** Rows that have no amount at all are counted alone. */
+const uncounted = new Set<RowKind>(["work", "requests", "companies", "parties", "reminders"]);
+
+export function figureText(given: readonly Row[], query: Query): string {
+  // Alone, a credit note is told by what it amounts to; among invoices it is taken off.
+  const areNotes = given.every(({ kind, total }) => kind.includes("creditNote") && total < 0);
+  const rows = areNotes ? given.map((row) => ({ ...row, net: -row.net, total: -row.total })) : given;
+  const count = countText(rows, query);
+  if (query.rows.every((kind) => uncounted.has(kind))) return count;
+  const amount = formatEuro(sumOf(rows, query));
+  if (query.value === "lateCost") {
+    const extra = sumMoney(rows, (row) => {
+      const { penalty, interest } = lateCostOf(row, query.paidOn);
+      return penalty + interest;
+    });
+    return `${amount}, di cui ${formatEuro(extra)} di sanzioni e interessi`;
+  }
+  if (query.value === "credit" || query.rows.every((kind) => kind === "money" || kind === "result")) return amount;
+  if (query.value === "vat") return `${amount} di IVA (${count})`;
+  if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${unknownText(rows)}`;
+  const total = sumMoney(rows, (row) => row.total);
+  const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
+  return isWithVat
+    ? `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})`
+    : `${amount} (${count})${unknownText(rows)}`;
+}
+
+function lateText(rows: readonly Row[], query: Query): string {
+  const late = rows.filter(({ states }) => states.includes("late"));
+  if (query.state === "late" || late.length === 0) return "";
+  if (late.length === rows.length) return ", gia scaduti";
+  return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late)})`;
+}
+
+function unknownText(rows: readonly Row[]): string {
+  const unknown = rows.filter(({ rows: kind, states, left, kind: kinds }) => {
+    return kind === "taxes" && states.includes("open") && left === undefined && !kinds.includes("duty");
+  });
+  return unknown.length > 0 ? `, piu ${counted(unknown.length, "tributo", "tributi")} di importo non noto` : "";
+}

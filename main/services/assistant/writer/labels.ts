@@ -1,0 +1,153 @@
+import { dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import type { AiContext } from "../context";
+import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
+import { formatIsoDate } from "../text";
+
+// What was read of a question, in the words of the screens: it stands first in every answer.
+
+type Subject = Partial<Record<RowState, string>> & { all: string };
+
+const subjects: Record<RowKind, Subject> = {
+  sales: {
+    all: "Vendite",
+    open: "Da incassare",
+    late: "Da incassare e gia scaduto",
+    paid: "Vendite incassate",
+    draft: "Fatture in bozza",
+    unsent: "Fatture da inviare allo SDI",
+    sent: "Fatture inviate allo SDI",
+    refused: "Fatture scartate dallo SDI",
+    unposted: "Fatture emesse da registrare in contabilita",
+  },
+  purchases: {
+    all: "Acquisti e spese",
+    open: "Da pagare ai fornitori",
+    late: "Da pagare ai fornitori e gia scaduto",
+    paid: "Acquisti pagati",
+    unposted: "Fatture ricevute da registrare in contabilita",
+  },
+  taxes: { all: "Tributi", open: "Da versare", late: "Versamenti scaduti", paid: "Versati" },
+  collections: { all: "Incassi", late: "Incassi in ritardo" },
+  payments: { all: "Pagamenti", late: "Pagamenti in ritardo" },
+  result: { all: "Ricavi meno costi, senza IVA e prima delle tasse" },
+  money: { all: "In banca e in cassa, secondo la contabilita" },
+  work: { all: "Attivita", open: "Da fare", late: "Da fare e gia scaduto", done: "Attivita concluse" },
+  requests: {
+    all: "Documenti chiesti dallo studio",
+    open: "Documenti che mancano",
+    missing: "Documenti che mancano",
+    late: "Documenti che mancano e gia scaduti",
+    done: "Documenti arrivati",
+  },
+  companies: { all: "Aziende" },
+  parties: { all: "Clienti e fornitori" },
+  reminders: { all: "Solleciti", sent: "Solleciti inviati", unsent: "Solleciti da inviare" },
+  assets: { all: "Beni ammortizzabili" },
+  journal: { all: "Movimenti in prima nota" },
+};
+
+const kindNames: Partial<Record<Kind, string>> = {
+  creditNote: "note di credito",
+  debitNote: "note di debito",
+  invoice: "fatture",
+  receipt: "scontrini e ricevute",
+  f24: "F24",
+  duty: "adempimenti",
+  iva: "IVA",
+  ritenute: "ritenute",
+  inps: "INPS",
+  inail: "INAIL",
+  irpef: "IRPEF",
+  ires: "IRES",
+  irap: "IRAP",
+  tributi_locali: "tributi locali",
+  lipe: "LIPE",
+  cu: "Certificazione Unica",
+  iva_annuale: "dichiarazione IVA",
+  redditi: "dichiarazione dei redditi",
+  "770": "770",
+  closure: "chiusura del mese",
+  card: "bacheca",
+  customer: "clienti",
+  supplier: "fornitori",
+};
+
+export function listed(words: readonly string[]): string {
+  return words.length > 1 ? `${words.slice(0, -1).join(", ")} e ${words.at(-1)}` : (words[0] ?? "");
+}
+
+export function periodLabel({ from, to }: Period): string {
+  if (from === "") return `fino al ${formatIsoDate(to)}`;
+  if (to === "") return `dal ${formatIsoDate(from)}`;
+  if (from === to) return formatIsoDate(from);
+  const year = from.slice(0, 4);
+  const [first, last] = [Number(from.slice(5, 7)), Number(to.slice(5, 7))];
+  const isOfMonths =
+    from.endsWith("-01") && to === dateIso(Number(year), last + 1, 0) && year === to.slice(0, 4) && first <= last;
+  if (isOfMonths && last - first === 11) return year;
+  if (isOfMonths && first === last) return monthLabel(from);
+  if (isOfMonths && last - first === 2 && last % 3 === 0) return `${last / 3}° trimestre ${year}`;
+  return `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
+}
+
+const byDate = { own: "", due: "in scadenza ", taxPeriod: "di competenza " } as const;
+
+function timeLabel({ time }: Query): string | undefined {
+  return time && `${byDate[time.by]}${listed(time.periods.map(periodLabel))}`;
+}
+
+export function partyName(id: string, { customers }: AiContext): string {
+  return customers.find((party) => party.id === id)?.denominazione ?? id;
+}
+
+export function companyName(id: string, { companies }: AiContext): string {
+  return companies.get(id)?.ragioneSociale ?? id;
+}
+
+/** "Da oltre 60 giorni, oltre 4.000,00 €". */
+function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
+  const { amount: least, days } = atLeast;
+  const { amount: most, days: mostDays } = atMost;
+  return [
+    days !== undefined && `da almeno ${days} giorni`,
+    mostDays !== undefined && `da non piu di ${mostDays} giorni`,
+    least !== undefined && `da ${formatEuro(least)} in su`,
+    most !== undefined && `fino a ${formatEuro(most)}`,
+  ].filter((bound): bound is string => Boolean(bound));
+}
+
+function subjectOf(rows: RowKind, { state, only, value }: Query): string {
+  const subject = subjects[rows];
+  const said = (state && subject[state]) || subject.all;
+  const kinds = (only?.kind ?? []).flatMap((kind) => kindNames[kind] ?? []);
+  if (value === "credit") return "Credito IVA";
+  return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
+}
+
+/** "Da incassare, Hotel Miramare Srl, in scadenza settembre 2026". */
+export function whatWasRead(query: Query, context: AiContext): string {
+  const { only = {}, rows } = query;
+  const { party = [], company = [], matter = [] } = only;
+  const whose =
+    company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
+  return [
+    rows.map((one) => subjectOf(one, query)).join(" + "),
+    matter.length > 0 && `"${matter[0]}"`,
+    party.length > 0 && listed(party.map((id) => partyName(id, context))),
+    whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
+    timeLabel(query),
+    ...boundsOf(query),
+  ]
+    .filter(Boolean)
+    .join(", ");
+}
+
+/** How the key of a group reads. */
+export function groupName(key: string, { per }: Query, rows: readonly Row[], context: AiContext): string {
+  if (per === "party") return rows[0]?.partyName ?? partyName(key, context);
+  if (per === "company") return companyName(key, context);
+  if (per === "month") return monthLabel(key) + (todayUtc().startsWith(key) ? ", ancora in corso" : "");
+  if (per === "quarter") return `${key.slice(6)}° trimestre ${key.slice(0, 4)}`;
+  return key;
+}

@@ -1,0 +1,73 @@
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { exceeds } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import type { AiContext } from "../context";
+import { daysOf } from "../executor/worth";
+import type { Row } from "../query";
+import { formatIsoDate } from "../text";
+import { companyName } from "./labels";
+
+// One row in a line.
+
+/** Of a refusal only what the exchange system says of its reason. */
+function reasonOf({ reason = "" }: Row): string | undefined {
+  return /Errore (.*?)\.?$/s.exec(reason)?.[1] ?? (reason.replace(/\.$/, "") || undefined);
+}
+
+const toPay: Partial<Record<Row["rows"], string>> = {
+  sales: "da incassare",
+  purchases: "da pagare",
+  taxes: "da versare",
+};
+const wasPaid: Partial<Record<Row["rows"], string>> = { sales: "incassata", purchases: "pagata", taxes: "versata" };
+
+function dueText(row: Row): string {
+  const { dueDate } = row;
+  if (!dueDate) return "";
+  const days = daysOf(row);
+  if (dueDate >= todayUtc()) return `entro il ${formatIsoDate(dueDate)}`;
+  return `scadenza ${formatIsoDate(dueDate)}, in ritardo di ${counted(days, "giorno", "giorni")}`;
+}
+
+/** How a row stands: what is left and until when, since when it is paid, why it was refused. */
+export function standingText(row: Row): string {
+  const { rows, states, left, paidDate, total } = row;
+  const is = (state: Row["states"][number]) => states.includes(state);
+  if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
+  if (is("draft")) return "in bozza, non ancora emessa";
+  const exchange = is("unsent") ? "non ancora inviata allo SDI" : "";
+  if (rows === "collections" || rows === "payments") {
+    const late = is("late") ? `, ${counted(daysOf(row), "giorno", "giorni")} dopo la scadenza` : "";
+    return `${rows === "collections" ? "incassati" : "pagati"} il ${formatIsoDate(row.date!)}${late}`;
+  }
+  if (is("open") && left === undefined)
+    return [toPay[rows] && "importo non noto", dueText(row)].filter(Boolean).join(", ");
+  if (is("open") && left !== undefined) {
+    const isWhole = !exceeds(total, left) && rows !== "taxes";
+    const rest =
+      left < 0 ? `da restituire ${formatEuro(-left)}` : `${toPay[rows]}${isWhole ? "" : ` ${formatEuro(left)}`}`;
+    return [exchange, rest, dueText(row)].filter(Boolean).join(", ");
+  }
+  if (row.kind.includes("creditNote")) return exchange;
+  if (is("paid")) return [wasPaid[rows], paidDate && `il ${formatIsoDate(paidDate)}`].filter(Boolean).join(" ");
+  return exchange || (is("done") ? "a posto" : "");
+}
+
+/** "Fattura 8/2026 del 22/04/2026, Hotel Miramare Srl, 9.028,00 €: da incassare 5.028,00 €, ..." */
+export function rowLine(row: Row, context: AiContext): string {
+  const { title, partyName, companyId, rows, total, isApart, left } = row;
+  const owner = context.companyCount > 1 && rows !== "companies" ? companyName(companyId, context) : undefined;
+  const isNote = row.kind.includes("creditNote") && total < 0;
+  const isRunning = rows === "taxes" && isApart && left !== undefined;
+  const amount = exceeds(Math.abs(total), 0) && rows !== "taxes" ? formatEuro(isNote ? -total : total) : undefined;
+  const standing = isRunning ? `periodo ancora in corso, finora ${formatEuro(left)}` : standingText(row);
+  return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]
+    .filter(Boolean)
+    .join(": ");
+}
+
+export function listOf<Item>(items: readonly Item[], line: (item: Item) => string, most = 10): string[] {
+  const more = items.length - most;
+  return [...items.slice(0, most).map((item) => `- ${line(item)}`), ...(more > 0 ? [`- e altri ${more}`] : [])];
+}

@@ -1,0 +1,240 @@
+import type { AiAction } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
+import type { AiContext } from "../context";
+import type { Found, Group } from "../executor/run";
+import { asksForRest, sumOf } from "../executor/worth";
+import type { Query, QueryFilter, Row, RowField } from "../query";
+import { formatIsoDate } from "../text";
+import { countText, figureText } from "./figures";
+import { companyName, groupName, listed, periodLabel, whatWasRead } from "./labels";
+import { listOf, rowLine } from "./rows";
+
+// Words what was found. The first line says what was read, then the figure.
+
+export interface Told {
+  text: string;
+  /** Whom and what it names, in that order: the next question may go on from it. */
+  named: QueryFilter;
+  actions: AiAction[];
+}
+
+export function tell(found: Found, context: AiContext): Told {
+  const { query, rows, closed } = found;
+  const read = whatWasRead(query, context);
+  if (closed.length === query.rows.length) {
+    const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilita o allo studio.`;
+    return { text, named: {}, actions: [] };
+  }
+  const lines = [
+    ...(rows.length === 0 ? nothing(found, read) : bodyOf(found, read, context)),
+    ...remarks(found, context),
+  ];
+  return { text: lines.join("\n"), named: namedIn(found), actions: actionsOf(found, context) };
+}
+
+function nothing({ query, holds, apart }: Found, read: string): string[] {
+  const isZero = query.ask === "amount" && !query.only?.party && !query.only?.matter;
+  if (apart.length > 0 && holds === undefined) return [`${read}: per ora nulla che conti.`];
+  return [
+    `${holds === undefined ? "" : "No. "}${read}: ${isZero ? "0,00 €, non risulta nulla" : "non risulta nulla nei tuoi dati"}.`,
+  ];
+}
+
+function bodyOf(found: Found, read: string, context: AiContext): string[] {
+  const { query, groups, before, holds } = found;
+  const { ask, first } = query;
+  if (Array.isArray(ask)) return fieldLines(found, ask, read, context);
+  if (holds !== undefined) return verdict(found, read, context);
+  if (before) return comparison(found, read);
+  if (ask === "average") return [average(found, read), ...groupLines(found, context)];
+  if (ask === "when") return dates(found, read, context);
+  if (query.per && first && groups.length > 0) return ranking(found, read, context);
+  const total = `${read}: ${figureText(found.rows, query)}.`;
+  if (query.per) return [total, ...groupLines(found, context)];
+  const isOne = found.rows.length === 1;
+  return [total, ...(isOne || found.rows.length <= 40 ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
+}
+
+// Forms
+
+const fieldNames: Record<RowField, string> = {
+  pec: "PEC",
+  email: "email",
+  phone: "telefono",
+  address: "indirizzo",
+  vatNumber: "partita IVA",
+  taxCode: "codice fiscale",
+  sdiCode: "codice destinatario",
+  iban: "IBAN",
+  regime: "regime",
+  vatRhythm: "IVA",
+  account: "conto",
+  party: "intestata a",
+  number: "numero",
+};
+
+/** Rows that say the same are told once. */
+function fieldLines({ rows, query }: Found, fields: RowField[], read: string, context: AiContext): string[] {
+  const told = (row: Row) =>
+    fields.map((field) => `${fieldNames[field]} ${row.fields?.[field] || "non indicato"}`).join(", ");
+  if (fields.includes("account") && query.rows.some((kind) => kind !== "parties")) {
+    const counts = new Map<string, number>();
+    for (const row of rows) counts.set(told(row), (counts.get(told(row)) ?? 0) + 1);
+    const ranked = [...counts].sort(([, one], [, other]) => other - one);
+    return [
+      `${read}: ${ranked[0]![0]}.`,
+      ...(ranked.length > 1 ? listOf(ranked, ([text, count]) => `${text} (${count})`) : []),
+    ];
+  }
+  const line = (row: Row) => `${row.title}: ${told(row)}`;
+  if (rows.length === 1) return [`${line(rows[0]!)}.`];
+  const owner = (row: Row) =>
+    context.companyCount > 1 && row.rows !== "companies" ? `${companyName(row.companyId, context)}, ` : "";
+  return [`${read}:`, ...listOf(rows, (row) => owner(row) + line(row), 30)];
+}
+
+/** What decides it is told at once. */
+function verdict(found: Found, read: string, context: AiContext): string[] {
+  const { rows, query, holds } = found;
+  const isOpen = rows.some(({ states }) => states.includes("open"));
+  const said = query.ask === "why" ? (holds ? "" : "Non risulta cosi. ") : holds ? "Si. " : "No. ";
+  if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}.`];
+  const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
+  return [`${said}${read}: ${isOpen ? "restano " : ""}${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];
+}
+
+function comparison({ query, rows, before }: Found, read: string): string[] {
+  const now = sumOf(rows, query);
+  const { whole, sameDays } = before!;
+  const then = sumOf((sameDays ?? whole).rows, query);
+  const difference = roundMoney(now - then);
+  const share =
+    then === 0
+      ? ""
+      : ` (${difference > 0 ? "+" : ""}${((difference / Math.abs(then)) * 100).toFixed(1).replace(".", ",")}%)`;
+  const label = periodLabel(whole.query.time!.periods[0]!);
+  const word = exceeds(difference, 0) ? "di piu" : exceeds(-difference, 0) ? "di meno" : "lo stesso";
+  return [
+    `${read}: ${figureText(rows, query)}. Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
+    `Differenza${sameDays ? " allo stesso giorno" : ""}: ${formatEuro(difference)}${share}, cioe ${word}.`,
+  ];
+}
+
+function average({ query, rows, groups }: Found, read: string): string {
+  if (query.value === "days") {
+    const days = Math.round(sumMoney(rows, (row) => row.total && 1) === 0 ? 0 : sumOf(rows, query) / rows.length);
+    return `${read}: in media ${counted(days, "giorno", "giorni")} (${countText(rows, query)}).`;
+  }
+  const parts = query.per ? groups.map(({ rows: own }) => own) : rows.map((row) => [row]);
+  const counted_ = parts.flat();
+  const mean = roundMoney(sumOf(counted_, query) / Math.max(1, parts.length));
+  const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, parts.length));
+  const unit = query.per === "month" ? "al mese" : "l'uno";
+  const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
+  return `${read}: in media ${formatEuro(mean)} ${unit}${vat}.`;
+}
+
+function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
+  const [first] = rows;
+  const day = (asksForRest(query) || first!.rows === "taxes" ? first!.dueDate : first!.date) ?? first!.dueDate;
+  const isOver = day !== undefined && day < todayUtc() && first!.states.includes("open");
+  const said = day ? `${isOver ? "Scaduto il " : ""}${formatIsoDate(day)}` : "Senza una data";
+  return rows.length === 1
+    ? [`${said}: ${rowLine(first!, context)}.`]
+    : [`${said}. ${read}: ${figureText(rows, query)}.`, ...listOf(rows, (row) => rowLine(row, context))];
+}
+
+function groupFigure({ rows, amount, days }: Group, query: Query): string {
+  const isOfDays = query.first?.of === "days" && days > 0;
+  return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${amount === 0 ? countText(rows, query) : figureText(rows, query)}`;
+}
+
+function ranking(found: Found, read: string, context: AiContext): string[] {
+  const { query, groups } = found;
+  const [best] = groups;
+  const name = groupName(best!.key, query, best!.rows, context);
+  return [`${name}: ${groupFigure(best!, query)}.`, `${read}:`, ...groupLines(found, context)];
+}
+
+function groupLines({ query, groups }: Found, context: AiContext): string[] {
+  const most = 12;
+  const line = (group: Group) => `${groupName(group.key, query, group.rows, context)}: ${groupFigure(group, query)}`;
+  if (groups.length <= most) return listOf(groups, line, most);
+  const last = groups.at(-1)!;
+  return [...listOf(groups.slice(0, most), line, most), `- ... (${groups.length} in tutto)`, `- ${line(last)}`];
+}
+
+// Beside the answer
+
+function remarks({ query, closed, apart, arrears }: Found, context: AiContext): string[] {
+  const { state, ask, value, per } = query;
+  const running = apart.filter(
+    ({ rows, left, credit }) => rows === "taxes" && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
+  );
+  const unissued = apart.filter(({ rows }) => rows !== "taxes");
+  const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
+  const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
+  return [
+    arrears.length > 0 &&
+      `Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}, ${listed(arrears.slice(0, 3).map(({ title }) => title))}${arrears.length > 3 ? " e altri" : ""}.`,
+    running.length > 0 &&
+      value !== "credit" &&
+      context.companyCount === 1 &&
+      `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
+    shown.length > 0 &&
+      isTotal &&
+      `Non ${unissued.length > 1 ? "contano" : "conta"} ancora: ${shown.map((row) => rowLine(row, context)).join("; ")}${more > 0 ? `; e altri ${more}` : ""}.`,
+    closed.length > 0 &&
+      `Con il tuo ruolo non vedi: ${listed(closed.map((rows) => whatWasRead({ rows: [rows], ask: "amount" }, context)))}.`,
+  ].filter((line): line is string => Boolean(line));
+}
+
+function namedIn({ query, rows, groups }: Found): QueryFilter {
+  const inOrder = query.per ? groups.flatMap((group) => group.rows) : rows;
+  const first = <Value>(values: (Value | undefined)[]) =>
+    [...new Set(values)].filter((one) => one !== undefined).slice(0, 5);
+  return {
+    party: first(inOrder.map(({ partyId }) => partyId)),
+    company: first(inOrder.map(({ companyId }) => companyId)),
+    document: first(inOrder.map(({ documentId }) => documentId)),
+  };
+}
+
+const places: Partial<Record<Row["rows"], Pick<AiAction, "id" | "label" | "view">>> = {
+  sales: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
+  purchases: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
+  taxes: { id: "open-vat", label: "Apri IVA e scadenze", view: "vat" },
+  collections: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
+  payments: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
+  result: { id: "open-management", label: "Apri costi e ricavi", view: "management" },
+  money: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
+  requests: { id: "open-work-queue", label: "Apri attivita", view: "tasks" },
+  work: { id: "open-work-queue", label: "Apri attivita", view: "tasks" },
+  parties: { id: "open-counterparties", label: "Apri clienti e fornitori", view: "counterparties" },
+  journal: { id: "open-accounting", label: "Apri prima nota", view: "accounting" },
+};
+
+function actionsOf({ query, rows }: Found, { companyId }: AiContext): AiAction[] {
+  const documents = [...new Set(rows.map(({ documentId }) => documentId))];
+  const invoiceId = documents.length === 1 ? documents[0] : undefined;
+  const owner = invoiceId ? rows[0]!.companyId : companyId;
+  return query.rows.flatMap((kind) => {
+    const place =
+      asksForRest(query) && (kind === "sales" || kind === "purchases") && !invoiceId ? openItems : places[kind];
+    return place
+      ? [
+          {
+            ...place,
+            companyId: owner,
+            tone: "primary" as const,
+            ...(invoiceId && { invoiceId, label: "Apri la fattura" }),
+          },
+        ]
+      : [];
+  });
+}
+
+const openItems = { id: "open-items", label: "Apri partite aperte", view: "cash" } as const;

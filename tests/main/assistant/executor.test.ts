@@ -1,0 +1,217 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { run } from "../../../main/services/assistant/executor/run";
+import { sumOf } from "../../../main/services/assistant/executor/worth";
+import type { Period, Query, Row, RowKind } from "../../../main/services/assistant/query";
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-09-04T08:00:00.000Z") }));
+afterEach(() => void vi.useRealTimers());
+
+const row = (rows: RowKind, id: string, more: Partial<Row>): Row => ({
+  ...{ rows, id, documentId: id, title: id, companyId: "alfa", matter: [], kind: ["invoice"], states: [] },
+  ...{ net: 0, total: more.net ?? 0 },
+  ...more,
+});
+const month = (period: string, last = 30): Period => ({ from: `${period}-01`, to: `${period}-${last}` });
+const year = (name: number): Period => ({ from: `${name}-01-01`, to: `${name}-12-31` });
+
+const [paid, open, late] = [
+  ["sent", "paid"],
+  ["sent", "open"],
+  ["sent", "open", "late"],
+] satisfies Row["states"][];
+const sale = (id: string, partyId: string, date: string, net: number, more: Partial<Row>) =>
+  row("sales", id, { partyId, date, net, ...more });
+const vat = (id: string, taxPeriod: Period, dueDate: string, left: number, more: Partial<Row> = {}) =>
+  row("taxes", id, {
+    taxPeriod,
+    dueDate,
+    date: dueDate,
+    net: left,
+    left,
+    kind: ["iva", "f24"],
+    states: ["open"],
+    ...more,
+  });
+
+const archive: Row[] = [
+  sale("old", "rossi", "2025-03-10", 700, { states: paid, left: 0, dueDate: "2025-04-10" }),
+  sale("autumn", "rossi", "2025-11-10", 300, { states: paid, left: 0, dueDate: "2025-12-10" }),
+  sale("may", "rossi", "2026-05-10", 1000, { states: late, left: 400, dueDate: "2026-06-10" }),
+  sale("august", "rossi", "2026-08-10", 500, { states: open, left: 500, dueDate: "2026-10-10" }),
+  sale("bianchi", "bianchi", "2026-08-20", 800, { states: late, left: 800, dueDate: "2026-08-30" }),
+  sale("today", "bianchi", "2026-09-04", 50, { states: paid, left: 0, dueDate: "2026-09-04" }),
+  sale("draft", "bianchi", "2026-09-03", 90, { states: ["draft"], left: 0, isApart: true }),
+  sale("refused", "rossi", "2026-09-01", 70, { states: ["refused"], left: 0, isApart: true }),
+  row("purchases", "light", {
+    partyId: "enel",
+    date: "2026-07-01",
+    net: 130,
+    states: paid,
+    left: 0,
+    matter: ["610.024 Energia elettrica", "610.020 Trasporto"],
+    parts: [
+      { account: "610.024", matter: ["610.024 Energia elettrica"], net: 100, total: 122 },
+      { account: "610.020", matter: ["610.020 Trasporto"], net: 30, total: 36.6 },
+    ],
+  }),
+  row("purchases", "rates", {
+    partyId: "enel",
+    date: "2026-08-01",
+    dueDate: "2026-08-31",
+    net: 300,
+    states: late,
+    left: 200,
+    dues: [
+      { id: "first", dueDate: "2026-08-31", left: 50 },
+      { id: "second", dueDate: "2026-09-30", left: 150 },
+    ],
+  }),
+  row("money", "bank", { net: 2000, kind: ["bank"], date: "2026-09-04" }),
+  vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
+  vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
+  vat("september", month("2026-09"), "2026-10-16", 10, { states: [], isApart: true, credit: 9 }),
+  vat("quarter", { from: "2026-04-01", to: "2026-06-30" }, "2026-08-20", 30, { companyId: "beta" }),
+];
+
+const rowsOf = (rows: RowKind) => (rows === "journal" ? undefined : archive.filter((one) => one.rows === rows));
+
+const sales = { rows: ["sales"], ask: "amount" } satisfies Query;
+const taxes = { rows: ["taxes"], ask: "amount" } satisfies Query;
+const own = (...periods: Period[]) => ({ periods, by: "own" }) as const;
+const due = (...periods: Period[]) => ({ periods, by: "due" }) as const;
+const rossi = { party: ["rossi"] };
+
+/** What is asked, and which rows answer it with what amount. */
+const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
+  ["without a state what counts is added up, of this year", sales, ["today", "bianchi", "august", "may"], 2350],
+  ["with one exactly the rows in it", { ...sales, state: "refused" }, ["refused"], 70],
+  ["open rows of all years are worth what is left", { ...sales, state: "open" }, ["may", "bianchi", "august"], 1700],
+  [
+    "a condition binds only the rows that know it",
+    { rows: ["money", "sales"], state: "open", only: rossi, ask: "amount" },
+    ["may", "bank", "august"],
+    2900,
+  ],
+  ["a bound on days", { ...sales, state: "late", atLeast: { days: 60 } }, ["may"], 400],
+  [
+    "'entro' has what is overdue with it",
+    { ...sales, state: "open", time: due({ from: "", to: "2026-09-30" }) },
+    ["may", "bianchi"],
+    1200,
+  ],
+  [
+    "instalments fall due one by one",
+    { rows: ["purchases"], state: "open", time: due(month("2026-09")), ask: "amount" },
+    ["second"],
+    150,
+  ],
+  [
+    "of an invoice only the lines that are spoken of",
+    { rows: ["purchases"], only: { matter: ["energia"] }, ask: "amount" },
+    ["light"],
+    100,
+  ],
+  [
+    "what a word begins is spoken of",
+    { rows: ["purchases"], only: { matter: ["trasporti"] }, ask: "amount" },
+    ["light"],
+    30,
+  ],
+  [
+    "the VAT of a month that runs isn't owed yet",
+    { ...taxes, state: "open", only: { company: ["alfa"] } },
+    ["july", "august-vat"],
+    100,
+  ],
+  [
+    "by the period it is owed for",
+    { ...taxes, only: { company: ["alfa"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
+    ["july"],
+    40,
+  ],
+  [
+    "who settles by quarter owes for July what falls due with July's",
+    { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
+    ["quarter"],
+    30,
+  ],
+  [
+    "credit is that of the last period that is over",
+    { ...taxes, value: "credit", only: { company: ["alfa"] } },
+    ["august-vat"],
+    5,
+  ],
+  ["'when' is the next day ahead", { ...sales, state: "open", ask: "when", only: rossi }, ["august"]],
+  [
+    "if there is none, what is overdue",
+    { ...sales, state: "open", ask: "when", only: { party: ["bianchi"] } },
+    ["bianchi"],
+  ],
+  ["'when' of what has happened is the last time", { ...sales, ask: "when", only: rossi }, ["august"]],
+];
+
+test.each(cases)("%s", (_rule, query, ids, amount) => {
+  const found = run(query, rowsOf);
+  expect(found.rows.map(({ id }) => id)).toEqual(ids);
+  if (amount !== undefined) expect(sumOf(found.rows, query)).toBe(amount);
+});
+
+test.each<[rule: string, state: Row["states"][number], only: Query["only"], holds: boolean, decisive: string[]]>([
+  ["paid is what is paid whole", "paid", rossi, false, ["august", "may"]],
+  ["of an invoice that is", "paid", { document: ["old"] }, true, ["old"]],
+  ["late holds as soon as one is", "late", rossi, true, ["may"]],
+  ["what isn't so is told by what there is", "late", { document: ["august"] }, false, ["august"]],
+  ["drafts count for whoever asks what was sent", "sent", { document: ["draft"] }, false, ["draft"]],
+])("whether: %s", (_rule, state, only, holds, decisive) => {
+  const found = run({ rows: ["sales"], state, only, ask: "whether" }, rowsOf);
+  expect([found.holds, found.rows.map(({ id }) => id)]).toEqual([holds, decisive]);
+});
+
+test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: number][]]>([
+  [
+    "a bound on the amount is one on the group",
+    { state: "open", per: "party", atLeast: { amount: 850 } },
+    [["rossi", 900]],
+  ],
+  [
+    "the month that runs takes no part in the best one",
+    { per: "month", first: { which: "least", of: "amount" } },
+    [
+      ["2026-05", 1000],
+      ["2026-08", 1300],
+    ],
+  ],
+  [
+    "an average has the months with rows that are over",
+    { per: "month", ask: "average" },
+    [
+      ["2026-05", 1000],
+      ["2026-08", 1300],
+    ],
+  ],
+  [
+    "who is late for longest",
+    { state: "late", per: "party", first: { which: "most", of: "days" } },
+    [
+      ["rossi", 400],
+      ["bianchi", 800],
+    ],
+  ],
+])("groups: %s", (_rule, query, groups) => {
+  const found = run({ ...sales, ...query }, rowsOf);
+  expect(found.groups.map(({ key, amount }) => [key, amount])).toEqual(groups);
+});
+
+test("against an earlier year stand the whole of it and its same months", () => {
+  const { before } = run({ ...sales, time: own(year(2026)), against: { time: year(2025) } }, rowsOf);
+  expect([before!.whole, before!.sameDays!].map(({ rows, query }) => sumOf(rows, query))).toEqual([1000, 700]);
+});
+
+test("beside what falls due in a month stands what has fallen due before", () => {
+  const found = run({ ...taxes, state: "open", only: { company: ["alfa"] }, time: due(month("2026-09")) }, rowsOf);
+  expect([found.rows, found.arrears].map((rows) => rows.map(({ id }) => id))).toEqual([["august-vat"], ["july"]]);
+});
+
+test("what is closed to the user isn't none", () => {
+  expect(run({ rows: ["journal", "money"], ask: "amount" }, rowsOf).closed).toEqual(["journal"]);
+});
