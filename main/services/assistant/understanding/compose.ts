@@ -1,0 +1,182 @@
+import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
+import type { AskedPeriod } from "../reading/periods";
+import type { AskedTime } from "../reading/times";
+import type { Known, Sentence } from "./sentence";
+import { type Subject, subjects } from "./subjects";
+
+// The query that a sentence asks for, once it is known what it is about.
+
+/** Whoever works for several companies and asks about none of them alone. */
+export function isFirm({ companies, chosen }: Known): boolean {
+  return companies.length > 1 && !chosen;
+}
+
+export function valuesOf<Value extends string>({ phrases }: Sentence, part: string): Value[] {
+  const found = phrases.flatMap(({ meanings }) => meanings.filter((one) => one.part === part));
+  return [...new Set(found.map(({ value }) => value as Value))];
+}
+
+export function queryOf(subject: Subject, sentence: Sentence, known: Known): Query {
+  const { rows, state } = subjects[subject] as { rows: RowKind[]; state?: Query["state"] };
+  const query: Query = { rows, state, ask: askOf(subject, sentence) };
+  const only = filterOf(sentence, known);
+  if (Object.keys(only).length > 0) query.only = only;
+  refine(subject, query, sentence, known);
+  const time = timeOf(query, sentence);
+  if (time) query.time = time;
+  const { atLeast, atMost, amount } = sentence;
+  if (atLeast) query.atLeast = atLeast;
+  if (atMost) query.atMost = atMost;
+  if (amount !== undefined && !query.against) [query.atLeast, query.atMost] = [{ amount }, { amount }];
+  Object.assign(query, orderSaid(query, sentence, known));
+  compare(query, sentence);
+  return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
+}
+
+// Of whom and what
+
+export function filterOf(sentence: Sentence, { documentsCalled }: Known): QueryFilter {
+  const { parties, companies, documents } = sentence;
+  const matter = valuesOf(sentence, "matter").flatMap((words) => words.split(", "));
+  const kind = valuesOf<Kind>(sentence, "kind");
+  return {
+    ...(parties.length > 0 && { party: parties.map(({ id }) => id) }),
+    ...(companies.length > 0 && { company: companies.map(({ id }) => id) }),
+    ...(documents.length > 0 && { document: documents.flatMap((number) => documentsCalled(number).slice(0, 1)) }),
+    ...(matter.length > 0 && { matter }),
+    ...(kind.length > 0 && { kind }),
+  };
+}
+
+// What is asked
+
+const asks = ["why", "when", "average", "number", "amount"] as const;
+
+/** Without a word that asks for a figure, a day or a list the question is whether something is so. */
+function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
+  const { plain } = sentence;
+  const fields = valuesOf<RowField>(sentence, "field");
+  if (subject === "registers" && fields.length > 0) return fields;
+  if (subject === "standing") return "overview";
+  const said = askSaid(sentence);
+  if (said) return said;
+  return verb.test(plain) && !listed.test(plain) ? "whether" : "amount";
+}
+
+export function askSaid({ signals }: Sentence): Query["ask"] | undefined {
+  return asks.find((ask) => signals.has(`ask=${ask}`));
+}
+
+const verb =
+  /\b(?:ho|ha|hanno|abbiamo|e|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
+const listed =
+  /\b(?:chi|qual[ei]?|che|cosa|elenco|lista|elenca\w*|mostra\w*|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
+
+/** What a subject's own words add to it. */
+function refine(subject: Subject, query: Query, { signals, words, plain }: Sentence, known: Known): void {
+  const has = (name: string) => signals.has(name);
+  const isJudged = query.ask === "whether" || query.ask === "why";
+  if (query.state === "open" && has("late")) query.state = "late";
+  if (subject === "received" || subject === "paid") {
+    const [moved, billed]: RowKind[] = subject === "received" ? ["collections", "sales"] : ["payments", "purchases"];
+    const isOfDays = has("of=days");
+    if (isOfDays) query.value = "days";
+    if (has("late")) query.state = "late";
+    const isOfOne = query.only?.document !== undefined;
+    if ((isJudged || isOfOne) && !isOfDays && !has("late")) Object.assign(query, { rows: [billed], state: "paid" });
+    else query.rows = [moved!];
+  }
+  if (subject === "taxes") {
+    if (has("credit")) query.value = "credit";
+    else if (has("was-paid")) query.state = "paid";
+    else if (has("late")) query.state = "late";
+    else if (has("open")) query.state = "open";
+  }
+  if (subject === "late-cost") query.value = "lateCost";
+  if (subject === "limit") query.against = { limit: limitIn(plain) };
+  if (subject === "requests" && isJudged && has("was-done")) query.state = "done";
+  if (subject === "registers") {
+    const isOfCompanies = isFirm(known) || query.only?.company !== undefined || words.some((word) => word === "mio");
+    query.rows = [query.only?.party || !isOfCompanies ? "parties" : "companies"];
+  }
+  if (subject === "money") {
+    if (has("in-owed") || has("in-moved")) Object.assign(query, { rows: ["money", "sales"], state: "open" });
+    else if (has("suppliers")) Object.assign(query, { rows: ["money", "purchases"], state: "open" });
+    else if (has("pay-all") || has("out-owed"))
+      Object.assign(query, { rows: ["money", "purchases", "taxes"], state: "open" });
+  }
+}
+
+function limitIn(plain: string): number {
+  return /\b100(?:[. ]?000| ?mila)\b/.test(plain) ? 100000 : 85000;
+}
+
+/** A state that is said for what was spoken of before. */
+export function stateSaid({ rows }: Query, { signals }: Sentence): Query["state"] {
+  const said = [
+    ["was-paid", "paid"],
+    ["late", "late"],
+    ["open-only", "open"],
+    ["refused", "refused"],
+    ["draft", "draft"],
+  ] as const;
+  const isOfMoney = rows.some((one) => ["sales", "purchases", "taxes"].includes(one));
+  return isOfMoney ? said.find(([name]) => signals.has(name))?.[1] : undefined;
+}
+
+// When
+
+/** What has happened is told by its own day, what is owed by the day on which it falls due. */
+export function timeOf({ rows, state }: Query, { past, due, signals }: Sentence): Query["time"] {
+  const isOwed = state === "open" || state === "late";
+  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past?.preposition ?? "");
+  const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
+  if (isOfTaxes && past) {
+    // "Tra arretrati e agosto" is all until then.
+    if (signals.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
+    if (isOf) return { periods: periodsOf(past), by: "taxPeriod" };
+  }
+  const isIssued = !isOwed && !isOfTaxes;
+  const time = isIssued || isOf ? past : due;
+  if (!time) return undefined;
+  return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isIssued || isOf ? "own" : "due" };
+}
+
+function upTo({ period }: AskedTime): Period {
+  return { from: "", to: period.to };
+}
+
+/** What is held against another time isn't part of it. */
+function periodsOf({ period, comparedWith }: AskedTime): Period[] {
+  const parts: AskedPeriod[] = period.parts?.filter((part) => part !== comparedWith) ?? [period];
+  return parts.map(({ from, to }) => ({ from, to }));
+}
+
+// In which order, and against what
+
+export function orderSaid({ rows }: Query, sentence: Sentence, known: Known): Pick<Query, "per" | "first"> {
+  const { signals, parties, companies } = sentence;
+  const of = isFirm(known) && companies.length !== 1 ? "company" : "party";
+  const isOfParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
+  const per = valuesOf<NonNullable<Query["per"]>>(sentence, "per");
+  const [first] = valuesOf<"most" | "least" | "next" | "last" | "earliest">(sentence, "first");
+  const isOfEach = per.includes("party") || parties.length > 1 || companies.length > 1;
+  return {
+    per: isOfEach ? (of === "company" || isOfParties ? of : undefined) : per[0],
+    first: first && firstBy(first, signals.has("of=days")),
+  };
+}
+
+function firstBy(said: "most" | "least" | "next" | "last" | "earliest", isOfDays: boolean): Query["first"] {
+  if (said === "next" || said === "last") return { which: said, of: "date" };
+  if (said === "earliest") return { which: "least", of: "date" };
+  return { which: said, of: isOfDays ? "days" : "amount" };
+}
+
+function compare(query: Query, { past }: Sentence): void {
+  const { comparedWith } = past ?? {};
+  if (comparedWith && !query.against && query.state === undefined) {
+    query.against = { time: { from: comparedWith.from, to: comparedWith.to } };
+    delete query.first;
+  }
+}

@@ -1,0 +1,151 @@
+import { readFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import { setImmediate } from "node:timers/promises";
+import type { Desktop } from "../../../desktop";
+import { allSections } from "../knowledge/guidance";
+import { inPresent } from "../reading/tense";
+import { readTime } from "../reading/times";
+import { customerMark, supplierMark } from "../reading/whom";
+import { plainText } from "../reading/words";
+import { atOnce, type Classifier, type Encoder, encoding, type Features, type Guess, learning } from "./classifier";
+import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
+import { readNumbers } from "./numbers";
+import { signalsOf, subjectOf } from "./subjects";
+
+// What the examples teach: their words, and what a question is likely about.
+
+type Installation = Pick<Desktop, "resourcesDir">;
+
+/** Stands for a client of the firm. Which one is meant says nothing of what is asked. */
+export const clientMark = "xazienda";
+
+export interface Language {
+  lexicon: Lexicon;
+  /** How often the examples use a word. */
+  vocabulary: ReadonlyMap<string, number>;
+  /** What a marked text may be about: a subject of the data, or a section of the texts by its id. */
+  guess: (text: string) => Guesses;
+}
+
+export interface Guesses {
+  /** How likely the data are asked for, and not a text. */
+  isOfData: number;
+  subjects: Guess[];
+  sections: Guess[];
+}
+
+export interface Lesson {
+  /** A subject, or the id of a section. */
+  about: string;
+  isOfData: boolean;
+  question: string;
+}
+
+/** The folder of the installation, or the project's own while it is worked on. */
+async function readText(name: string, { resourcesDir }: Installation): Promise<string> {
+  const read = (folder: string) => readFile(join(folder, "ai-reading", name), "utf8");
+  return read(resourcesDir).catch(() => read(resolve("resources")));
+}
+
+export async function readLessons(installation: Installation): Promise<{ words: string; lessons: Lesson[] }> {
+  const sections = await allSections(installation);
+  const examples = await readText("questions.txt", installation);
+  const ofData = examples.split(/^## /m).slice(1);
+  return {
+    words: await readText("words.txt", installation),
+    lessons: [
+      ...ofData.flatMap((group) => {
+        const [about, ...lines] = group.trim().split("\n");
+        return lines.flatMap((line) =>
+          line.split(" / ").map((question) => ({ about: about!, isOfData: true, question })),
+        );
+      }),
+      ...sections.flatMap(({ id, questions }) =>
+        questions.map((question) => ({ about: id, isOfData: false, question })),
+      ),
+    ],
+  };
+}
+
+/** Names in the examples stand for anybody's. */
+export function markedExample(question: string): string {
+  const named = question
+    .replace(/\bBeta\b/g, clientMark)
+    .replace(/\bEnel\b/g, supplierMark)
+    .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
+  return readTime(readNumbers(inPresent(plainText(named))).rest, "last").rest;
+}
+
+/** What is looked at: the subject by the list of words, the words themselves, their order and spelling. */
+function featuresOf(text: string, lexicon: Lexicon): Features {
+  const words = text.split(" ").filter((word) => word !== clientMark);
+  const signals = signalsOf(phrasesIn(words, lexicon));
+  const found = new Map<string, number>([[`is ${subjectOf(words, signals)}`, 2]]);
+  for (const name of signals.keys()) found.set(`=${name}`, 0.7);
+  for (const [place, word] of words.entries()) {
+    found.set(`'${word}`, 0.7);
+    found.set(`'${words[place - 1] ?? ""} ${word}`, 0.4);
+    // "Fatturazione" and a slip of the pen still look like "fattura".
+    const spelt = ` ${word} `;
+    for (let from = 0; from + 3 <= spelt.length; from++) found.set(`~${spelt.slice(from, from + 3)}`, 0.5);
+  }
+  return found;
+}
+
+/** Learns in short steps. */
+export function* learningFrom(words: string, lessons: readonly Lesson[]): Generator<void, Language> {
+  const lexicon = parseLexicon(words);
+  const vocabulary = new Map<string, number>();
+  const texts: { lesson: Lesson; text: string; features: Features }[] = [];
+  for (const [place, lesson] of lessons.entries()) {
+    if (place % atOnce === 0) yield;
+    const text = markedExample(lesson.question);
+    texts.push({ lesson, text, features: featuresOf(text, lexicon) });
+    for (const word of new Set(`${plainText(lesson.question)} ${text}`.split(" "))) {
+      vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
+    }
+  }
+  const encoder: Encoder = yield* encoding(texts.map(({ features }) => features));
+  const examples = texts.map(({ lesson, text, features }) => ({ lesson, text, vector: encoder.vectorOf(features) }));
+  const learn = (those: typeof examples, labelOf: (lesson: Lesson) => string): Generator<void, Classifier> =>
+    learning(
+      those.map(({ lesson, text, vector }) => ({ label: labelOf(lesson), text, vector })),
+      encoder,
+    );
+  const ofKind = yield* learn(examples, ({ isOfData }) => String(isOfData));
+  const ofData = yield* learn(
+    examples.filter(({ lesson }) => lesson.isOfData),
+    ({ about }) => about,
+  );
+  const ofTexts = yield* learn(
+    examples.filter(({ lesson }) => !lesson.isOfData),
+    ({ about }) => about,
+  );
+  return {
+    lexicon,
+    vocabulary,
+    guess(text) {
+      const vector = encoder.vectorOf(featuresOf(text, lexicon));
+      return {
+        isOfData: ofKind(vector).find(({ label }) => label === "true")?.confidence ?? 0,
+        subjects: ofData(vector),
+        sections: ofTexts(vector),
+      };
+    },
+  };
+}
+
+let learnt: Promise<Language> | undefined;
+
+/** Learnt once, step by step, so that the application stays free between them. */
+export function learn(installation: Installation): Promise<Language> {
+  learnt ??= (async () => {
+    const { words, lessons } = await readLessons(installation);
+    const steps = learningFrom(words, lessons);
+    for (let step = steps.next(); ; step = steps.next()) {
+      if (step.done) return step.value;
+      await setImmediate();
+    }
+  })();
+  return learnt;
+}

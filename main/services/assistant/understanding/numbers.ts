@@ -1,0 +1,77 @@
+import { monthNames } from "../../../../shared/dates";
+import { spokenNumber } from "../claims";
+import type { Query } from "../query";
+
+// The numbers of a question: amounts, days and documents. Read before times, so that neither a year is taken for an amount
+// nor "la 12" for a day.
+
+export interface Numbers {
+  /** With marks in place of the numbers. */
+  rest: string;
+  atLeast?: Query["atLeast"];
+  atMost?: Query["atMost"];
+  /** What is named without a bound: "la fattura da 610 euro". */
+  amount?: number;
+  /** In small letters, as they are said: "3", "3/2026", "e145". */
+  documents: string[];
+}
+
+export const [amountMark, documentMark, lateMark] = ["xsomma", "xnumero", "xritardo"];
+
+const atLeast = "(?:piu|oltre|sopra|almeno|superior\\w|maggior\\w|super\\w+)(?: (?:di|del|dei|a|ai|al|i|gli|il|la))*";
+const atMost = "(?:meno|sotto|inferior\\w|minor\\w|fino|massimo|entro)(?: (?:di|dei|a|ai|i|gli))*";
+const number = "(\\d[\\d.]*(?:,\\d{1,2})?)( ?(?:mila|k))?";
+const unit = "(?: ?(?:euro|eur))";
+const notOfTime = `(?! ?(?:giorn|settiman|mes[ei]\\b|ann[oi]\\b|per cento|volt|fattur|client|${monthNames.join("|")}))`;
+
+const between = new RegExp(`\\b(?:tra|fra|da)(?: i)? ${number}${unit}? (?:e|a|ai)(?: i)? ${number}${unit}\\b`);
+const bounded = new RegExp(`\\b(?:(${atLeast})|${atMost}) (?!20[12]\\d\\b)${number}${notOfTime}${unit}?(?![\\w/])`);
+const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b`);
+
+const lateBy =
+  /\b(?:da |di |oltre )?(?:piu di|oltre|almeno|piu vecchi\w di|superior\w a) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn|settiman|mes|ann)\w+(?! fa\b)/;
+const daysOf: Record<string, number> = { giorn: 1, settiman: 7, mes: 30, ann: 365 };
+
+const code = `((?:[a-z]{0,4}[/-]?)\\d[a-z\\d]*(?:[/-][a-z\\d]+)*)\\b${notOfTime}(?!${unit}| ?(?:cento|mila)\\b|[.,]\\d)`;
+const documentForms = [
+  `\\b(?:fattur[ae]|bozz[ae]|not[ae](?: di (?:credito|debito))?|document[oi]|bollett[ae]) (?:(?:n|nr|num|numero) )?(?!20[12]\\d\\b|f24|td\\d)${code}`,
+  `\\b(?:la|della|alla|sulla|dalla|nella|quella|numero|n) (?!20[12]\\d\\b|f24|td\\d)${code}`,
+  `(?<=${documentMark}(?: e| o| con)?(?: la)? )${code}`,
+  `(?<=${documentMark}(?: e| o| con)(?: la)? )${code}`,
+].map((form) => new RegExp(form, "g"));
+
+export function readNumbers(plain: string): Numbers {
+  const found: Numbers = { rest: plain, documents: [] };
+  const take = (form: RegExp, mark: string, note: (said: RegExpExecArray) => void) => {
+    const said = form.exec(found.rest);
+    if (!said) return;
+    note(said);
+    found.rest = found.rest.replace(said[0], mark);
+  };
+  take(lateBy, lateMark, ([, count, of]) => {
+    found.atLeast = { days: (spokenNumber(count!) ?? (Number(count) || 1)) * daysOf[of!]! };
+  });
+  take(between, amountMark, ([, from, thousands, to, others]) => {
+    found.atLeast = { ...found.atLeast, amount: amountOf(from!, thousands) };
+    found.atMost = { amount: amountOf(to!, others) };
+  });
+  take(bounded, amountMark, ([, least, digits, thousands]) => {
+    const amount = amountOf(digits!, thousands);
+    if (least) found.atLeast = { ...found.atLeast, amount };
+    else found.atMost = { amount };
+  });
+  take(named, amountMark, ([, digits, thousands, exact]) => {
+    found.amount = amountOf(digits ?? exact!, thousands);
+  });
+  for (const form of documentForms) {
+    found.rest = found.rest.replace(form, (whole, document: string) => {
+      found.documents.push(document);
+      return whole.replace(document, documentMark);
+    });
+  }
+  return found;
+}
+
+function amountOf(digits: string, thousands?: string): number {
+  return Number(digits.replace(/\.(?=\d{3})/g, "").replace(",", ".")) * (thousands ? 1000 : 1);
+}

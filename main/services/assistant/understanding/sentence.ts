@@ -1,0 +1,65 @@
+import type { Company, Counterparty } from "../../../../shared/contracts";
+import { isNameWord } from "../reading/names";
+import type { AskedPeriod } from "../reading/periods";
+import { inPresent, type Tense, tenseOf } from "../reading/tense";
+import { type AskedTime, readTime } from "../reading/times";
+import { type KnownNames, namesFor, nameThem } from "../reading/whom";
+import { plainText, spellOut, withoutGreeting } from "../reading/words";
+import type { Language } from "./lessons";
+import { phrasesIn, type Said } from "./lexicon";
+import { type Numbers, readNumbers } from "./numbers";
+import { type Signals, signalsOf } from "./subjects";
+
+// What a question says of whom, when and how much. What is read has its mark in the text.
+
+export interface Known extends KnownNames {
+  /** The ids of the documents with a number, the newest first. */
+  documentsCalled: (number: string) => string[];
+}
+
+export interface Sentence extends Omit<Numbers, "rest"> {
+  /** In small letters, without accents. */
+  plain: string;
+  /** With marks for names, times and numbers. */
+  words: readonly string[];
+  phrases: readonly Said[];
+  signals: Signals;
+  companies: Company[];
+  parties: Counterparty[];
+  tense: Tense | undefined;
+  /** The last time called so, as what has happened has it. */
+  past?: AskedTime;
+  /** The next one, as what falls due has it. */
+  due?: AskedTime;
+}
+
+export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
+  const said = withoutGreeting(question);
+  const typed = plainText(said);
+  const { companies, parties } = namesFor(known);
+  const isName = (word: string) => isNameWord(word, companies) || isNameWord(word, parties);
+  const plain = inPresent(spellOut(typed, language.vocabulary, isName));
+  const tense = tenseOf(typed);
+  const { rest, ...numbers } = readNumbers(plain);
+  const past = readTime(rest, "last", before);
+  const due = readTime(rest, tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next", before);
+  const named = nameThem(past.rest.split(" "), known, {
+    vocabulary: language.vocabulary,
+    capitals: new Set([...said.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word))),
+    isThing: (word) => phrasesIn([word], language.lexicon).some(({ meanings }) => meanings[0]!.part === "matter"),
+    isReply: before !== undefined,
+  });
+  const phrases = phrasesIn(named.words, language.lexicon);
+  return {
+    ...numbers,
+    plain,
+    words: named.words,
+    phrases,
+    signals: signalsOf(phrases),
+    companies: named.companies,
+    parties: named.parties,
+    tense,
+    past: past.time,
+    due: due.time,
+  };
+}

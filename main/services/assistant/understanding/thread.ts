@@ -1,0 +1,115 @@
+import type { Query, QueryFilter } from "../query";
+import { comparesTimes } from "../reading/compared";
+import { type AskedPeriod, labelled, monthsOf, shifted } from "../reading/periods";
+import type { Asked } from "./asked";
+import { askSaid, filterOf, orderSaid, stateSaid, timeOf } from "./compose";
+import type { Known, Sentence } from "./sentence";
+
+// Questions that go on: what they don't say stays as it was.
+
+/** A question as it was read, and what its answer named. */
+export interface Turn {
+  asked: Asked;
+  text: string;
+  named?: QueryFilter;
+}
+
+const connective = /^(?:e|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con|di|da|a|per|in)\b/;
+const ofThat = /\bquell[aeio]\b(?! che\b)/;
+
+/** Whether it says too little to be asked alone: it has no rows of its own, and few words. */
+export function isPart({ plain, words }: Sentence, hasOwnRows: boolean): boolean {
+  if (hasOwnRows) return false;
+  return connective.test(plain) || ofThat.test(plain) || words.length <= 5;
+}
+
+/** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
+const ofThird =
+  /\b(?:gli|lui|lei|suo|sua|suoi|sue|(?:mi|ci) (?:ha|deve|paga|da|devono)|(?<!\b(?:si|quanto) )(?:ha|deve|puo|sta)|(?:il|la) prim[oa]|(?:il|la) second[oa])\b/;
+
+/** Whom it is about where it names nobody: the one who was named, or was the answer. */
+export function spokenOf({ plain, signals, companies, parties }: Sentence, { asked, named }: Turn): QueryFilter {
+  const isOfAnybody = ["per=party", "clients", "suppliers", "firm-clients"].some((name) => signals.has(name));
+  if (companies.length + parties.length > 0 || isOfAnybody || !ofThird.test(plain)) return {};
+  const only = onlyOf(asked);
+  const place = /\bsecond[oa]\b/.test(plain) ? 1 : 0;
+  const pick = (ids: string[] | undefined) => ids?.slice(place, place + 1);
+  const party = only.party ?? pick(named?.party);
+  const company = only.company ?? (party ? undefined : pick(named?.company));
+  return { ...(party && { party }), ...(company && { company }) };
+}
+
+export function onlyOf(asked: Asked): QueryFilter {
+  if (asked.is === "query") return asked.query.only ?? {};
+  return asked.is === "section" ? (asked.about ?? {}) : {};
+}
+
+/** The query before with the parts that are said anew; nothing if none is. */
+export function continued(before: Query, sentence: Sentence, known: Known, named?: QueryFilter): Query | undefined {
+  const query: Query = { ...before };
+  const said = filterOf(sentence, known);
+  const isOfOther = said.party !== undefined || said.company !== undefined;
+  const state = stateSaid(before, sentence);
+  const ask = askSaid(sentence);
+  const { per, first } = orderSaid(query, sentence, known);
+  if (Object.keys(said).length > 0) {
+    query.only = { ...before.only, ...said };
+    if (isOfOther) {
+      delete query.only.document;
+      if (said.company) delete query.only.party;
+      delete query.per;
+      delete query.first;
+    }
+  }
+  if (state) query.state = state;
+  if (ask) {
+    query.ask = ask;
+    delete query.per;
+    // "Quante fatture sono?" is asked of the one who came first.
+    if (before.first && before.per && !isOfOther) query.only = { ...query.only, ...firstOf(named) };
+    delete query.first;
+  }
+  if (per) query.per = per;
+  if (first) query.first = first;
+  const time = timeOf(query, sentence);
+  if (time) query.time = isAdded.test(sentence.plain) ? together(before, time) : time;
+  if (time && isAdded.test(sentence.plain) && before.state === "late") query.state = "open";
+  const { atLeast, atMost, amount } = sentence;
+  if (atLeast) query.atLeast = { ...before.atLeast, ...atLeast };
+  if (atMost) query.atMost = { ...before.atMost, ...atMost };
+  const isCompared = !time && comparesTimes(sentence.plain) && !first;
+  if (isCompared) Object.assign(query, againstBefore(before));
+  const hasChanged =
+    Object.keys(said).length > 0 || state || ask || per || first || time || atLeast || atMost || amount || isCompared;
+  return hasChanged ? query : undefined;
+}
+
+function firstOf(named: QueryFilter = {}): QueryFilter {
+  const [party, company] = [named.party?.slice(0, 1), named.company?.slice(0, 1)];
+  return { ...(party && { party }), ...(company && { company }) };
+}
+
+/** "Con quella di agosto?", "e anche luglio?": one more time beside the others. */
+const isAdded = /\b(?:con|anche|piu|insieme a|aggiung\w+|somm\w+) (?:(?:a )?quell\w|(?:il |l )?xtempo)/;
+
+function together({ time, state }: Query, added: NonNullable<Query["time"]>): Query["time"] {
+  if (!time && state === "late") return { ...added, periods: [{ from: "", to: added.periods.at(-1)!.to }] };
+  return { by: time?.by ?? added.by, periods: [...(time?.periods ?? []), ...added.periods] };
+}
+
+/** What was told of a time that is over is held against the one that runs. */
+function againstBefore({ time }: Query): Pick<Query, "time" | "against"> {
+  const today = new Date().toISOString().slice(0, 10);
+  const [spoken] = time?.periods ?? [];
+  const own: AskedPeriod = labelled(
+    spoken?.from || `${today.slice(0, 4)}-01-01`,
+    spoken?.to ?? `${today.slice(0, 4)}-12-31`,
+  );
+  const isOver = own.to < today;
+  const years = isOver && monthsOf(own).length < 12 ? 12 / monthsOf(own).length : 1;
+  const [now, then] = isOver ? [shifted(own, years), own] : [own, shifted(own, -1)];
+  return {
+    time: { by: "own", periods: [{ from: now.from, to: now.to }] },
+    against: { time: { from: then.from, to: then.to } },
+  };
+}
