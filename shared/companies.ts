@@ -114,6 +114,14 @@ export function isFlatRate(company: Partial<RegimeHistory> | undefined, date: st
   return accountingRegimeOn(company, date) === "forfettario";
 }
 
+/** From this day new texts hold the tax laws, with other articles; the rules stay. */
+export const newTaxTexts = "2027-01-01";
+
+/** Why what is sold under the flat rate bears no VAT. */
+export function flatRateReason(date: string): string {
+  return `regime forfettario, ${date < newTaxTexts ? "art. 1 commi 54-89 L. 190/2014" : "D.Lgs. 117/2026 Capo XXI"}`;
+}
+
 /**
  * The regime under which some months, given in their order, are settled at once: who begins or leaves the flat rate among
  * them has VAT to settle.

@@ -19,7 +19,7 @@ import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
 import { isWithheld } from "./editor-charges";
-import { draftOrigin, draftsOnlyVat, usualVat, type Vat, vatOfDraft } from "./editor-origin";
+import { draftOrigin, draftsOnlyVat, usualVat, type Vat, vatNormOf, vatOfDraft } from "./editor-origin";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -52,7 +52,7 @@ function readLine(line: Element): Omit<InvoiceLine, "id"> {
     unitPrice: typedNumber(text("unitPrice")),
     vatRate: Number(text("vatRate") ?? 0),
     vatNature,
-    vatNorm: appState.catalogs?.vatNatures.find(({ code }) => code === vatNature)?.description,
+    vatNorm: vatNormOf(vatNature),
     accountCode: text("accountCode"),
     costCenterCode: text("costCenterCode"),
     projectCode: text("projectCode"),

@@ -1,3 +1,4 @@
+import { flatRateReason } from "../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -45,9 +46,13 @@ export function draftingCompanyId(): string | undefined {
 export type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
 
 /** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */
+function draftDate(): string {
+  return appState.invoiceDraftDate || (replacedInvoice()?.issueDate ?? todayUtc());
+}
+
 function isDraftFlatRate(): boolean {
-  const { invoiceDraftType: type, invoiceDraftDate } = appState;
-  const issueDate = invoiceDraftDate || (replacedInvoice()?.issueDate ?? todayUtc());
+  const { invoiceDraftType: type } = appState;
+  const issueDate = draftDate();
   const { issueDate: relatedInvoiceDate, regimeFiscale } = draftOrigin() ?? {};
   return isFlatRateInvoice(draftingCompany(), { type, issueDate, relatedInvoiceDate, regimeFiscale });
 }
@@ -66,6 +71,12 @@ export function vatOfDraft({ vatRate, vatNature }: Vat): Vat {
   const usual = usualVat();
   if (isIntegration()) return { vatRate: vatRate || usual.vatRate, vatNature: undefined };
   return usual.vatRate === 0 ? usual : { vatRate, vatNature };
+}
+
+/** The legal reference of what bears no VAT. Under the flat rate the law wants to be named. */
+export function vatNormOf(vatNature: string | undefined): string | undefined {
+  if (vatNature && vatNature === usualVat().vatNature) return flatRateReason(draftDate());
+  return appState.catalogs?.vatNatures.find(({ code }) => code === vatNature)?.description;
 }
 
 /** The drafting company's invoices that can be the origin of a document, the newest first. */

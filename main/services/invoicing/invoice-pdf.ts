@@ -1,5 +1,5 @@
 import { invoiceLineTaxable, invoicePayableAmount, pensionFundLines, vatPaidByBuyer } from "../../../shared/amounts";
-import { isTaxNumber, withoutCountry } from "../../../shared/companies";
+import { flatRateReason, isTaxNumber, newTaxTexts, withoutCountry } from "../../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { vatNatures } from "../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../shared/format";
@@ -90,16 +90,16 @@ function describePensionFund({ pensionFund }: Invoice): string[] {
   return [`Cassa previdenziale ${fundType}: ${share} - ${describeVat(pensionFund)}`];
 }
 
-const flatRateReason = "regime forfettario, art. 1 commi 54-89 L. 190/2014";
-
 /** Why some of it bears no VAT, once for each nature: in the words of the document, the law or the catalog. */
 function describeUntaxed(invoice: Invoice, company?: Company): string[] {
   const isFlatRate = invoice.cycle === "attiva" && company && taxRegimeOf(company, invoice) === "RF19";
   const reasons = new Map<string, string>();
   for (const { vatNature, vatNorm } of [...invoice.lines, ...pensionFundLines(invoice.pensionFund)]) {
     if (!vatNature || reasons.has(vatNature)) continue;
-    const { label, description } = vatNatures.find(({ code }) => code === vatNature) ?? {};
-    const usual = isFlatRate && vatNature === "N2.2" ? flatRateReason : label;
+    const { label = "", description } = vatNatures.find(({ code }) => code === vatNature) ?? {};
+    const namesOldArticle = invoice.issueDate >= newTaxTexts && /\bartt?\. /.test(label);
+    const isUsual = isFlatRate && vatNature === "N2.2";
+    const usual = isUsual ? flatRateReason(invoice.issueDate) : namesOldArticle ? description : label;
     reasons.set(vatNature, (vatNorm !== description && vatNorm) || usual || "operazione senza IVA");
   }
   return [...reasons].map(([nature, reason]) => `${nature}: ${reason}`);

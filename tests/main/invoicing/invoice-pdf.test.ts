@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { buildInvoicePdf } from "../../../main/services/invoicing/invoice-pdf";
 import type { Company, Counterparty, Invoice } from "../../../shared/contracts";
+import { vatNatures } from "../../../shared/fiscal-catalogs";
 import { invoice } from "../../support/books";
 import { business } from "../../support/business";
 import { readPdf } from "../../support/pdf";
@@ -126,16 +127,20 @@ it("adds up whatever a year brings", () => {
   }
 });
 
-it("gives the reason of the flat rate as the law names it, once for fee and fund", () => {
-  const untaxed = { vatRate: 0, vatNature: "N2.2" };
-  const parts = {
-    lines: [{ ...line!, ...untaxed, vatNorm: "Operazioni non soggette diverse da N2.1." }],
-    pensionFund: { ...fund, ...untaxed, withholdingApplied: true },
+it("gives the reason of the flat rate as the law of the day names it, once for fee and fund", () => {
+  const reasons = (regimeFiscale: string, issueDate: string, vatNature = "N2.2") => {
+    const untaxed = { vatRate: 0, vatNature };
+    const { description: vatNorm } = vatNatures.find(({ code }) => code === vatNature)!;
+    const lines = [{ ...line!, ...untaxed, vatNorm }];
+    const pensionFund = { ...fund, ...untaxed, withholdingApplied: true };
+    const texts = textsOf({ issueDate, lines, pensionFund }, { ...company, regimeFiscale });
+    return texts.filter((text) => text.startsWith(`${vatNature}:`));
   };
-  const reasons = (regimeFiscale: string) =>
-    textsOf(parts, { ...company, regimeFiscale }).filter((text) => text.startsWith("N2.2"));
-  expect(reasons("RF19")).toEqual(["N2.2: regime forfettario, art. 1 commi 54-89 L. 190/2014"]);
-  expect(reasons("RF01")).toEqual(["N2.2: Altre non soggette"]);
+  expect(reasons("RF19", "2026-12-31")).toEqual(["N2.2: regime forfettario, art. 1 commi 54-89 L. 190/2014"]);
+  expect(reasons("RF19", "2027-01-01")).toEqual(["N2.2: regime forfettario, D.Lgs. 117/2026 Capo XXI"]);
+  expect(reasons("RF01", "2027-01-01")).toEqual(["N2.2: Altre non soggette"]);
+  expect(reasons("RF01", "2026-12-31", "N1")).toEqual(["N1: Escluse ex art. 15"]);
+  expect(reasons("RF01", "2027-01-01", "N1")).toEqual(["N1: Operazioni escluse dal computo IVA."]);
 });
 
 it("names a note as what it is, with the invoice that it corrects", () => {
