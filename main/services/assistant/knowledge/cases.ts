@@ -1,0 +1,88 @@
+import { descending } from "../../../../shared/lists";
+import { normalizeQuestion } from "../text";
+import type { KnowledgeSection } from "./sections";
+
+// A text on the law begins with what usually holds; then come its cases, "- **Pulizie in un condominio**: 22%". The user
+// finds his own among them: nothing here decides what his work or his customer is.
+
+interface Case {
+  label: string;
+  text: string;
+}
+
+/** Of a longer section only the cases are told that speak of what was asked. */
+const mostCases = 7;
+const mostFitting = 4;
+
+/** For whoever is under the flat rate this case is the whole answer; the others are no business of his. */
+const flatRate = "Regime forfettario";
+
+/** A section as the chat shows it, in plain lines: what usually holds, then the cases, the fitting ones first. */
+export function textFor(
+  { content }: Pick<KnowledgeSection, "content">,
+  question: string,
+  isFlatRate: boolean | undefined,
+): string {
+  const lines = content.replace(/\n{2,}/g, "\n").split("\n");
+  const cases = lines.flatMap((line) => caseIn(line) ?? []);
+  const own = cases.find(({ label }) => label === flatRate);
+  if (own && isFlatRate) return `${own.label}: ${own.text}`;
+  const others = cases.filter((one) => one !== own || isFlatRate === undefined);
+  const fitting = fittingBest(question, others);
+  const isLong = others.length > mostCases;
+  const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
+  const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
+  return [
+    ...lines.filter((line) => !caseIn(line)),
+    ...told.map(({ label, text }) => `- ${label}: ${text}`),
+    ...(left.length > 0 && left.length <= mostCases ? [`Altri casi: ${left.join("; ")}.`] : []),
+  ].join("\n");
+}
+
+function caseIn(line: string): Case | undefined {
+  const [, label, text] = /^- \*\*(.+?)\*\*: (.+)$/.exec(line) ?? [];
+  return label ? { label, text: text! } : undefined;
+}
+
+/** A word says the more, the fewer cases hold it, and in a label more than in the text. */
+function fittingBest(question: string, cases: readonly Case[]): Case[] {
+  const known = cases.map((one) => ({ one, label: wordsOf(one.label), text: wordsOf(one.text), score: 0 }));
+  const asked = [...new Set(wordsOf(question))];
+  const telling = asked.filter((word) => !saysLittle.has(word));
+  for (const word of telling.length > 0 ? telling : asked) {
+    const isIn = (words: readonly string[]) => words.some((other) => areAlike(word, other));
+    const holders = known.filter(({ label, text }) => isIn(label) || isIn(text));
+    const worth = Math.log(cases.length / holders.length);
+    for (const holder of holders) holder.score += isIn(holder.label) ? 2 * worth : worth;
+  }
+  const best = Math.max(...known.map(({ score }) => score));
+  return known
+    .filter(({ score }) => score > best / 2)
+    .sort(descending(({ score }) => score))
+    .slice(0, mostFitting)
+    .map(({ one }) => one);
+}
+
+/** What any question on the law may say. */
+const saysLittle = new Set(
+  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli iva mando metto mia mio nel nella per posso qual quale quali quando quanta quanti quanto senza sono sopra una vuol".split(
+    " ",
+  ),
+);
+
+/** Codes stay whole: "N6.3". */
+function wordsOf(text: string): string[] {
+  return normalizeQuestion(text.replace(/\b([nN]\d)\.(\d)\b/g, "$1x$2"))
+    .split(" ")
+    .filter((word) => word.length > 2);
+}
+
+/** "Pulisco" and "pulire", "casa" and "case". */
+function areAlike(one: string, other: string): boolean {
+  if (one === other) return true;
+  if (/\d/.test(one + other)) return false;
+  const shorter = Math.min(one.length, other.length);
+  if (shorter < 5) return shorter === 4 && one.length === other.length && one.slice(0, 3) === other.slice(0, 3);
+  const shared = Math.max(4, Math.ceil(shorter * 0.65));
+  return one.slice(0, shared) === other.slice(0, shared);
+}
