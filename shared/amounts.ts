@@ -19,7 +19,7 @@ import {
   isToReplace,
   postingBlocker,
 } from "./invoices";
-import { groupBy } from "./lists";
+import { ascending, groupBy } from "./lists";
 import { cents, exceeds, roundMoney, roundTogether, sumMoney } from "./money";
 import { stands } from "./reversal";
 
@@ -203,15 +203,39 @@ export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts 
   return open < 0 && !exceeds(-open, 0) ? 0 : open;
 }
 
-/** An instalment is settled by what was paid on it by name, or with its invoice as a whole. */
-export function openInstallmentAmount(
+/** What falls due on a day of its own. */
+export interface OpenInstallment extends InvoiceInstallment {
+  /** Its number in the plan, from 1. */
+  place: number;
+  /** What is left of its amount; below zero it is to be paid back. */
+  open: number;
+}
+
+/**
+ * What is open of an invoice, by due date; the parts add up to `open`. A payment settles the instalment that it names, and
+ * whatever names none (a bank transfer, a credit note) covers the oldest. What is to be paid back is one part.
+ */
+export function openInstallments(
   invoice: Invoice,
-  { id, amount }: InvoiceInstallment,
   settled: SettledAmounts = nothingSettled,
-  openOfInvoice = openAmount(invoice, settled),
-): number {
-  const own = Math.max(0, roundMoney(amount - (settled.installments[id] ?? 0)));
-  return Math.max(0, Math.min(own, openOfInvoice));
+  open = openAmount(invoice, settled),
+): OpenInstallment[] {
+  const { id, dueDate, installments } = invoice;
+  if (open < 0) return [{ id, dueDate, amount: open, place: 1, open }];
+  const parts = installments
+    .toSorted(ascending((installment) => installment.dueDate))
+    .map((installment, index) => ({ ...installment, place: index + 1, open: 0 }));
+  let left = open;
+  // The oldest are covered first: what is left belongs to the newest.
+  for (const part of parts.toReversed()) {
+    const unpaid = Math.max(0, roundMoney(part.amount - (settled.installments[part.id] ?? 0)));
+    part.open = Math.min(unpaid, left);
+    left = roundMoney(left - part.open);
+  }
+  // What was paid by name and then paid back is open again.
+  const last = parts.at(-1);
+  if (last) last.open = roundMoney(last.open + left);
+  return parts.filter((part) => part.open > 0);
 }
 
 const nothingSettled: SettledAmounts = { paid: 0, credited: 0, installments: {} };

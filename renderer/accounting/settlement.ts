@@ -1,5 +1,5 @@
-import { invoicePayableAmount } from "../../shared/amounts";
-import type { Invoice, InvoiceInstallment } from "../../shared/contracts";
+import { invoicePayableAmount, type OpenInstallment } from "../../shared/amounts";
+import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
@@ -9,9 +9,9 @@ import { invoicePartyName } from "../records/labels";
 import { financialAccounts } from "../records/movements";
 import { settlementLabel } from "../records/payment-status";
 import {
-  installmentBeforeNotes,
-  installmentResidual,
   invoiceResidual,
+  listInstallmentsBeforeNotes,
+  listOpenInstallments,
   listOpenRegisteredInvoices,
   settledAndCredited,
 } from "../records/receivables";
@@ -63,12 +63,14 @@ export function renderSettlementForm(): Markup {
       action: closeButton(),
     });
   }
-  const open = invoice.installments.filter((installment) => installmentResidual(invoice, installment) > 0);
-  const installment = recordById(open, appState.settlementInstallmentId) ?? open[0];
-  const amount = installment ? installmentResidual(invoice, installment) : Math.abs(invoiceResidual(invoice));
-  const most = installment ? installmentBeforeNotes(invoice, installment) : amount;
-  const label = settlementLabel(invoice);
   const isRefund = invoiceResidual(invoice) < 0;
+  const open = listOpenInstallments(invoice);
+  const offered = isRefund ? [] : listInstallmentsBeforeNotes(invoice);
+  const installment = recordById(offered, appState.settlementInstallmentId) ?? recordById(offered, open[0]?.id);
+  const openOf = (one: OpenInstallment) => recordById(open, one.id)?.open ?? 0;
+  const amount = installment ? openOf(installment) : Math.abs(invoiceResidual(invoice));
+  const most = installment?.open ?? amount;
+  const label = settlementLabel(invoice);
   return html`
     <form id="settlement-${invoice.id}-${installment?.id}" class="form" data-form="settlement">
       <fieldset class="fields">
@@ -87,7 +89,7 @@ export function renderSettlementForm(): Markup {
             html`
               <select id="settlement-installment" name="installmentId" data-settlement-installment-select>
                 ${options(
-                  open.map((one, index) => [one.id, installmentLabel(invoice, one, index + 1)]),
+                  offered.map((one) => [one.id, installmentLabel(one, openOf(one))]),
                   installment.id,
                 )}
               </select>`,
@@ -97,7 +99,7 @@ export function renderSettlementForm(): Markup {
           { label: label.replace("Registra", "Data") },
           html`<input name="date" type="date" required min="${invoice.issueDate}" value="${todayUtc()}">`,
         )}
-        ${field({ label: "Importo" }, amountInput("amount", amount, html`min="0.01" max="${most}" required autofocus`))}
+        ${field({ label: "Importo" }, amountInput("amount", amount || most, html`min="0.01" max="${most}" required autofocus`))}
         ${field(
           { label: "Conto finanziario" },
           html`<select name="accountCode" required>${accountOptions("", financialAccounts())}</select>`,
@@ -133,9 +135,8 @@ const invoiceOptions = remembered((invoices: Invoice[], _settled: object, _names
   return options(choices, chosen);
 });
 
-function installmentLabel(invoice: Invoice, installment: InvoiceInstallment, place: number): string {
-  const residual = formatEuro(installmentResidual(invoice, installment));
-  return `Rata ${place} - scadenza ${formatDate(installment.dueDate)} - residuo ${residual}`;
+function installmentLabel({ place, dueDate }: OpenInstallment, open: number): string {
+  return `Rata ${place} - scadenza ${formatDate(dueDate)} - residuo ${formatEuro(open)}`;
 }
 
 export async function submitSettlement(form: HTMLFormElement): Promise<void> {

@@ -1,11 +1,12 @@
-import type { Invoice, InvoiceInstallment, PaymentReminder } from "../../shared/contracts";
+import type { OpenInstallment } from "../../shared/amounts";
+import type { Invoice, PaymentReminder } from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { reminderText } from "../../shared/pec";
 import { closeSentence } from "../../shared/text";
 import { activeCompanyInvoices } from "../records/active-client";
 import { companyDisplayName, invoicePartyName } from "../records/labels";
-import { installmentResidual, invoiceResidual } from "../records/receivables";
+import { invoiceResidual, listOpenInstallments } from "../records/receivables";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -50,10 +51,10 @@ export function renderPaymentReminderForm(): Markup {
   const { email = "", pec = "" } = recordById(appState.customers, invoice.customerId) ?? {};
   const number = documentName(invoice);
   const residual = invoiceResidual(invoice);
-  const open = openInstallments(invoice);
-  const installments = open.map(({ id, dueDate, residual }, index): [string, string] => [
+  const parts = listOpenInstallments(invoice);
+  const installments = parts.map(({ id, place, dueDate, open }): [string, string] => [
     id,
-    `Rata ${index + 1} - ${formatDate(dueDate)} - ${formatEuro(residual)}`,
+    `Rata ${place} - ${formatDate(dueDate)} - ${formatEuro(open)}`,
   ]);
   return html`
     <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
@@ -91,7 +92,7 @@ export function renderPaymentReminderForm(): Markup {
         )}
         ${field(
           { label: "Messaggio", whole: true },
-          html`<textarea name="body" rows="10" required>${proposedText(invoice, open[0])}</textarea>`,
+          html`<textarea name="body" rows="10" required>${proposedText(invoice, parts[0])}</textarea>`,
         )}
       </fieldset>
       ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
@@ -106,24 +107,16 @@ export function renderPaymentReminderForm(): Markup {
     </form>`;
 }
 
-type OpenInstallment = InvoiceInstallment & { residual: number };
-
-function openInstallments(invoice: Invoice): OpenInstallment[] {
-  return invoice.installments
-    .map((installment) => ({ ...installment, residual: installmentResidual(invoice, installment) }))
-    .filter(({ residual }) => residual > 0);
-}
-
 /** What is proposed; the archive writes it anew when the reminder leaves, with what is open by then. */
 function proposedText(invoice: Invoice, installment: OpenInstallment | undefined): string {
-  const { dueDate, residual } = installment ?? { dueDate: invoice.dueDate, residual: invoiceResidual(invoice) };
+  const { dueDate, open: residual } = installment ?? { dueDate: invoice.dueDate, open: invoiceResidual(invoice) };
   const [customerName, companyName] = [invoicePartyName(invoice), companyDisplayName(invoice.companyId)];
   return reminderText({ customerName, companyName, invoice, residual, dueDate });
 }
 
 function isProposedText(invoice: Invoice, text: string): boolean {
   const written = text.replaceAll("\r\n", "\n").trim();
-  return [undefined, ...openInstallments(invoice)].some((one) => proposedText(invoice, one).trim() === written);
+  return [undefined, ...listOpenInstallments(invoice)].some((one) => proposedText(invoice, one).trim() === written);
 }
 
 const statusTones: Record<PaymentReminder["status"], Tone> = {
@@ -171,7 +164,7 @@ function alignMessage(form: HTMLFormElement): void {
   const invoice = activeInvoice(text("invoiceId"));
   const message = form.querySelector<HTMLTextAreaElement>('[name="body"]')!;
   if (!invoice || !isProposedText(invoice, message.value)) return;
-  message.value = proposedText(invoice, recordById(openInstallments(invoice), text("installmentId")));
+  message.value = proposedText(invoice, recordById(listOpenInstallments(invoice), text("installmentId")));
 }
 
 export async function submitPaymentReminder(form: HTMLFormElement): Promise<void> {

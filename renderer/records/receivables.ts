@@ -1,5 +1,5 @@
-import { canPostInvoiceAccounting, openAmount, openInstallmentAmount } from "../../shared/amounts";
-import type { Invoice, InvoiceInstallment, SettledInvoice } from "../../shared/contracts";
+import { canPostInvoiceAccounting, type OpenInstallment, openAmount, openInstallments } from "../../shared/amounts";
+import type { Invoice, SettledInvoice } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
@@ -36,14 +36,15 @@ export function invoiceResidual(invoice: Invoice): number {
   return openAmount(invoice, settledOf(invoice));
 }
 
-export function installmentResidual(invoice: Invoice, installment: InvoiceInstallment): number {
-  return openInstallmentAmount(invoice, installment, settledOf(invoice));
+/** What is open of it, each part by the day on which it falls due. */
+export function listOpenInstallments(invoice: Invoice): OpenInstallment[] {
+  return openInstallments(invoice, settledOf(invoice));
 }
 
-/** What may be entered of it: what was collected before a credit note may be more than is open now. */
-export function installmentBeforeNotes(invoice: Invoice, installment: InvoiceInstallment): number {
+/** What may be entered on its instalments: what was collected before a credit note may be more than is open now. */
+export function listInstallmentsBeforeNotes(invoice: Invoice): OpenInstallment[] {
   const settled = settledOf(invoice);
-  return openInstallmentAmount(invoice, installment, settled && { ...settled, credited: 0 });
+  return openInstallments(invoice, settled && { ...settled, credited: 0 });
 }
 
 /** What the journal has open on it: to be collected or paid or, below zero, to be paid back. */

@@ -30,33 +30,35 @@ export function books(parts: Parameters<typeof archive>[0] = {}): Snapshot {
 
 /** An active invoice of 1.000,00 euro plus VAT, sent and not yet posted. */
 export function invoice(parts: Partial<Invoice> = {}): Invoice {
-  return {
-    id: "f1",
-    companyId: "alfa",
-    customerId: "rossi",
-    cycle: "attiva",
-    number: "1",
-    year: 2026,
-    issueDate: "2026-03-10",
-    dueDate: "2026-04-10",
-    type: "TD01",
-    paymentMode: "MP05",
-    paymentTerms: "TP02",
-    bolloVirtuale: false,
-    bolloAmount: 0,
-    installments: [],
-    amountDue: 1220,
-    state: "inviata_sdi",
-    sdiState: "inviata",
-    lines: [{ id: "l1", description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 }],
-    imponibile: 1000,
-    imposta: 220,
-    totale: 1220,
-    createdAt: "2026-03-10T09:00:00.000Z",
-    updatedAt: "2026-03-10T09:00:00.000Z",
-    ...parts,
-  };
+  const document = { ...posted, ...parts };
+  const { id, dueDate, amountDue } = document;
+  return { installments: [{ id: `${id}-rata-1`, dueDate, amount: amountDue ?? document.totale }], ...document };
 }
+
+const posted: Omit<Invoice, "installments"> = {
+  id: "f1",
+  companyId: "alfa",
+  customerId: "rossi",
+  cycle: "attiva",
+  number: "1",
+  year: 2026,
+  issueDate: "2026-03-10",
+  dueDate: "2026-04-10",
+  type: "TD01",
+  paymentMode: "MP05",
+  paymentTerms: "TP02",
+  bolloVirtuale: false,
+  bolloAmount: 0,
+  amountDue: 1220,
+  state: "inviata_sdi",
+  sdiState: "inviata",
+  lines: [{ id: "l1", description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+  imponibile: 1000,
+  imposta: 220,
+  totale: 1220,
+  createdAt: "2026-03-10T09:00:00.000Z",
+  updatedAt: "2026-03-10T09:00:00.000Z",
+};
 
 /** Runs one change after another, as the store does. */
 export function keeping(start: Snapshot) {

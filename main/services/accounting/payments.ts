@@ -1,4 +1,4 @@
-import { openInstallmentAmount, refundCause, sidesOf } from "../../../shared/amounts";
+import { openInstallments, refundCause, sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice, Scope, Settlement, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -188,9 +188,11 @@ function assertInstallmentOpen(
   amount: number,
   openOfInvoice: number,
 ): void {
-  const installment = invoice.installments.find(({ id }) => id === installmentId);
-  if (!installment) throw new Error("La rata selezionata non esiste piu. Ricarica i dati e riprova.");
-  const residual = openInstallmentAmount(invoice, installment, settledAmounts(data, invoice.id), openOfInvoice);
+  if (!invoice.installments.some(({ id }) => id === installmentId)) {
+    throw new Error("La rata selezionata non esiste piu. Ricarica i dati e riprova.");
+  }
+  const parts = openInstallments(invoice, settledAmounts(data, invoice.id), openOfInvoice);
+  const residual = parts.find(({ id }) => id === installmentId)?.open ?? 0;
   if (residual <= 0) throw new Error("La rata selezionata risulta gia saldata.");
   if (exceeds(amount, residual)) {
     throw new Error(`L'importo supera il residuo della rata (${formatEuro(residual)}).`);

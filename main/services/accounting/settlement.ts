@@ -2,8 +2,9 @@ import {
   accountingMovementAmount,
   invoicePayableAmount,
   isInvoiceSettlementMovement,
+  type OpenInstallment,
   openAmount,
-  openInstallmentAmount,
+  openInstallments,
   refundCause,
   settledByMovement,
 } from "../../../shared/amounts";
@@ -11,7 +12,6 @@ import type {
   AccountingMovement,
   CashLedgerDocument,
   Invoice,
-  InvoiceInstallment,
   SettledAmounts,
   SettledInvoice,
   SettlementAllocation,
@@ -151,8 +151,9 @@ export function settleableOn(data: Settled, invoice: Invoice, date: string): num
   return Math.max(0, residual, roundMoney(withoutThem));
 }
 
-export function installmentResidual(data: Settled, invoice: Invoice, installment: InvoiceInstallment): number {
-  return openInstallmentAmount(invoice, installment, settledAmounts(data, invoice.id));
+/** What is open of an invoice, each part by the day on which it falls due. */
+export function listOpenInstallments(data: Settled, invoice: Invoice): OpenInstallment[] {
+  return openInstallments(invoice, settledAmounts(data, invoice.id));
 }
 
 const settledInvoices = companyFigures(["invoices", "movements", "studioSettlements"], (data) =>

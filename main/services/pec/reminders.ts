@@ -18,7 +18,7 @@ import { isMailAddress } from "../../../shared/text";
 import { failureReason } from "../../failures";
 import type { DataStore } from "../../storage/data-store";
 import { findRecord, putRecord, recordById } from "../../storage/draft";
-import { installmentResidual, invoiceResidual } from "../accounting/settlement";
+import { invoiceResidual, listOpenInstallments } from "../accounting/settlement";
 import type { AppServices } from "../app-services";
 import { userName } from "../common/audit";
 import { requireInvoice, selectedByCompany } from "../common/company-scope";
@@ -118,7 +118,8 @@ function openItem(data: Snapshot, invoice: Invoice, installmentId: string | unde
   if (!installmentId) return { residual: invoiceResidual(data, invoice), dueDate: invoice.dueDate };
   const installment = invoice.installments.find(({ id }) => id === installmentId);
   if (!installment) throw new Error("Rata selezionata non trovata.");
-  return { residual: installmentResidual(data, invoice, installment), dueDate: installment.dueDate };
+  const part = listOpenInstallments(data, invoice).find(({ id }) => id === installmentId);
+  return { residual: part?.open ?? 0, dueDate: installment.dueDate };
 }
 
 function chooseRecipient(customer: Counterparty, { recipient, channel }: ReminderRequest): string {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { Random } from "../../../bench/random";
-import { installmentResidual, invoiceResidual } from "../../../main/services/accounting/settlement";
+import { invoiceResidual, listOpenInstallments } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
 import { recordsById } from "../../../main/storage/remember";
@@ -70,7 +70,8 @@ async function depreciate(app: Application, depreciationRate: number): Promise<v
 async function settle(app: Application, random: Random, invoice: Invoice): Promise<void> {
   for (const share of [0.4, 1, 1.3, 1]) {
     const installment = random.chance(0.5) ? random.pick(invoice.installments) : undefined;
-    const open = installment ? installmentResidual(app.data, invoice, installment) : invoiceResidual(app.data, invoice);
+    const part = listOpenInstallments(app.data, invoice).find(({ id }) => id === installment?.id);
+    const open = installment ? (part?.open ?? 0) : invoiceResidual(app.data, invoice);
     const request = {
       invoiceId: invoice.id,
       installmentId: installment?.id,

@@ -5,8 +5,8 @@ import {
   allocateCashDocuments,
   confirmedCashDocumentAllocation,
   confirmedSettlementAmount,
-  installmentResidual,
   invoiceResidual,
+  listOpenInstallments,
   listSettledInvoices,
 } from "../../../main/services/accounting/settlement";
 import type { AccountingMovement, CashLedgerDocument, Invoice, StudioSettlement } from "../../../shared/contracts";
@@ -54,7 +54,7 @@ test("an instalment is settled only by movements that name it", () => {
     "Incasso fattura 1/2026 - rata scad. 2026-05-31",
   );
   ledger.change(settleInvoice, { ...collection, amount: 100 });
-  expect(installmentResidual(ledger.data, ledger.data.invoices[0]!, installments[1]!)).toBe(200);
+  expect(listOpenInstallments(ledger.data, ledger.data.invoices[0]!)).toMatchObject([{ open: 400 }, { open: 200 }]);
   expect(() => ledger.change(settleInvoice, { ...second, amount: 200.02 })).toThrow("residuo della rata (200,00");
   ledger.change(settleInvoice, { ...second, amount: 200 });
   expect(() => ledger.change(settleInvoice, { ...second, amount: 1 })).toThrow("gia saldata");

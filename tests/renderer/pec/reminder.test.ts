@@ -71,7 +71,7 @@ test("a reminder asks for no more of an instalment than is open of the invoice",
     reminderInvoiceId: "f1",
   });
   expect(renderPaymentReminderForm().text.match(/Rata \d [^<]*/g)).toEqual([
-    "Rata 1 - 10/4/2026 - 20,00\u00a0€",
+    "Rata 1 - 10/4/2026 - 10,00\u00a0€",
     "Rata 2 - 10/5/2026 - 10,00\u00a0€",
   ]);
 });
