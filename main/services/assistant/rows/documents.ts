@@ -5,7 +5,7 @@ import {
   isEconomicallyRelevantInvoice,
   isOwed,
   openAmount,
-  openInstallmentAmount,
+  openInstallments,
 } from "../../../../shared/amounts";
 import { cashDocumentTypeLabel } from "../../../../shared/cash";
 import type {
@@ -56,10 +56,10 @@ function invoiceRow(invoice: Invoice, context: AiContext): Row {
   const sign = invoiceAccountingSign(invoice);
   const party = invoiceCounterpartyName(context, invoice);
   const parts = partsOf(invoice, context);
-  const dues = installments.map((installment) => ({
+  const dues = openInstallments(invoice, settled).map((installment) => ({
     id: `${id} ${installment.id}`,
     dueDate: installment.dueDate,
-    left: openInstallmentAmount(invoice, installment, settled, left),
+    left: installment.open,
   }));
   return {
     rows: cycle === "attiva" ? "sales" : "purchases",
@@ -82,7 +82,7 @@ function invoiceRow(invoice: Invoice, context: AiContext): Row {
     reason: context.refusals.get(id)?.message,
     fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
     parts: parts.length > 1 ? parts : undefined,
-    dues: dues.length > 1 && left > 0 ? dues : undefined,
+    dues: installments.length > 1 && left > 0 ? dues : undefined,
   };
 }
 
