@@ -56,7 +56,7 @@ const asks = ["why", "when", "average", "number", "amount"] as const;
 function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
   const { plain } = sentence;
   const fields = valuesOf<RowField>(sentence, "field");
-  if (subject === "registers" && fields.length > 0) return fields;
+  if (fields.length > 0 && (subject === "registers" || fields.includes("account"))) return fields;
   if (subject === "standing") return "overview";
   const said = askSaid(sentence);
   if (said) return said;
@@ -73,7 +73,7 @@ const listed =
   /\b(?:chi|qual[ei]?|che|cosa|elenco|lista|elenca\w*|mostra\w*|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
 
 /** What a subject's own words add to it. */
-function refine(subject: Subject, query: Query, { signals, words, plain }: Sentence, known: Known): void {
+function refine(subject: Subject, query: Query, { signals, words, plain, past }: Sentence, known: Known): void {
   const has = (name: string) => signals.has(name);
   const isJudged = query.ask === "whether" || query.ask === "why";
   if (query.state === "open" && has("late")) query.state = "late";
@@ -89,12 +89,15 @@ function refine(subject: Subject, query: Query, { signals, words, plain }: Sente
   if (subject === "taxes") {
     if (has("credit")) query.value = "credit";
     else if (has("was-paid")) query.state = "paid";
-    else if (has("late")) query.state = "late";
+    else if (has("late")) query.state = past?.preposition === "e" ? "open" : "late";
     else if (has("open")) query.state = "open";
   }
   if (subject === "late-cost") query.value = "lateCost";
   if (subject === "limit") query.against = { limit: limitIn(plain) };
   if (subject === "requests" && isJudged && has("was-done")) query.state = "done";
+  // A firm asks for its clients' deadlines, not for what they owe to suppliers.
+  if (subject === "due" && isFirm(known) && has("deadline") && !has("suppliers") && !has("pay-all"))
+    query.rows = ["taxes"];
   if (subject === "registers") {
     const isOfCompanies = isFirm(known) || query.only?.company !== undefined || words.some((word) => word === "mio");
     query.rows = [query.only?.party || !isOfCompanies ? "parties" : "companies"];
@@ -134,7 +137,7 @@ export function timeOf({ rows, state }: Query, { past, due, signals }: Sentence)
   if (isOfTaxes && past) {
     // "Tra arretrati e agosto" is all until then.
     if (signals.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
-    if (isOf) return { periods: periodsOf(past), by: "taxPeriod" };
+    if (isOf || signals.has("kind=closure")) return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isIssued = !isOwed && !isOfTaxes;
   const time = isIssued || isOf ? past : due;

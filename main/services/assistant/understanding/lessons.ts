@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setImmediate } from "node:timers/promises";
+import { groupBy } from "../../../../shared/lists";
 import type { Desktop } from "../../../desktop";
 import { allSections } from "../knowledge/guidance";
 import { inPresent } from "../reading/tense";
@@ -25,6 +26,10 @@ export interface Language {
   vocabulary: ReadonlyMap<string, number>;
   /** What a marked text may be about: a subject of the data, or a section of the texts by its id. */
   guess: (text: string) => Guesses;
+  /** How people ask for a subject or a section; the first is the plainest. */
+  examplesOf: (about: string) => readonly string[];
+  /** Whether a word is one that people use to ask for it; nothing if no example has it at all. */
+  isUsedFor: (word: string, about: string) => boolean | undefined;
 }
 
 export interface Guesses {
@@ -73,11 +78,21 @@ export function markedExample(question: string): string {
     .replace(/\bBeta\b/g, clientMark)
     .replace(/\bEnel\b/g, supplierMark)
     .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
-  return readTime(readNumbers(inPresent(plainText(named))).rest, "last").rest;
+  const { rest } = readNumbers(inPresent(plainText(named)));
+  return mayNameTime.test(rest) ? readTime(rest, "last").rest : rest;
+}
+
+/** Most examples name none, and to look for one takes longer than all else. */
+const mayNameTime =
+  /\d|\b(?:ann[oiu]|mes[ei]|trimestr|semestr|settiman|week|giorn[io]|oggi|ieri|altroieri|domani|dopodomani|stasera|stamattina|lunedi|martedi|mercoledi|giovedi|venerdi|sabato|domenica|gen|feb|mar[zt]?|apr|mag(?!azz)|giu|lug|ago|sett?|ott|nov|dic(?:embre)?\b|natale|vigilia|capodanno|befana|epifania|ferragosto|primavera|estate|autunno|inverno|ultimamente|recente)/;
+
+/** "Fattura" and "fatture". */
+function stemOf(word: string): string {
+  return word.length > 3 ? word.replace(/[aeiou]+$/, "") : word;
 }
 
 /** What is looked at: the subject by the list of words, the words themselves, their order and spelling. */
-function featuresOf(text: string, lexicon: Lexicon): Features {
+export function featuresOf(text: string, lexicon: Lexicon): Features {
   const words = text.split(" ").filter((word) => word !== clientMark);
   const signals = signalsOf(phrasesIn(words, lexicon));
   const found = new Map<string, number>([[`is ${subjectOf(words, signals)}`, 2]]);
@@ -96,6 +111,8 @@ function featuresOf(text: string, lexicon: Lexicon): Features {
 export function* learningFrom(words: string, lessons: readonly Lesson[]): Generator<void, Language> {
   const lexicon = parseLexicon(words);
   const vocabulary = new Map<string, number>();
+  const usedFor = new Map<string, Set<string>>();
+  const examplesOf = groupBy(lessons, ({ about }) => about);
   const texts: { lesson: Lesson; text: string; features: Features }[] = [];
   for (const [place, lesson] of lessons.entries()) {
     if (place % atOnce === 0) yield;
@@ -103,6 +120,8 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
     texts.push({ lesson, text, features: featuresOf(text, lexicon) });
     for (const word of new Set(`${plainText(lesson.question)} ${text}`.split(" "))) {
       vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
+      const uses = usedFor.get(stemOf(word)) ?? new Set();
+      usedFor.set(stemOf(word), uses.add(lesson.about));
     }
   }
   const encoder: Encoder = yield* encoding(texts.map(({ features }) => features));
@@ -124,6 +143,8 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
   return {
     lexicon,
     vocabulary,
+    examplesOf: (about) => examplesOf.get(about)?.map(({ question }) => question) ?? [],
+    isUsedFor: (word, about) => usedFor.get(stemOf(word))?.has(about),
     guess(text) {
       const vector = encoder.vectorOf(featuresOf(text, lexicon));
       return {

@@ -11,7 +11,7 @@ interface Phrase {
   meanings: readonly Meaning[];
 }
 
-/** The phrases by the first letters of their first word. */
+/** The phrases by their first word, or by its first letters where it may have any ending: "tass…". */
 export type Lexicon = ReadonlyMap<string, readonly Phrase[]>;
 
 /** Words of a text that mean something together. */
@@ -42,24 +42,27 @@ export function parseLexicon(text: string): Lexicon {
         .trim()
         .split(" ")
         .map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") }));
-      const key = keyOf(words[0]!.text);
+      const [{ text, isBeginning }] = words as [Phrase["words"][number]];
+      const key = isBeginning ? beginningOf(text) : text;
       phrases.set(key, [...(phrases.get(key) ?? []), { words, meanings }]);
     }
   }
   return phrases;
 }
 
-function keyOf(word: string): string {
-  return word.slice(0, 2);
+function beginningOf(word: string): string {
+  return `${word.slice(0, 3)}…`;
 }
 
 /** All phrases of a text in their order. What is part of a longer one that goes into the query says nothing by itself. */
 export function phrasesIn(words: readonly string[], lexicon: Lexicon): Said[] {
   const found = words.flatMap((word, from) =>
-    (lexicon.get(keyOf(word)) ?? []).flatMap((phrase) => {
-      const to = endOf(phrase, words, from);
-      return to ? [{ from, to, meanings: phrase.meanings }] : [];
-    }),
+    [word, beginningOf(word)].flatMap((key) =>
+      (lexicon.get(key) ?? []).flatMap((phrase) => {
+        const to = endOf(phrase, words, from);
+        return to ? [{ from, to, meanings: phrase.meanings }] : [];
+      }),
+    ),
   );
   return found.filter(
     (one) =>

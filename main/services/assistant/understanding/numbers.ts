@@ -25,7 +25,9 @@ const unit = "(?: ?(?:euro|eur))";
 const notOfTime = `(?! ?(?:giorn|settiman|mes[ei]\\b|ann[oi]\\b|per cento|volt|fattur|client|${monthNames.join("|")}))`;
 
 const between = new RegExp(`\\b(?:tra|fra|da)(?: i)? ${number}${unit}? (?:e|a|ai)(?: i)? ${number}${unit}\\b`);
-const bounded = new RegExp(`\\b(?:(${atLeast})|${atMost}) (?!20[12]\\d\\b)${number}${notOfTime}${unit}?(?![\\w/])`);
+const bounded = new RegExp(
+  `(?<=\\b(?:(${atLeast})|${atMost}) )(?!20[12]\\d\\b)${number}${notOfTime}${unit}?(?![\\w/])`,
+);
 const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b`);
 
 const lateBy =

@@ -77,6 +77,7 @@ const ownWords: [string, Subject][] = [
 export function subjectOf(words: readonly string[], signals: Signals): Subject | undefined {
   const has = (...names: string[]) => names.some((name) => signals.has(name));
   const hasPart = (part: string) => [...signals.keys()].some((name) => name.startsWith(`${part}=`));
+  if (has("field=account")) return "bought";
   if (hasPart("field")) return "registers";
   const own = ownWords.find(([name]) => has(name));
   if (own) return own[1];
@@ -95,6 +96,7 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
         : undefined;
   if (has("tax")) return has("suppliers") ? "due" : "taxes";
   if (has("result")) return "result";
+  if (has("credit") && !side) return "taxes";
   const said = dealings.filter((name) => has(name)).sort((one, other) => signals.get(other)! - signals.get(one)!);
   if (has("standing") && said.length === 0) return "standing";
   if (has("both-sides") || (has("in-owed") && has("out-owed") && !side && words.includes("e"))) return "all-open";
@@ -106,9 +108,11 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
     const reached = stage === "billed" && isOpen && isOfInvoice ? "owed" : stage;
     return byDealing[`${side ?? of}-${reached}` as keyof typeof byDealing];
   }
+  if (isOfInvoice && !side && has("late")) return "all-open";
   if (isOfInvoice || side) {
     return byDealing[`${side ?? "in"}-${isOpen ? "owed" : "billed"}`];
   }
   if (has("late")) return "owed-to-us";
+  if (has("per=month") && hasPart("first")) return "sold";
   return has("to-do") ? "work" : undefined;
 }

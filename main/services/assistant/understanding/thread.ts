@@ -1,4 +1,4 @@
-import type { Query, QueryFilter } from "../query";
+import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import { comparesTimes } from "../reading/compared";
 import { type AskedPeriod, labelled, monthsOf, shifted } from "../reading/periods";
 import type { Asked } from "./asked";
@@ -14,13 +14,53 @@ export interface Turn {
   named?: QueryFilter;
 }
 
-const connective = /^(?:e|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con|di|da|a|per|in)\b/;
+const connective = /^(?:e|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con)\b/;
 const ofThat = /\bquell[aeio]\b(?! che\b)/;
+/** "Quante fatture sono?", "quanto fa in tutto?" */
+const ofSame =
+  /^(?:quant\w+|quali|chi|di (?:chi|quanto|cosa))(?: \w+)? (?:sono|e|era|erano|fa|fanno|viene)(?: (?:in tutto|in totale))?$/;
 
-/** Whether it says too little to be asked alone: it has no rows of its own, and few words. */
-export function isPart({ plain, words }: Sentence, hasOwnRows: boolean): boolean {
-  if (hasOwnRows) return false;
-  return connective.test(plain) || ofThat.test(plain) || words.length <= 5;
+export function isShort({ words }: Sentence): boolean {
+  return words.length <= 5;
+}
+
+export function beginsAsPart({ plain }: Sentence): boolean {
+  return connective.test(plain);
+}
+
+/** Whether it says too little to be asked alone: it has no rows of its own, and few words or such that refer back. */
+export function isPart(sentence: Sentence, hasOwnRows: boolean): boolean {
+  const { plain } = sentence;
+  if (ofSame.test(plain)) return true;
+  return !hasOwnRows && (connective.test(plain) || ofThat.test(plain) || isShort(sentence));
+}
+
+/** What was spoken of, in the words that a text on it is asked for with: "come la mando?" is asked of an invoice. */
+export function thingOf({ rows, state, only, value }: Query): string {
+  const things: Partial<Record<RowKind, string>> = {
+    sales: "fattura",
+    purchases: "fattura del fornitore",
+    collections: "incasso",
+    payments: "pagamento",
+    taxes: "tassa",
+    requests: "documento chiesto",
+    work: "pratica",
+  };
+  const kinds: Partial<Record<Kind, string>> = {
+    iva: "iva",
+    ritenute: "ritenuta",
+    creditNote: "nota di credito",
+    inps: "inps",
+  };
+  const states: Partial<Record<RowState, string>> = {
+    refused: "scartata",
+    draft: "bozza",
+    late: "in ritardo",
+    paid: rows.includes("taxes") ? "pagata in ritardo" : "",
+  };
+  const kind = only?.kind?.map((one) => kinds[one]).find(Boolean);
+  const thing = value === "credit" ? "credito iva" : (kind ?? things[rows[0]!] ?? "");
+  return [thing, states[state!]].filter(Boolean).join(" ");
 }
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
@@ -39,8 +79,14 @@ export function spokenOf({ plain, signals, companies, parties }: Sentence, { ask
   return { ...(party && { party }), ...(company && { company }) };
 }
 
+/** What was only understood in part is what the next question goes on from, too. */
+export function queryIn(asked: Asked): Query | undefined {
+  return asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
+}
+
 export function onlyOf(asked: Asked): QueryFilter {
-  if (asked.is === "query") return asked.query.only ?? {};
+  const query = queryIn(asked);
+  if (query) return query.only ?? {};
   return asked.is === "section" ? (asked.about ?? {}) : {};
 }
 

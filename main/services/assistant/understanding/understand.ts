@@ -1,63 +1,172 @@
 import { refusalOf, smallTalkOf } from "../guards";
 import { type AskedPeriod, labelled } from "../reading/periods";
+import { customerMark, supplierMark } from "../reading/whom";
 import { withoutGreeting } from "../reading/words";
-import type { Asked, Exchange } from "./asked";
-import { queryOf } from "./compose";
-import type { Language } from "./lessons";
+import type { Asked, Exchange, Proposal } from "./asked";
+import { filterOf, isFirm, queryOf } from "./compose";
+import { clientMark, type Guesses, type Language } from "./lessons";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { type Subject, subjectOf } from "./subjects";
-import { continued, isPart, onlyOf, spokenOf, type Turn } from "./thread";
+import { sumIn } from "./sums";
+import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, type Turn, thingOf } from "./thread";
+
+/** Whoever asks, and what he was taught. */
+interface Reader {
+  known: Known;
+  language: Language;
+}
 
 /** Reads what is asked after the questions before it, the oldest first. Two questions in one are two. */
 export function understand(question: string, earlier: readonly Exchange[], known: Known, language: Language): Asked[] {
+  const reader = { known, language };
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
-    const turn = read(asked, before, known, language);
+    const turn = read(asked, before, reader);
     // Nobody goes on from thanks, nor from what was refused.
     if (turn.asked.is !== "talk" && turn.asked.is !== "refusal") before = { ...turn, named };
   }
-  return [read(question, before, known, language).asked];
+  const parts = partsOf(question);
+  const turns: Turn[] = [];
+  for (const part of parts) turns.push(read(part, turns.at(-1) ?? before, reader));
+  const isSeveral = turns.length > 1 && turns.every(({ asked }) => asked.is === "query" || asked.is === "section");
+  return isSeveral ? turns.map(({ asked }) => asked) : [read(question, before, reader).asked];
 }
 
-function read(question: string, before: Turn | undefined, known: Known, language: Language): Turn {
+/** "Quanto ho incassato e quanto ho speso?" */
+function partsOf(question: string): string[] {
+  const word = "(?:quant[oaie]|qual[ei]?|chi|quando|come|cosa)\\b";
+  return question
+    .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?=${word})`, "iu"))
+    .filter((part) => /\w/.test(part));
+}
+
+function read(question: string, before: Turn | undefined, reader: Reader): Turn {
   const talk = smallTalkOf(withoutGreeting(question));
   if (talk) return { asked: { is: "talk", talk }, text: "" };
-  const sentence = sentenceOf(question, known, language, before && timeBefore(before.asked));
+  const sentence = sentenceOf(question, reader.known, reader.language, before && timeBefore(before.asked));
   const text = sentence.words.join(" ");
-  const refusal = refusalOf(question, text);
-  if (refusal) return { asked: { is: "refusal", refusal }, text };
-  return {
-    asked: (before && goOn(text, sentence, before, known, language)) ?? whole(text, sentence, before, known, language),
-    text,
-  };
+  return { asked: askedIn(question, text, sentence, before, reader), text };
 }
 
 function timeBefore(asked: Asked): AskedPeriod | undefined {
-  const [period] = asked.is === "query" ? (asked.query.time?.periods ?? []) : [];
+  const [period] = queryIn(asked)?.time?.periods ?? [];
   return period?.from && period.to ? labelled(period.from, period.to) : undefined;
 }
 
-/** A question by itself; whom it doesn't name it may still take from the one before. */
-function whole(text: string, sentence: Sentence, before: Turn | undefined, known: Known, language: Language): Asked {
-  const guesses = language.guess(text);
-  const spoken = before ? spokenOf(sentence, before) : {};
-  if (guesses.isOfData < 0.5) {
-    return { is: "section", section: guesses.sections[0]!.label, about: spoken };
+function askedIn(question: string, text: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
+  const refusal = refusalOf(question, text);
+  if (refusal) return { is: "refusal", refusal };
+  const isOfNobody = sentence.parties.length + sentence.companies.length === 0 && !sentence.past && !sentence.atLeast;
+  const sum = isOfNobody ? sumIn(sentence.plain, before?.asked.is === "sum" ? before.asked.sum : undefined) : undefined;
+  if (sum) return { is: "sum", sum };
+  if (before?.asked.is === "unsure" && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(sentence.plain)) {
+    return before.asked.proposals[0]?.asked ?? before.asked;
   }
-  const subject = guesses.subjects[0]!.label as Subject;
-  const query = queryOf(subject, sentence, known);
-  if (Object.keys(spoken).length > 0) query.only = { ...spoken, ...query.only };
-  return { is: "query", query };
+  return (before && goOn(text, sentence, before, reader)) ?? whole(text, sentence, before, reader);
 }
 
-function goOn(text: string, sentence: Sentence, before: Turn, known: Known, language: Language): Asked | undefined {
-  const own = subjectOf(sentence.words, sentence.signals);
-  if (before.asked.is === "section") {
-    if (!isPart(sentence, own !== undefined)) return undefined;
-    const [section] = language.guess(`${before.text} ${text}`).sections;
-    return { is: "section", section: section!.label, about: onlyOf(before.asked) };
+/** A question by itself; whom it doesn't name it may still take from the one before. */
+function whole(text: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
+  const { known, language } = reader;
+  const guesses = language.guess(text);
+  const about = before ? spokenOf(sentence, before) : {};
+  if (guesses.isOfData < 0.5) {
+    const [section] = guesses.sections;
+    if (section!.confidence < sureOfText) return unsure(guesses, sentence, reader);
+    return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known) } };
   }
-  if (before.asked.is !== "query" || !isPart(sentence, own !== undefined)) return undefined;
-  const query = continued(before.asked.query, sentence, known, before.named);
-  return query && { is: "query", query };
+  const subject = guesses.subjects[0]!.label as Subject;
+  if (isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
+  const query = queryOf(subject, sentence, known);
+  if (Object.keys(about).length > 0) query.only = { ...about, ...query.only };
+  const read = subjectOf(sentence.words, sentence.signals);
+  const others = guesses.subjects.filter(({ label }) => label !== subject && label !== read);
+  const isSure = read === subject || others.every(({ confidence }) => confidence < 1 - sure);
+  const words = leftOver(subject, sentence, language);
+  return isSure && words.length === 0
+    ? { is: "query", query }
+    : { ...unsure(guesses, sentence, reader), understood: query, words };
+}
+
+const notInData = "limiti-responsabilita/Che cosa non è nei dati";
+
+/** Where the list of words and the examples disagree, nothing else may be as likely. */
+const sure = 0.9;
+const sureOfText = 0.35;
+
+/** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
+function isOfOwnFee(subject: Subject, { plain, companies, parties }: Sentence, known: Known): boolean {
+  const isOfMoney = ["owed-to-us", "received", "result", "sold"].includes(subject);
+  return (
+    isOfMoney && isFirm(known) && companies.length > 0 && parties.length === 0 && /\b(?:mi|ci|mia|nostra)\b/.test(plain)
+  );
+}
+
+/** Words that mean something, and nothing here: other questions use them. */
+function leftOver(subject: Subject, { words, phrases }: Sentence, { isUsedFor }: Language): string[] {
+  return words.filter(
+    (word, place) =>
+      word.length > 2 &&
+      /^(?!x[a-z]{4})[a-z]/.test(word) &&
+      !phrases.some(({ from, to }) => place >= from && place < to) &&
+      isUsedFor(word, subject) === false,
+  );
+}
+
+// What may be meant
+
+const likely = 0.1;
+
+function unsure(guesses: Guesses, sentence: Sentence, reader: Reader): Asked & { is: "unsure" } {
+  const { isOfData, subjects, sections } = guesses;
+  const ofData = subjects.map(({ label, confidence }) => ({ label, confidence: confidence * isOfData }));
+  const ofTexts = sections.map(({ label, confidence }) => ({ label, confidence: confidence * (1 - isOfData) }));
+  const proposals = [...ofData, ...ofTexts]
+    .filter(({ confidence }) => confidence > likely)
+    .sort((one, other) => other.confidence - one.confidence)
+    .slice(0, 3)
+    .flatMap(({ label }) => proposalOf(label, sentence, reader) ?? []);
+  return { is: "unsure", words: [], proposals };
+}
+
+/** The first example that names as many people as the question does, with their names. */
+function proposalOf(about: string, sentence: Sentence, { known, language }: Reader): Proposal | undefined {
+  const examples = language.examplesOf(about);
+  const marks = [customerMark, supplierMark, clientMark].map((mark) => sentence.words.includes(mark));
+  const names = [/\b(?:Rossi|Bianchi)\b/, /\bEnel\b/, /\bBeta\b/];
+  const [party] = sentence.parties;
+  const [company] = sentence.companies;
+  const typed = [party?.denominazione, party?.denominazione, company?.ragioneSociale];
+  const isAlike = (example: string) => names.every((name, place) => name.test(example) === marks[place]);
+  const isOfNobody = (example: string) => !names.some((name) => name.test(example));
+  const example = examples.find(isAlike) ?? examples.find(isOfNobody);
+  if (!example) return undefined;
+  const question = names.reduce((said, name, place) => said.replace(name, typed[place] ?? "$&"), example);
+  const isOfData = !about.includes("/");
+  const asked: Asked = isOfData
+    ? { is: "query", query: queryOf(about as Subject, sentenceOf(question, known, language), known) }
+    : { is: "section", section: about };
+  return { question, asked };
+}
+
+// Questions that go on
+
+function goOn(text: string, sentence: Sentence, before: Turn, { known, language }: Reader): Asked | undefined {
+  const own = subjectOf(sentence.words, sentence.signals);
+  const query = queryIn(before.asked);
+  const about = { ...onlyOf(before.asked), ...filterOf(sentence, known) };
+  const asText = (spokenOf: string): Asked | undefined => {
+    const [alone, together] = [language.guess(text), language.guess(`${spokenOf} ${text}`)];
+    const isOfData = (alone.isOfData + together.isOfData) / 2;
+    return isOfData < 0.5 ? { is: "section", section: together.sections[0]!.label, about } : undefined;
+  };
+  if (before.asked.is === "section") {
+    const isOfSame = isPart(sentence, own !== undefined) || beginsAsPart(sentence);
+    return isOfSame ? asText(before.text) : undefined;
+  }
+  if (!query || !isPart(sentence, own !== undefined)) return undefined;
+  const way = sentence.signals.has("way") ? asText(thingOf(query)) : undefined;
+  if (way) return way;
+  const next = continued(query, sentence, known, before.named);
+  return next && { is: "query", query: next };
 }
