@@ -4,6 +4,7 @@ import { chargesNoVat, isFlatRate, type RegimeHistory, taxRegimeOn } from "./com
 import type { Counterparty, Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
 import { formatDate } from "./format";
 import { descending } from "./lists";
+import { remembered } from "./remember";
 
 /** How people name a document: "12/2026". */
 export function documentName({ number, year }: Pick<Invoice, "number" | "year">): string {
@@ -163,16 +164,30 @@ export function isReplaced(invoice: Pick<Invoice, "state" | "sdiState">): boolea
   return isRejected(invoice) && !isToReplace(invoice);
 }
 
+const replacements = remembered(
+  (invoices: Invoice[]) => new Map(invoices.map((invoice) => [invoice.replacesInvoiceId, invoice])),
+);
+
+/** The invoice that stands in the place of a refused one, or the invoice itself. */
+export function standingInvoice(invoices: Invoice[], invoice: Invoice): Invoice {
+  let standing = invoice;
+  for (let next: Invoice | undefined = invoice; next; next = replacements(invoices).get(next.id)) standing = next;
+  return standing;
+}
+
 /**
  * Why its user cannot enter what the exchange system has answered; nothing when he can. What he has entered he can
- * correct, until a receipt says it or another invoice stands in its place.
+ * correct until a receipt says it. A refusal may be that of a copy: he can correct it until the invoice that was written
+ * in its place is delivered.
  */
-export function outcomeBlocker({
-  state,
-  sdiState,
-  sdiReadBy,
-}: Pick<Invoice, "state" | "sdiState" | "sdiReadBy">): string | undefined {
-  if (sdiState === "inviata" || (sdiReadBy !== undefined && state !== "archiviata")) return undefined;
+export function outcomeBlocker(invoice: Invoice, standing: Invoice): string | undefined {
+  const { state, sdiState, sdiReadBy, sdiFileName } = invoice;
+  if (isRejected(invoice) && isOwnDocument(invoice)) {
+    if (state === "archiviata" && !sdiFileName) return "Questa fattura non e mai stata inviata allo SDI.";
+    if (standing.sdiState !== "consegnata") return undefined;
+    return `Lo SDI ha consegnato la fattura ${documentName(standing)}, che vale al suo posto.`;
+  }
+  if (sdiState === "inviata" || sdiReadBy !== undefined) return undefined;
   return "L'esito si registra per una fattura inviata allo SDI e ancora senza risposta.";
 }
 

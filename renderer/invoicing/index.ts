@@ -1,5 +1,5 @@
-import type { Commands, Invoice, SdiOutcome } from "../../shared/contracts";
-import { invoiceTitle, isAdjustmentNote, isToReplace, postingBlocker } from "../../shared/invoices";
+import type { Commands, Invoice } from "../../shared/contracts";
+import { invoiceTitle, isAdjustmentNote, isReplaced, isToReplace, postingBlocker } from "../../shared/invoices";
 import { activeCompanyInvoices } from "../records/active-client";
 import { allInvoices, showInvoice } from "../records/invoices";
 import { recordById } from "../records/records";
@@ -68,6 +68,7 @@ export const invoicing: Area = {
     "replace-invoice": ({ id }) => startReplacement(id),
     "sdi-delivered": ({ id }) => recordOutcome(id, "consegnata"),
     "sdi-refused": ({ id }) => recordOutcome(id, "scartata"),
+    "sdi-unsent": ({ id }) => recordOutcome(id, "non_inviata"),
     "invoice-linked-movements": ({ id }) => showDetail(linkedMovements(id)),
 
     validate: validateInvoice,
@@ -187,19 +188,38 @@ function startReplacement(id: string): void {
 }
 
 /** What the portal says of an invoice that was uploaded there. A refusal takes it out of the books. */
-async function recordOutcome(invoiceId: string, outcome: SdiOutcome): Promise<void> {
-  const agreed =
-    outcome === "consegnata" ||
-    (await confirmed({
-      question: "Lo SDI ha scartato la fattura?",
-      text: "Esce da IVA, contabilita e scadenze, come se non fosse mai stata emessa. Poi scrivi quella che la sostituisce.",
-      yes: "Registra lo scarto",
-    }));
-  if (!agreed) return;
+async function recordOutcome(invoiceId: string, outcome: Outcome): Promise<void> {
+  const invoice = recordById(appState.invoices, invoiceId);
+  const question =
+    outcome === "consegnata" && !(invoice && isReplaced(invoice)) ? undefined : outcomeQuestions[outcome];
+  if (question && !(await confirmed(question))) return;
   await telvara.command("invoice.recordOutcome", { invoiceId, outcome });
   await loadAppData();
-  appState.notice = `${titleOf(invoiceId)}: registrato l'esito "${outcome}".`;
+  appState.notice =
+    outcome === "non_inviata"
+      ? `${titleOf(invoiceId)}: torna da inviare.`
+      : `${titleOf(invoiceId)}: registrato l'esito "${outcome}".`;
 }
+
+type Outcome = Commands["invoice.recordOutcome"]["payload"]["outcome"];
+
+const outcomeQuestions: Record<Outcome, Parameters<typeof confirmed>[0]> = {
+  scartata: {
+    question: "Lo SDI ha scartato la fattura?",
+    text: "Esce da IVA, contabilita e scadenze, come se non fosse mai stata emessa. Poi scrivi quella che la sostituisce.",
+    yes: "Registra lo scarto",
+  },
+  non_inviata: {
+    question: "Non hai ancora caricato la fattura sul portale?",
+    text: "Torna da inviare ed esce da IVA, contabilita e scadenze finche non la carichi.",
+    yes: "Torna da inviare",
+  },
+  consegnata: {
+    question: "Lo SDI ha consegnato la fattura?",
+    text: "Torna in IVA, contabilita e scadenze. Quella scritta al suo posto viene ritirata.",
+    yes: "Registra la consegna",
+  },
+};
 
 type Step = "invoice.issue" | "invoice.sendSdi" | "invoice.postAccounting";
 type Blocker = (invoice: Invoice) => string | undefined;

@@ -1,7 +1,7 @@
 import { missingStampDuty } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
-import { isOwnDocument, isRejected, isToReplace, outcomeBlocker } from "../../shared/invoices";
+import { isOwnDocument, isRejected, isToReplace, outcomeBlocker, standingInvoice } from "../../shared/invoices";
 import { canManageInvoices, canSendSdi } from "../records/access";
 import { invoiceLink } from "../records/invoices";
 import { settledAmountForInvoice } from "../records/receivables";
@@ -65,7 +65,8 @@ export function renderInvoiceTimeline(invoice: Invoice): Markup {
 /** What its user has to say, or to do, about the answer of the exchange system. */
 export function renderOutcome(invoice: Invoice): Markup {
   const { id, sdiState, replacesInvoiceId } = invoice;
-  const canEnter = !outcomeBlocker(invoice) && canSendSdi();
+  const replacement = standingInvoice(appState.invoices, invoice);
+  const canEnter = !outcomeBlocker(invoice, replacement) && canSendSdi();
   const isEntered = sdiState === "consegnata";
   const delivered = (label: string) =>
     html`<button type="button" class="button" data-key="delivered" data-action="sdi-delivered" data-id="${id}" ${isEntered && "disabled"}>${label}</button>`;
@@ -73,6 +74,7 @@ export function renderOutcome(invoice: Invoice): Markup {
     return html`
       <section class="notice" data-key="outcome">
         <p>${isEntered ? "Consegnata, come hai letto sul portale. Se non e cosi, correggi l'esito." : "Se l'hai caricata sul portale, registra l'esito che vi leggi."}</p>
+        ${!isEntered && html`<button type="button" class="button" data-key="unsent" data-action="sdi-unsent" data-id="${id}">Non ancora caricata</button>`}
         <button type="button" class="button" data-key="refused" data-action="sdi-refused" data-id="${id}">Scartata</button>
         ${delivered("Consegnata")}
       </section>`;
@@ -83,22 +85,28 @@ export function renderOutcome(invoice: Invoice): Markup {
       <section class="notice danger" data-key="outcome">
         <p>
           Scartata dallo SDI: e come se non fosse mai stata emessa. Scrivi la sostituta entro cinque giorni dallo scarto.
+          ${canEnter && "Se il file e partito due volte, lo scarto puo essere della copia: guarda prima sul portale."}
           ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla sostituta: se non la scrivi, restituiscili.`}
         </p>
         ${canEnter && delivered("Non e scartata: consegnata")}
         ${canManageInvoices() && html`<button type="button" class="button primary" data-key="replace" data-action="replace-invoice" data-id="${id}">Scrivi la sostituta</button>`}
       </section>`;
   }
-  const replacement = appState.invoices.find((one) => one.replacesInvoiceId === id);
   const replaced = recordById(appState.invoices, replacesInvoiceId);
-  if (!replacement && !replaced) return nothing;
+  if (replacement === invoice && !replaced) return nothing;
   return html`
     <section class="notice" data-key="outcome">
       <p>
-        ${replacement && html`Scartata dallo SDI, al suo posto c'e la ${invoiceLink(replacement)}.`}
-        ${replaced && html`Sostituisce la ${invoiceLink(replaced)} scartata dallo SDI.`}
+        ${replacement !== invoice && html`${isWithdrawn(invoice, replacement) ? "Ritirata" : "Scartata dallo SDI"}, al suo posto c'e la ${invoiceLink(replacement)}.`}
+        ${replaced && html`${isWithdrawn(replaced, invoice) ? "Vale al posto della" : "Sostituisce la"} ${invoiceLink(replaced)} ${isWithdrawn(replaced, invoice) ? "ritirata" : "scartata dallo SDI"}.`}
       </p>
+      ${canEnter && delivered("Non e scartata: consegnata")}
     </section>`;
+}
+
+/** Written in the place of an invoice that was delivered after all. */
+function isWithdrawn(invoice: Invoice, standing: Invoice): boolean {
+  return invoice.createdAt > standing.createdAt;
 }
 
 /** Neither the editor nor the file knows it: whoever owes it confirms it where it is paid. */

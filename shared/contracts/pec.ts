@@ -104,8 +104,8 @@ export interface PecQueries {
 export type SdiOutcome = "consegnata" | "scartata";
 
 export interface PecCommands {
-  /** What the user of an invoice that was sent by hand has read on the portal. */
-  "invoice.recordOutcome": Request<InvoiceReference & { outcome: SdiOutcome }, Invoice>;
+  /** What the user of an invoice that was sent by hand has read on the portal, or that he has not uploaded it yet. */
+  "invoice.recordOutcome": Request<InvoiceReference & { outcome: SdiOutcome | "non_inviata" }, Invoice>;
   /** Fields that the page does not send keep their stored values. */
   "pec.updateSettings": Request<
     Partial<

@@ -79,24 +79,28 @@ export function settleInvoice(draft: Snapshot, scope: Scope, request: Settlement
 }
 
 /**
- * An invoice that replaces a refused one may have another customer. What the journal holds on the first, because it was
- * collected or credited meanwhile, goes over to him.
+ * An invoice that stands in the place of another may have another customer. What the journal holds on the other one,
+ * because it was collected or credited meanwhile, goes over to him.
  */
-export function moveToNewCustomer(draft: Snapshot, scope: Scope, refused: Invoice, invoice: Invoice): void {
-  if (refused.customerId === invoice.customerId) return;
+export function moveToNewCustomer(draft: Snapshot, scope: Scope, invoice: Invoice): void {
   const data = reading(draft);
-  const documents = new Set<string | undefined>(documentsOf(data, refused.id));
+  const refused = recordById(data.invoices, invoice.replacesInvoiceId);
+  if (!refused) return;
+  const documents = new Set<string | undefined>(documentsOf(data, invoice.id));
   const movements = standing(data.movements).filter(({ invoiceId }) => documents.has(invoiceId));
-  const ofCustomer = movements
+  const ofOthers = movements
     .flatMap(({ lines }) => lines)
-    .filter(({ customerId }) => customerId === refused.customerId);
-  const moved = [...groupBy(ofCustomer, ({ accountCode }) => accountCode)].flatMap(([accountCode, lines]) => {
+    .filter(({ customerId }) => customerId && customerId !== invoice.customerId);
+  const description = `Fattura ${documentName(refused)} sostituita`;
+  const moved = [
+    ...groupBy(ofOthers, ({ accountCode, customerId }) => `${accountCode} ${customerId}`).values(),
+  ].flatMap((lines) => {
+    const { accountCode, customerId } = lines[0]!;
     const { debit, credit } = sidesOf(lines);
     const amount = roundMoney(debit - credit);
-    const description = `Fattura ${documentName(refused)} scartata e sostituita`;
     if (amount === 0) return [];
     return [
-      creditLine({ accountCode, description, amount, customerId: refused.customerId }),
+      creditLine({ accountCode, description, amount, customerId }),
       debitLine({ accountCode: partyAccount(data, invoice), description, amount, customerId: invoice.customerId }),
     ];
   });

@@ -22,17 +22,19 @@ import {
   isFlatRateInvoice,
   isOwnDocument,
   isRejected,
+  standingInvoice,
 } from "../../../shared/invoices";
 import { chargeAccounts } from "../../../shared/management";
 import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
+import { standing } from "../../../shared/reversal";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { bookPurchasesOf } from "./fixed-assets";
 import { automaticMovement, creditLine, debitLine, type MovementEntry, partyAccount, storeMovement } from "./movements";
+import { moveToNewCustomer } from "./payments";
 import { enterOpposite, takeBack } from "./reversals";
-import { standingInvoice } from "./settlement";
 
 /** The accounts of an invoice's parts and how their lines read. */
 const postings = {
@@ -72,25 +74,36 @@ export function postAccounting(draft: Snapshot, scope: Scope, { invoiceId }: Inv
 }
 
 /** Takes an invoice out of the books that turned out never to be issued, whatever was collected on it. */
-export function reversePosting(draft: Snapshot, scope: Scope, invoice: Invoice): void {
+export function reversePosting(draft: Snapshot, scope: Scope, invoice: Invoice, reason = "scartata dallo SDI"): void {
   const { accountingMovementId } = invoice;
   const posted = recordById(reading(draft.movements), accountingMovementId);
-  if (posted) takeBack(draft, scope, posted, `Storno fattura ${documentName(invoice)} scartata dallo SDI`);
+  if (posted) takeBack(draft, scope, posted, `Storno fattura ${documentName(invoice)} ${reason}`);
   for (const field of registrationFields) delete invoice[field];
   if (posted) invoice.refusedMovementId = accountingMovementId;
 }
 
-/** Puts an invoice back as it was in the books that its refusal had taken it out of: it was issued after all. */
+/**
+ * Puts an invoice back as it was in the books that its refusal had taken it out of: it was issued after all. What had
+ * gone over to the customer of another invoice in its place is its own customer's again.
+ */
 export function restorePosting(draft: Snapshot, scope: Scope, invoice: Invoice): void {
+  const reason = `Ripristino fattura ${documentName(invoice)}: non era scartata dallo SDI`;
+  const transfers = standing(reading(draft.movements)).filter(
+    ({ invoiceId, cause }) => invoiceId === invoice.id && cause === "GIROCONTO",
+  );
+  for (const transfer of transfers) enterOpposite(draft, scope, transfer, reason);
+
   const posted = recordById(draft.movements, invoice.refusedMovementId);
   delete invoice.refusedMovementId;
   const reversal = recordById(reading(draft.movements), posted?.reversedBy);
-  if (!posted || !reversal) return;
-  enterOpposite(draft, scope, reversal, `Ripristino fattura ${documentName(invoice)}: non era scartata dallo SDI`);
-  delete posted.reversedBy;
-  const country = recordById(draft.customers, invoice.customerId)?.paese;
-  Object.assign(invoice, invoiceRegistration(invoice, reading(posted), country));
-  bookPurchasesOf(draft, scope, invoice.id);
+  if (posted && reversal) {
+    enterOpposite(draft, scope, reversal, reason);
+    delete posted.reversedBy;
+    const country = recordById(draft.customers, invoice.customerId)?.paese;
+    Object.assign(invoice, invoiceRegistration(invoice, reading(posted), country));
+    bookPurchasesOf(draft, scope, invoice.id);
+  }
+  moveToNewCustomer(draft, scope, reading(invoice));
 }
 
 function assertCanBePosted(invoice: Invoice): void {
@@ -203,7 +216,7 @@ function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
 function invoiceOnWhichIsOwed(data: Snapshot, invoice: Invoice): Invoice {
   const invoices = reading(data.invoices);
   const corrected = isAdjustmentNote(invoice) && recordById(invoices, invoice.relatedInvoiceId);
-  return corrected ? standingInvoice({ invoices }, corrected) : invoice;
+  return corrected ? standingInvoice(invoices, corrected) : invoice;
 }
 
 /** A document that takes back more VAT than it charges, as bills with an adjustment do, has VAT below zero. */

@@ -16,7 +16,7 @@ import type {
 } from "../../../shared/contracts";
 import { isAssetPurchase } from "../../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../../shared/format";
-import { creditsAnother, documentName } from "../../../shared/invoices";
+import { creditsAnother, documentName, standingInvoice } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
@@ -118,20 +118,16 @@ export function takeBack(
     takeBackPurchases(draft, scope, movement.fixedAssetId);
     removeAsset(draft, movement.fixedAssetId);
   }
-  followReplacements(draft, scope, movement);
+  followReplacement(draft, scope, movement);
   return opposite;
 }
 
-/** What was collected on a refused invoice has gone over to the customer of the one in its place. */
-function followReplacements(draft: Snapshot, scope: Scope, { invoiceId }: AccountingMovement): void {
+/** What was collected or credited on a refused invoice has gone over to the customer of the one in its place. */
+function followReplacement(draft: Snapshot, scope: Scope, { invoiceId }: AccountingMovement): void {
   const invoices = reading(draft.invoices);
-  let refused = recordById(invoices, invoiceId);
-  while (refused) {
-    const { id } = refused;
-    const next = invoices.find(({ replacesInvoiceId }) => replacesInvoiceId === id);
-    if (next) moveToNewCustomer(draft, scope, refused, next);
-    refused = next;
-  }
+  const document = recordById(invoices, invoiceId);
+  const invoice = document && creditsAnother(document) ? recordById(invoices, document.relatedInvoiceId) : document;
+  if (invoice) moveToNewCustomer(draft, scope, standingInvoice(invoices, invoice));
 }
 
 /** The opposite alone, where nothing follows from the movement. */

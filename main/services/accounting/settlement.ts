@@ -62,17 +62,6 @@ const replacedIds = remembered(
   (invoices: Invoice[]) => new Map(invoices.map(({ id, replacesInvoiceId }) => [id, replacesInvoiceId])),
 );
 
-const replacements = remembered(
-  (invoices: Invoice[]) => new Map(invoices.map((invoice) => [invoice.replacesInvoiceId, invoice])),
-);
-
-/** The invoice that stands in the place of a refused one, or the invoice itself. */
-export function standingInvoice({ invoices }: Pick<Snapshot, "invoices">, invoice: Invoice): Invoice {
-  let standing = invoice;
-  for (let next: Invoice | undefined = invoice; next; next = replacements(invoices).get(next.id)) standing = next;
-  return standing;
-}
-
 /**
  * An invoice and the refused ones in whose place it stands: what was collected on them is collected on it, and the notes
  * that correct them correct it.

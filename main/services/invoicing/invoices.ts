@@ -92,7 +92,9 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   const year = Number(issueDate.slice(0, 4));
   const keptNumber = refused?.year === year ? refused.number : undefined;
   const number = keptNumber ?? String(nextInvoiceNumber(draft, companyId, year));
-  const id = numberedId("invoice", companyId, year, number, ...(keptNumber ? [refused!.id] : []));
+  // An invoice that was delivered after all may be refused, and replaced, once more.
+  const earlier = keptNumber ? [refused!.id, refused!.replacesInvoiceId ?? ""].filter(Boolean) : [];
+  const id = numberedId("invoice", companyId, year, number, ...earlier);
   const installments = addsOnlyVat(charged)
     ? nothingToPay(id, payload.dueDate)
     : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
@@ -132,7 +134,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   draft.invoices.unshift(invoice);
   if (refused) {
     archiveRefused(draft, refused);
-    moveToNewCustomer(draft, scope, reading(refused), invoice);
+    moveToNewCustomer(draft, scope, invoice);
   }
   return invoice;
 }

@@ -1,6 +1,7 @@
 import { companyDataRefusal } from "../../../shared/company-rules";
 import type { FatturaPaValidation, Invoice, InvoiceReference, Scope, Snapshot } from "../../../shared/contracts";
 import { isAdjustmentNote, isOwnDocument, sdiQueueBlocker, taxRegimeOf } from "../../../shared/invoices";
+import { missingRight } from "../../../shared/rights";
 import { type DataStore, isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
@@ -151,7 +152,10 @@ function requireIssuedInvoice(data: Snapshot, scope: Scope, invoiceId: string): 
 
 // Exports
 
-/** Writes the XML of an invoice. Where nothing else takes it to the exchange system, that is how it is sent. */
+/**
+ * Writes the XML of an invoice. Where nothing else takes it to the exchange system, that is how it is sent by whoever may
+ * send it; others only look at it.
+ */
 export async function exportInvoiceXml(
   { store }: AppServices,
   scope: Scope,
@@ -159,10 +163,11 @@ export async function exportInvoiceXml(
 ): Promise<{ path: string }> {
   const written = fileOf(await store.load(), scope, invoiceId);
   const path = await writeFile(store, written);
+  const maySend = !missingRight(scope, "invoice.sendSdi");
   const settled = await store.mutate((draft) => {
     markExported(draft);
     const invoice = requireInvoice(draft, invoiceId, scope);
-    if (isSentByHand(draft, invoice, store) && !isSentAs(draft, invoice)) markSent(draft, invoice);
+    if (maySend && isSentByHand(draft, invoice, store) && !isSentAs(draft, invoice)) markSent(draft, invoice);
     return fileOf(draft, scope, invoiceId);
   });
   // Meanwhile a colleague may have taken the name or corrected the customer: what counts as sent is what was stored.
@@ -178,8 +183,8 @@ interface InvoiceFile {
 function fileOf(data: Snapshot, scope: Scope, invoiceId: string): InvoiceFile {
   const invoice = reading(requireInvoice(data, invoiceId, scope));
   const { company } = partiesOf(data, invoice);
-  const name = company && sdiFileName(data, company, invoice);
-  return { fileName: `${name ?? ownFileName(invoice)}.xml`, content: buildXml(data, invoice) };
+  const name = company && !isDraft(invoice) && sdiFileName(data, company, invoice);
+  return { fileName: `${name || ownFileName(invoice)}.xml`, content: buildXml(data, invoice) };
 }
 
 /** Who takes the file of an invoice away sends it, unless the central server does. */
@@ -220,7 +225,12 @@ function writeFile(store: DataStore, { fileName, content }: InvoiceFile): Promis
   return writeExport(store.getBaseDir(), ["fatture"], fileName, content);
 }
 
-/** The same invoice always goes to the same file. */
-function ownFileName({ id, number, year }: Invoice): string {
-  return `fattura-${number}-${year}-${id.slice(0, 8)}`;
+/** The same invoice always goes to the same file, its draft to another one. */
+function ownFileName(invoice: Invoice): string {
+  const { id, number, year } = invoice;
+  return `${isDraft(invoice) ? "bozza-" : ""}fattura-${number}-${year}-${id.slice(0, 8)}`;
+}
+
+function isDraft({ state }: Invoice): boolean {
+  return state === "bozza" || state === "validata";
 }

@@ -108,6 +108,8 @@ function storeMessages(
     const header = headers[index]!;
     const reminder = reminderByReference(draft, mailbox.companyId, header.answersTo);
     if (reminder) followReminder(reminder, message.receiptType);
+    // What was read before has been followed, and perhaps corrected since.
+    if (storedMessage(draft, message)?.linkedInvoiceId === (message.linkedInvoiceId ?? "")) return [];
     return takeReceipt(draft, scope, message, header) ?? [];
   });
   const messages = described.map((message) => (isDealtWith(draft, message) ? settledMessage(message) : message));

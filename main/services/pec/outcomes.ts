@@ -1,3 +1,4 @@
+import { isOwed } from "../../../shared/amounts";
 import type {
   Commands,
   Invoice,
@@ -9,12 +10,21 @@ import type {
   VatLiquidation,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { documentName, isOwnDocument, isRejected, isReplaced, outcomeBlocker } from "../../../shared/invoices";
+import {
+  documentName,
+  isAdjustmentNote,
+  isOwnDocument,
+  isRejected,
+  isReplaced,
+  outcomeBlocker,
+  standingInvoice,
+} from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { isCriticalPecMessage } from "../../../shared/pec";
 import { settlesSamePeriod } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { restorePosting, reversePosting } from "../accounting/posting";
+import { reverseMovement } from "../accounting/reversals";
 import { invoiceResidual, paidAmount } from "../accounting/settlement";
 import { addSdiLog, userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
@@ -30,8 +40,10 @@ export function recordOutcome(
   { invoiceId, outcome }: Commands["invoice.recordOutcome"]["payload"],
 ): Invoice {
   const invoice = requireInvoice(draft, invoiceId, scope);
-  const blocker = outcomeBlocker(invoice);
+  const standing = standingInvoice(reading(draft.invoices), reading(invoice));
+  const blocker = outcomeBlocker(invoice, standing);
   if (blocker) throw new Error(blocker);
+  if (outcome === "non_inviata") return takeBackSending(draft, scope, invoice);
   if (outcome !== "consegnata" && outcome !== "scartata") throw new Error("Esito SDI non valido.");
   if (invoice.sdiState === outcome) return invoice;
   settle(draft, scope, invoice, outcome, `Esito letto sul portale da ${userName(draft, scope.id)}.`);
@@ -52,27 +64,37 @@ export function takeReceipt(
   const invoice = recordById(draft.invoices, linkedInvoiceId);
   if (!invoice || !isOwnDocument(invoice) || speakerOf(header) !== "sdi") return undefined;
   const receipt = receiptFor(header, invoice);
-  if (!receipt) return undefined;
-  if (invoice.state === "archiviata") return warnOfReplaced(draft, invoice, receipt);
-  if (!isNews(invoice, receipt)) return undefined;
+  if (!receipt || !isNews(invoice, receipt)) return undefined;
+  const wasReplaced = isReplaced(invoice);
+  if (invoice.state === "archiviata" && !wasReplaced) return undefined;
+  const standing = standingInvoice(reading(draft.invoices), reading(invoice));
+  if (receipt.outcome === "consegnata" && wasReplaced && standing.sdiState === "consegnata") {
+    return warnOfBoth(draft, invoice, standing, receipt);
+  }
   const isConfirmed = invoice.sdiState === receipt.outcome;
+  const wasHandedOver = invoice.sdiState !== "in_coda";
   delete invoice.sdiReadBy;
   if (!isConfirmed) settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`);
-  if (receipt.type === "consegna") return undefined;
   const document = `Fattura ${documentName(invoice)}`;
-  return receipt.outcome === "scartata"
-    ? `${document} scartata dallo SDI: aprila e scrivi la sostituta.`
-    : `${document} emessa ma non recapitata: avvisa il cliente.`;
+  if (receipt.outcome === "scartata") {
+    if (wasReplaced) return undefined;
+    const remedy = `${document} scartata dallo SDI: aprila e scrivi la sostituta.`;
+    return wasHandedOver ? `${remedy} ${mayBeOfCopy}` : remedy;
+  }
+  const news = [
+    wasReplaced && `${document} consegnata: vale al posto della sostituta, che e ritirata.`,
+    receipt.type === "mancata_consegna" && `${document} emessa ma non recapitata: avvisa il cliente.`,
+  ].filter(Boolean);
+  return news.join(" ") || undefined;
 }
 
-/** Nothing is taken back once another invoice stands in its place; but then two may stand for one. Said once. */
-function warnOfReplaced(draft: Snapshot, invoice: Invoice, { outcome, name }: SdiReceipt): string | undefined {
-  if (outcome !== "consegnata" || !isReplaced(invoice)) return undefined;
-  const warning = `Lo SDI ha consegnato anche la fattura ${documentName(invoice)} che hai sostituito (${name}): non inviare la sostituta o, se e gia partita, annullala con una nota di credito.`;
-  const isSaid = reading(draft.sdiLogs).some(
-    ({ invoiceId, message }) => invoiceId === invoice.id && message === warning,
-  );
-  if (isSaid) return undefined;
+/** Who uploads a file himself may do so twice: the exchange system takes one and refuses the other. */
+const mayBeOfCopy =
+  "Se pero hai caricato il file due volte, lo scarto puo essere della copia: guarda prima sul portale.";
+
+/** Two invoices have been issued for one. */
+function warnOfBoth(draft: Snapshot, invoice: Invoice, standing: Invoice, { name }: SdiReceipt): string {
+  const warning = `Lo SDI ha consegnato sia la fattura ${documentName(invoice)} (${name}) sia la ${documentName(standing)} che la sostituisce. In Telvara vale la sostituta: annulla la prima con una nota di credito sul portale Fatture e Corrispettivi.`;
   addSdiLog(draft, invoice.id, "warn", "outcome", warning);
   return warning;
 }
@@ -121,7 +143,10 @@ function settle(draft: Snapshot, scope: Scope, invoice: Invoice, outcome: SdiOut
       ? consequencesOfReturn(draft, reading(invoice))
       : [];
   if (isRefused) reversePosting(draft, scope, invoice);
-  if (isTakenBack) restorePosting(draft, scope, invoice);
+  if (isTakenBack) {
+    withdrawReplacement(draft, scope, invoice);
+    restorePosting(draft, scope, invoice);
+  }
   invoice.state = outcome;
   invoice.sdiState = outcome;
   invoice.updatedAt = new Date().toISOString();
@@ -135,6 +160,44 @@ function settle(draft: Snapshot, scope: Scope, invoice: Invoice, outcome: SdiOut
     "outcome",
     [summary, reason, ...consequences].filter(Boolean).join(" "),
   );
+}
+
+/**
+ * An invoice that was delivered after all takes the place of what was written in its own: what was collected or credited
+ * on that counts on it.
+ */
+function withdrawReplacement(draft: Snapshot, scope: Scope, invoice: Invoice): void {
+  const { id } = standingInvoice(reading(draft.invoices), reading(invoice));
+  if (id === invoice.id) return;
+  const replacement = recordById(draft.invoices, id)!;
+  const reason = `ritirata: vale la ${documentName(invoice)} che sostituiva`;
+  if (!isRejected(replacement)) reversePosting(draft, scope, replacement, reason);
+  replacement.state = "archiviata";
+  replacement.sdiState = "scartata";
+  delete replacement.sdiReadBy;
+  replacement.updatedAt = new Date().toISOString();
+  addSdiLog(draft, id, "warn", "outcome", `Fattura ${reason}. Se era gia inviata, lo SDI la scarta come doppia.`);
+
+  const next = findRecord(draft.invoices, ({ replacesInvoiceId }) => replacesInvoiceId === invoice.id)!;
+  next.replacesInvoiceId = invoice.replacesInvoiceId;
+  invoice.replacesInvoiceId = id;
+}
+
+/** Whoever took the file away has not uploaded it: the invoice is as it was before. */
+function takeBackSending(draft: Snapshot, scope: Scope, invoice: Invoice): Invoice {
+  if (invoice.sdiState !== "inviata") throw new Error("La fattura ha gia una risposta dello SDI: e stata caricata.");
+  const note = reading(draft.invoices).find(
+    (one) => one.relatedInvoiceId === invoice.id && isAdjustmentNote(one) && isOwed(one),
+  );
+  if (note) throw new Error(`La nota ${documentName(note)} rettifica questa fattura: e stata caricata.`);
+  const { accountingMovementId: movementId } = invoice;
+  if (movementId) reverseMovement(draft, scope, { movementId });
+  invoice.state = "emessa";
+  invoice.sdiState = "non_inviata";
+  invoice.updatedAt = new Date().toISOString();
+  const message = `Non ancora caricata sul portale, dice ${userName(draft, scope.id)}: torna da inviare.`;
+  addSdiLog(draft, invoice.id, "info", "outcome", message);
+  return invoice;
 }
 
 /** What its user has to see to himself. */

@@ -76,7 +76,8 @@ const requests: ((random: Random, data: Snapshot) => Request | undefined)[] = [
   (random, { invoices }) => on(random, invoices, canPostInvoiceAccounting, "invoice.postAccounting"),
   (random, { invoices }) => {
     const sent = some(random, invoices, (one) => isSent(one) || isRejected(one));
-    return sent && ["invoice.recordOutcome", { invoiceId: sent.id, outcome: random.pick(["consegnata", "scartata"]) }];
+    const outcome = random.pick(["consegnata", "scartata", "non_inviata"] as const);
+    return sent && ["invoice.recordOutcome", { invoiceId: sent.id, outcome }];
   },
   (random, { invoices }) => {
     const refused = some(random, invoices, (one) => one.state === "scartata" && one.type === "TD01");

@@ -372,7 +372,7 @@ test("a collection that went over to another customer with a replaced invoice le
       Object.assign(find(draft), { state: "archiviata", sdiState: "scartata" });
       const replacement = { ...reading(find(draft)), id: "new", replacesInvoiceId: "alfa-attiva-7" };
       draft.invoices.unshift({ ...replacement, customerId: "alfa-fornitore", sdiState: "in_coda" });
-      moveToNewCustomer(draft, partner, reading(find(draft)), reading(draft.invoices[0]!));
+      moveToNewCustomer(draft, partner, reading(draft.invoices[0]!));
     }, undefined);
   };
   const before = balances();

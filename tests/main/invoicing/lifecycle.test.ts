@@ -255,6 +255,8 @@ test("what no channel takes to the exchange system is sent by exporting its XML,
       sdiProviderSettings: { ...settings, mode, enabled: mode !== "manuale" },
     });
     await app.command("accountant", "invoice.exportXml", { invoiceId: "f1" });
+    expect(app.data.invoices[0], "who only looks at it doesn't send it").toMatchObject(invoice);
+    await app.command("admin", "invoice.exportXml", { invoiceId: "f1" });
     return app;
   };
   const sent = await exporting({});
@@ -287,8 +289,38 @@ test("what no channel takes to the exchange system is sent by exporting its XML,
     const sdiProviderSettings = { ...settings, mode: "pec", enabled: true, pecAddress } as const;
     const stored = new MemoryStore({ ...office(), ...archive({ state: "emessa" }), sdiProviderSettings });
     const central = new AppServices(Object.assign(stored, { refreshSession: vi.fn() }), desktop());
-    await exportInvoiceXml(central, { ...accountant, companyIds: [companyId] }, { invoiceId: "f1" });
+    await exportInvoiceXml(central, { ...accountant, scope: "platform" }, { invoiceId: "f1" });
     expect(stored.data.invoices[0]?.sdiState).toBe(sdiState);
+  }
+});
+
+test("what has not been uploaded yet waits to be sent again, unless something rests on it", async () => {
+  const app = application(archive({ state: "emessa" }));
+  const send = () => app.command("admin", "invoice.exportXml", { invoiceId: "f1" });
+  const takeBack = () => app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome: "non_inviata" });
+  const { path } = await send();
+  await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+  const settlement = { invoiceId: "f1", date: "2026-03-20", amount: 20, accountCode: "100.001" };
+  const { id: movementId } = await app.command("accountant", "accounting.settleInvoice", settlement);
+  await expect(takeBack()).rejects.toThrow("storna prima la registrazione");
+  await app.command("accountant", "accounting.reverseMovement", { movementId });
+
+  expect(await takeBack()).toMatchObject({ state: "emessa", sdiState: "non_inviata" });
+  expect(await app.ask("accountant", "vat.registers")).toEqual([]);
+  expect(app.data.movements.every(({ reverses, reversedBy }) => reverses || reversedBy)).toBe(true);
+  expect(await send(), "under the same name").toEqual({ path });
+  await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+  expect(await app.ask("accountant", "vat.registers")).toMatchObject([{ invoiceId: "f1", vat: 220 }]);
+
+  await app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome: "consegnata" });
+  await expect(takeBack()).rejects.toThrow("gia una risposta");
+});
+
+test("the file of a draft says that it is one", async () => {
+  const app = application(archive({}));
+  for (const command of ["invoice.exportXml", "invoice.exportPdf"] as const) {
+    const { path } = await app.command("admin", command, { invoiceId: "f1" });
+    expect(basename(path)).toMatch(/^bozza-fattura-1-2026-f1\.(xml|pdf)$/);
   }
 });
 

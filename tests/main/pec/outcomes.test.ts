@@ -5,7 +5,7 @@ import { defaultPecSettings, isCriticalPecMessage } from "../../../shared/pec";
 import { standing } from "../../../shared/reversal";
 import { invoice } from "../../support/books";
 import { startImapServer, useMailServers } from "../../support/mail-servers";
-import { application } from "../../support/requests";
+import { application, realCompany, rossi } from "../../support/requests";
 
 const companyId = "company-initial";
 const file = "IT12345678901_A1B2C";
@@ -132,19 +132,22 @@ describe("a receipt of the exchange system", () => {
     expect((await reading([forged, receipt("NS")], sent())).states).toEqual(["scartata"]);
   });
 
-  it("does nothing to another company's invoice, nor to one that has been replaced", async () => {
+  it("does nothing to another company's invoice, nor to one whose replacement has been delivered", async () => {
     const other = sent({ id: "other", companyId: "company-other", sdiFileName: "IT12345678901_ZZZZZ" });
     const replaced = sent({ state: "archiviata", sdiState: "scartata" });
+    const delivered = { state: "consegnata", sdiState: "consegnata", sdiFileName: undefined } as const;
+    const invoices = [sent({ id: "f2", number: "2", replacesInvoiceId: "f1", ...delivered }), replaced, other];
     const { app, message: summary } = await reading(
       [message("Altrui", { files: `${other.sdiFileName}_NS_001.xml` }), receipt("RC")],
-      replaced,
-      other,
+      ...invoices,
     );
-    expect(app.data.invoices).toEqual([replaced, other]);
-    expect(summary).toContain("Lo SDI ha consegnato anche la fattura 1/2026 che hai sostituito");
+    expect(app.data.invoices).toEqual(invoices);
+    expect(summary).toContain("Lo SDI ha consegnato sia la fattura 1/2026");
+    const entered = app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome: "consegnata" });
+    await expect(entered).rejects.toThrow("Lo SDI ha consegnato la fattura 2/2026");
   });
 
-  it("corrects what its user has entered, who can't talk it away", async () => {
+  it("corrects what its user has entered, who can't talk a delivery away", async () => {
     for (const [entered, kind, state] of [
       ["consegnata", "NS", "scartata"],
       ["scartata", "RC", "consegnata"],
@@ -157,7 +160,14 @@ describe("a receipt of the exchange system", () => {
       expect(states).toEqual([state]);
       const outcome = state === "scartata" ? "consegnata" : "scartata";
       const talking = app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome });
-      await expect(talking).rejects.toThrow("ancora senza risposta");
+      if (state === "consegnata") {
+        await expect(talking).rejects.toThrow("ancora senza risposta");
+        continue;
+      }
+      // The refusal may be that of a copy, and isn't followed twice.
+      expect((await talking).sdiState).toBe("consegnata");
+      await app.command("admin", "pec.syncMessages", { companyId });
+      expect(app.data.invoices[0]!.sdiState).toBe("consegnata");
     }
   });
 
@@ -175,11 +185,88 @@ describe("a receipt of the exchange system", () => {
   it("tells its reader what to do, until it is done", async () => {
     const { app, message: summary } = await reading([message("Esito", { files: `${file}_NS_001.xml` })], sent());
     expect(summary).toBe(
-      "Fattura 1/2026 scartata dallo SDI: aprila e scrivi la sostituta. Sincronizzato 1 messaggio PEC. Collegato 1 documento.",
+      "Fattura 1/2026 scartata dallo SDI: aprila e scrivi la sostituta. Se pero hai caricato il file due volte, lo scarto puo essere della copia: guarda prima sul portale. Sincronizzato 1 messaggio PEC. Collegato 1 documento.",
     );
     expect(app.data.pecMessages).toMatchObject([{ status: "attenzione", receiptType: "scarto" }]);
     await app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });
     expect(app.data.pecMessages).toMatchObject([{ status: "collegata", isSettled: true }]);
+  });
+
+  const bianchi = { ...customer, id: "bianchi", denominazione: "Bianchi Srl" };
+
+  /** How far the replacement has come before the first invoice turns out to be delivered, and for whom it is. */
+  it.each<[how: string, customerId: string, steps: "drafted" | "sent" | "posted" | "refused"]>([
+    ["only drafted", "rossi", "drafted"],
+    ["drafted for another customer", "bianchi", "drafted"],
+    ["sent", "rossi", "sent"],
+    ["posted and collected for another customer", "bianchi", "posted"],
+    ["refused as a double", "rossi", "refused"],
+  ])("brings back an invoice whose copy was refused first: the replacement was %s", async (_, customerId, steps) => {
+    const now = (kind: string, name = file) =>
+      `Date: ${new Date().toUTCString()}\r\nFrom: ${exchange}\r\nSubject: Esito\r\nFiles: ${name}_${kind}_001.xml`;
+    const messages: string[] = [];
+    const imap = await startImapServer({ ...credentials, messages });
+    const mailbox = { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, enabled: true };
+    const servers = { imapHost: "localhost", smtpHost: "localhost", imapPort: imap.port, passwordStored: true };
+    const app = application({
+      companies: [realCompany()],
+      customers: [rossi, { ...rossi, ...bianchi }],
+      invoices: [sent()],
+      pecMailboxSettings: [{ ...mailbox, ...servers }],
+    });
+    const receive = async (message: string) => {
+      messages.push(message);
+      return (await app.command("admin", "pec.syncMessages", { companyId })).message;
+    };
+    const settle = (invoiceId: string, amount: number) => {
+      const settlement = { invoiceId, date: "2026-03-20", amount, accountCode: "100.001" };
+      return app.command("accountant", "accounting.settleInvoice", settlement);
+    };
+    await app.command("accountant", "invoice.postAccounting", { invoiceId: "f1" });
+    await settle("f1", 500);
+
+    expect(await receive(now("NS"))).toContain("lo scarto puo essere della copia");
+    const payload = { ...replacement, customerId, replacesInvoiceId: "f1" };
+    const { id } = await app.command("admin", "invoice.create", payload);
+    const written = () => app.data.invoices.find((one) => one.id === id)!;
+    if (steps !== "drafted") {
+      await app.command("admin", "invoice.issue", { invoiceId: id });
+      await app.command("admin", "invoice.exportXml", { invoiceId: id });
+    }
+    if (steps === "posted") {
+      await app.command("accountant", "invoice.postAccounting", { invoiceId: id });
+      await settle(id, 100);
+    }
+    if (steps === "refused") await receive(now("NS", written().sdiFileName));
+
+    expect(await receive(now("RC"))).toContain("vale al posto della sostituta");
+    const collected = steps === "posted" ? 600 : 500;
+    const expectTruth = async () => {
+      const registers = await app.ask("accountant", "vat.registers");
+      expect(registers.map(({ invoiceId, vat }) => [invoiceId, vat])).toEqual([["f1", 220]]);
+      const [aging] = await app.ask("studio", "studio.aging", { companyId });
+      expect(aging!.rows).toMatchObject([{ invoiceId: "f1", residualAmount: 1220 - collected }]);
+      const lines = app.data.movements.flatMap((movement) => movement.lines);
+      const balance = (fits: (line: (typeof lines)[number]) => boolean) =>
+        lines.filter(fits).reduce((sum, { debit, credit }) => sum + debit - credit, 0);
+      expect(balance((line) => line.customerId === "rossi")).toBe(1220 - collected);
+      expect(balance((line) => line.customerId === "bianchi")).toBe(0);
+      expect(balance((line) => line.accountCode === "260.001")).toBe(-220);
+      const [stored] = migrateSnapshot(app.data).invoices.filter((one) => one.id === "f1");
+      expect(stored!.accountingMovementId).toBe(app.data.movements.at(-1)!.id);
+    };
+    await expectTruth();
+
+    // The answer to the replacement, if it was sent, asks for nothing.
+    if (steps === "sent" || steps === "posted") {
+      expect(await receive(now("NS", written().sdiFileName))).not.toContain("sostituta");
+      await expectTruth();
+    }
+    expect(written()).toMatchObject({ state: "archiviata", sdiState: "scartata" });
+    expect(app.data.pecMessages.filter(isCriticalPecMessage)).toEqual([]);
+    const record = (outcome: "consegnata" | "scartata") =>
+      app.command("admin", "invoice.recordOutcome", { invoiceId: id, outcome });
+    await expect(record("consegnata")).rejects.toThrow(steps === "drafted" ? "mai stata inviata" : "vale al suo posto");
   });
 });
 
@@ -244,7 +331,6 @@ test("a refused invoice leaves everything as if it had never been issued, and it
   expect(app.data.invoices.find((one) => one.id === "f1")).toMatchObject({ state: "archiviata", sdiState: "scartata" });
   const again = app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });
   await expect(again).rejects.toThrow("non ancora sostituita");
-  await expect(record("consegnata")).rejects.toThrow("ancora senza risposta");
   const settled = await app.ask("accountant", "invoices.settled");
   expect(settled.find((one) => one.id === written.id)).toMatchObject({
     paid: 500,
@@ -254,7 +340,7 @@ test("a refused invoice leaves everything as if it had never been issued, and it
   expect((await app.command("admin", "invoice.create", replacement)).number).toBe("2");
 });
 
-test("a wrong click is taken back with all that followed from it", async () => {
+test("a wrong click is taken back with all that followed from it, a replacement too", async () => {
   const installments = [{ id: "r0", dueDate: "2026-04-10", amount: 1220 }];
   const app = application({ customers: [customer], invoices: [sent({ installments })] });
   const record = (outcome: "consegnata" | "scartata") =>
@@ -264,8 +350,8 @@ test("a wrong click is taken back with all that followed from it", async () => {
   await app.command("accountant", "accounting.settleInvoice", collected);
 
   const books = async () => {
-    const [found] = await app.ask("admin", "invoices.list");
-    const { updatedAt: _, ...document } = found!;
+    const found = (await app.ask("admin", "invoices.list")).find(({ id }) => id === "f1");
+    const { updatedAt: _, replacesInvoiceId: __, ...document } = found!;
     const balances = new Map<string, number>();
     for (const { accountCode, debit, credit } of app.data.movements.flatMap(({ lines }) => lines)) {
       balances.set(accountCode, (balances.get(accountCode) ?? 0) + debit - credit);
@@ -275,7 +361,7 @@ test("a wrong click is taken back with all that followed from it", async () => {
       ...{ document, balances, aging },
       registers: await app.ask("accountant", "vat.registers"),
       settled: await app.ask("accountant", "invoices.settled"),
-      movement: migrateSnapshot(app.data).invoices[0]!.accountingMovementId,
+      movement: migrateSnapshot(app.data).invoices.at(-1)!.accountingMovementId,
       standing: standing(app.data.movements).map(({ id }) => id),
     };
   };
@@ -288,5 +374,15 @@ test("a wrong click is taken back with all that followed from it", async () => {
     await record("consegnata");
     expect(await books()).toEqual(delivered);
   }
+  const written: string[] = [];
+  for (let time = 0; time < 2; time += 1) {
+    await record("scartata");
+    const { id } = await app.command("admin", "invoice.create", { ...replacement, replacesInvoiceId: "f1" });
+    written.push(id);
+    await record("consegnata");
+    expect(await books()).toEqual(delivered);
+    expect(app.data.invoices.filter(({ state }) => state !== "archiviata").map((one) => one.id)).toEqual(["f1"]);
+  }
+  expect(new Set(written).size).toBe(2);
   expect(app.data.sdiLogs[0]!.message).toContain("torna in IVA, contabilita e scadenze");
 });
