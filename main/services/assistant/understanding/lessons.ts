@@ -17,6 +17,9 @@ import { signalsOf, subjectOf } from "./subjects";
 
 type Installation = Pick<Desktop, "resourcesDir">;
 
+/** What people ask as if it stood in their data: told apart from what does. */
+export const notInData = "limiti-responsabilita/Che cosa non è nei dati";
+
 /** Stands for a client of the firm. Which one is meant says nothing of what is asked. */
 export const clientMark = "xazienda";
 
@@ -28,7 +31,7 @@ export interface Language {
   guess: (text: string) => Guesses;
   /** How people ask for a subject or a section; the first is the plainest. */
   examplesOf: (about: string) => readonly string[];
-  /** Whether a word is one that people use to ask for it; nothing if no example has it at all. */
+  /** Whether a word is one that people use to ask for a subject; nothing if no example of the data has it. */
   isUsedFor: (word: string, about: string) => boolean | undefined;
 }
 
@@ -66,7 +69,7 @@ export async function readLessons(installation: Installation): Promise<{ words: 
         );
       }),
       ...sections.flatMap(({ id, questions }) =>
-        questions.map((question) => ({ about: id, isOfData: false, question })),
+        questions.map((question) => ({ about: id, isOfData: id === notInData, question })),
       ),
     ],
   };
@@ -89,6 +92,12 @@ const mayNameTime =
 /** "Fattura" and "fatture". */
 function stemOf(word: string): string {
   return word.length > 3 ? word.replace(/[aeiou]+$/, "") : word;
+}
+
+/** What an example is about says nothing of other things: who asks for flour wants to hear of flour alone. */
+function withoutThings(words: readonly string[], lexicon: Lexicon): string[] {
+  const things = phrasesIn(words, lexicon).filter(({ meanings }) => meanings[0]!.part === "matter");
+  return words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to));
 }
 
 /** What is looked at: the subject by the list of words, the words themselves, their order and spelling. */
@@ -120,8 +129,12 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
     texts.push({ lesson, text, features: featuresOf(text, lexicon) });
     for (const word of new Set(`${plainText(lesson.question)} ${text}`.split(" "))) {
       vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
-      const uses = usedFor.get(stemOf(word)) ?? new Set();
-      usedFor.set(stemOf(word), uses.add(lesson.about));
+    }
+    if (lesson.isOfData) {
+      for (const word of withoutThings(text.split(" "), lexicon)) {
+        const uses = usedFor.get(stemOf(word)) ?? new Set();
+        usedFor.set(stemOf(word), uses.add(lesson.about));
+      }
     }
   }
   const encoder: Encoder = yield* encoding(texts.map(({ features }) => features));

@@ -37,6 +37,12 @@ export const subjects = {
 
 export type Subject = keyof typeof subjects;
 
+/** Of what a thing can be asked for: "quanto ho speso di farina", but not "quanto ho in banca di farina". */
+export const ofThings: ReadonlySet<Subject> = new Set([
+  ...(["sold", "owed-to-us", "received", "bought", "owed-by-us", "paid", "all-open", "due", "taxes"] as const),
+  ...(["assets", "requests", "work", "unposted", "journal"] as const),
+]);
+
 /** The meanings of a text and how many words say each: more words are surer. */
 export type Signals = ReadonlyMap<string, number>;
 

@@ -14,7 +14,9 @@ export interface Turn {
   named?: QueryFilter;
 }
 
-const connective = /^(?:e|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con)\b/;
+/** "E arrivato", typed so, is no "and". */
+const connective =
+  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con)\b/;
 const ofThat = /\bquell[aeio]\b(?! che\b)/;
 /** "Quante fatture sono?", "quanto fa in tutto?" */
 const ofSame =

@@ -3,10 +3,12 @@ import { type AskedPeriod, labelled } from "../reading/periods";
 import { customerMark, supplierMark } from "../reading/whom";
 import { withoutGreeting } from "../reading/words";
 import type { Asked, Exchange, Proposal } from "./asked";
+import type { Guess } from "./classifier";
 import { filterOf, isFirm, queryOf } from "./compose";
-import { clientMark, type Guesses, type Language } from "./lessons";
+import { clientMark, type Guesses, type Language, notInData } from "./lessons";
+import type { Said } from "./lexicon";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
-import { type Subject, subjectOf } from "./subjects";
+import { ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
 import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, type Turn, thingOf } from "./thread";
 
@@ -70,29 +72,38 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
   const { known, language } = reader;
   const guesses = language.guess(text);
   const about = before ? spokenOf(sentence, before) : {};
-  if (guesses.isOfData < 0.5) {
+  if (guesses.isOfData < leastOfData(sentence)) {
     const [section] = guesses.sections;
     if (section!.confidence < sureOfText) return unsure(guesses, sentence, reader);
     return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known) } };
   }
-  const subject = guesses.subjects[0]!.label as Subject;
-  if (isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
+  const [{ label }] = guesses.subjects as [Guess];
+  const subject = label as Subject;
+  if (label === notInData || isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
   const query = queryOf(subject, sentence, known);
   if (Object.keys(about).length > 0) query.only = { ...about, ...query.only };
   const read = subjectOf(sentence.words, sentence.signals);
   const others = guesses.subjects.filter(({ label }) => label !== subject && label !== read);
   const isSure = read === subject || others.every(({ confidence }) => confidence < 1 - sure);
-  const words = leftOver(subject, sentence, language);
+  const left = leftOver(subject, sentence, language);
+  const things = thingsIn(subject, sentence, language, left);
+  if (things.length > 0) query.only = { ...query.only, matter: [...(query.only?.matter ?? []), ...things] };
+  const words = left.filter((word) => !things.includes(word));
   return isSure && words.length === 0
     ? { is: "query", query }
     : { ...unsure(guesses, sentence, reader), understood: query, words };
 }
 
-const notInData = "limiti-responsabilita/Che cosa non è nei dati";
-
 /** Where the list of words and the examples disagree, nothing else may be as likely. */
 const sure = 0.9;
 const sureOfText = 0.35;
+
+/** Whoever names one of his own customers or documents, or asks for the day of a tax, is told so by his data. */
+function leastOfData({ parties, documents, signals }: Sentence): number {
+  const isOfOwn = parties.length + documents.length > 0 && signals.has("ask=amount");
+  const isOfTaxDay = signals.has("tax") && signals.has("ask=when");
+  return isOfOwn || isOfTaxDay ? 0.2 : 0.5;
+}
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
 function isOfOwnFee(subject: Subject, { plain, companies, parties }: Sentence, known: Known): boolean {
@@ -104,12 +115,22 @@ function isOfOwnFee(subject: Subject, { plain, companies, parties }: Sentence, k
 
 /** Words that mean something, and nothing here: other questions use them. */
 function leftOver(subject: Subject, { words, phrases }: Sentence, { isUsedFor }: Language): string[] {
-  return words.filter(
-    (word, place) =>
-      word.length > 2 &&
-      /^(?!x[a-z]{4})[a-z]/.test(word) &&
-      !phrases.some(({ from, to }) => place >= from && place < to) &&
-      isUsedFor(word, subject) === false,
+  const isThing = ({ meanings }: Said) => meanings[0]!.part === "matter";
+  return words.filter((word, place) => {
+    const said = phrases.filter(({ from, to }) => place >= from && place < to);
+    if (said.length > 0) return said.every(isThing) && !ofThings.has(subject);
+    return word.length > 2 && /^(?!x[a-z]{4})[a-z]/.test(word) && !isUsedFor(word, subject);
+  });
+}
+
+/** "Quanto ho speso di guarnizioni?": a noun that no question has is what it is about. */
+const beforeNoun =
+  /^(?:d|di|del|dello|della|dell|dei|degli|delle|per|in|il|lo|la|l|i|gli|le|un|una|con|da|dal|dalla|dall|al|alla|all)$/;
+
+function thingsIn(subject: Subject, { words }: Sentence, { isUsedFor }: Language, left: readonly string[]): string[] {
+  if (!ofThings.has(subject)) return [];
+  return left.filter(
+    (word) => isUsedFor(word, subject) === undefined && beforeNoun.test(words[words.indexOf(word) - 1] ?? ""),
   );
 }
 
@@ -160,11 +181,12 @@ function goOn(text: string, sentence: Sentence, before: Turn, { known, language 
     const isOfData = (alone.isOfData + together.isOfData) / 2;
     return isOfData < 0.5 ? { is: "section", section: together.sections[0]!.label, about } : undefined;
   };
-  if (before.asked.is === "section") {
+  if (before.asked.is === "sum") return undefined;
+  if (!query) {
     const isOfSame = isPart(sentence, own !== undefined) || beginsAsPart(sentence);
     return isOfSame ? asText(before.text) : undefined;
   }
-  if (!query || !isPart(sentence, own !== undefined)) return undefined;
+  if (!isPart(sentence, own !== undefined)) return undefined;
   const way = sentence.signals.has("way") ? asText(thingOf(query)) : undefined;
   if (way) return way;
   const next = continued(query, sentence, known, before.named);
