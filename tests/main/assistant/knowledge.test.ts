@@ -117,8 +117,7 @@ Sotto i 5.000 euro.
 
 describe("the guidance that comes with the application", async () => {
   const sections = await allSections({ resourcesDir: "resources" });
-  const ways = sections.filter(({ module }) => !module.startsWith("legge-"));
-  const text = ways.map(({ content }) => content).join("\n");
+  const textOf = (those: typeof sections) => those.map(({ content }) => content).join("\n");
 
   test.each([
     "PEC, backup e regole automatiche",
@@ -147,7 +146,8 @@ describe("the guidance that comes with the application", async () => {
   test("names no number but those of the law, since a model may take any for one of the data", () => {
     const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60", "5.000"];
     const taxCodes = ["6099", "8904", "1991", "8947", "8948", "8949"];
-    expect(new Set(text.match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
+    const ways = sections.filter(({ module }) => !module.startsWith("legge-"));
+    expect(new Set(textOf(ways).match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
   });
 
   test("calls the application's own views and buttons by their names", () => {
@@ -155,7 +155,7 @@ describe("the guidance that comes with the application", async () => {
       path.endsWith(".ts"),
     );
     const page = sources.map((path) => readFileSync(`renderer/${path}`, "utf8")).join("\n");
-    const names = [...text.matchAll(/"([^"\n]+)"/g)].map(([, name]) => name!);
+    const names = [...textOf(sections).matchAll(/"([^"\n]+)"/g)].map(([, name]) => name!);
     expect(names.filter((name) => !page.includes(name))).toEqual([]);
   });
 });
