@@ -1,5 +1,7 @@
+import { text } from "node:stream/consumers";
 import { connectTo } from "../connections";
 import { failureReason } from "../failures";
+import { type Keep, readJson } from "./json-reader";
 
 /** Where the central server is, without a trailing slash, and how long to wait for it. */
 export interface ApiConfig {
@@ -13,6 +15,8 @@ export interface ApiRequest {
   body?: unknown;
   token?: string;
   timeoutMs?: number;
+  /** What becomes of the records of a long answer as they arrive. */
+  keep?: Keep;
 }
 
 /** The central server answered, and refused. */
@@ -51,19 +55,22 @@ export function isTimeout(error: unknown): boolean {
 class TimeoutError extends Error {}
 
 /** Sends one request to the central server and gives the JSON of its answer, for an empty one an empty object. */
-export async function requestApi<Answer>(config: ApiConfig, request: ApiRequest): Promise<Answer> {
-  const { status, text } = await exchange(config, request);
-  if (status < 200 || status > 299) throw refusal(status, text, request.token !== undefined);
-  return JSON.parse(text || "{}");
+export async function requestApi<Answer extends object>(config: ApiConfig, request: ApiRequest): Promise<Answer> {
+  return exchange(config, request, async ({ ok, status }, answer) => {
+    if (ok) return readJson<Answer>(answer, request.keep ?? ((record) => record));
+    throw refusal(status, await text(answer), request.token !== undefined);
+  });
 }
 
-/** A longer text can't be read. */
-const longestAnswer = 2 ** 29;
 /** The slowest line on which a long request still arrives. */
 const sentBytesPerMs = 50;
 
 /** Waits for a server as long as something of its answer keeps coming. */
-async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) {
+async function exchange<Result>(
+  { baseUrl, timeoutMs }: ApiConfig,
+  request: ApiRequest,
+  read: (response: Response, answer: AsyncIterable<Uint8Array>) => Promise<Result>,
+): Promise<Result> {
   const body = JSON.stringify(request.body);
   const patience = new AbortController();
   const timer = setTimeout(
@@ -80,38 +87,39 @@ async function exchange({ baseUrl, timeoutMs }: ApiConfig, request: ApiRequest) 
       body,
       signal: patience.signal,
     });
-    return { status: response.status, text: await readText(response, () => timer.refresh()) };
+    const answer = textOf(response, () => timer.refresh());
+    return await read(response, answer);
   } catch (error) {
     if (patience.signal.aborted) throw patience.signal.reason;
-    throw new Error(`Server non raggiungibile: ${failureReason(error)}.`, { cause: error });
+    if (error instanceof RemoteApiRequestError) throw error;
+    const reason = error instanceof SyntaxError ? "la risposta non e di un server Telvara" : failureReason(error);
+    throw new Error(`Server non raggiungibile: ${reason}.`, { cause: error });
   } finally {
     clearTimeout(timer);
   }
 }
 
-async function readText({ body }: Response, arrived: () => void): Promise<string> {
-  const pieces: Uint8Array[] = [];
-  let length = 0;
+async function* textOf({ body }: Response, arrived: () => void): AsyncGenerator<Uint8Array> {
+  let isEmpty = true;
   for await (const piece of body ?? []) {
     arrived();
-    pieces.push(piece);
-    length += piece.length;
-    if (length > longestAnswer) throw new Error("la risposta e troppo lunga");
+    isEmpty = false;
+    yield piece;
   }
-  return Buffer.concat(pieces).toString("utf8");
+  if (isEmpty) yield Buffer.from("{}");
 }
 
-function refusal(status: number, text: string, isSignedIn: boolean): RemoteApiRequestError {
-  const message = statedError(text) ?? `API Telvara non raggiungibile (${status}).`;
+function refusal(status: number, answer: string, isSignedIn: boolean): RemoteApiRequestError {
+  const message = statedError(answer) ?? `API Telvara non raggiungibile (${status}).`;
   if (status === 409) return new RemoteApiRequestError(message, status, "RemoteSnapshotConflictError");
   if (status === 401 && isSignedIn) return new RemoteApiRequestError(message, status, "RemoteAuthenticationError");
   return new RemoteApiRequestError(message, status);
 }
 
 /** What the server says itself; a proxy in between may answer with a page instead. */
-function statedError(text: string): string | undefined {
+function statedError(answer: string): string | undefined {
   try {
-    const { error } = JSON.parse(text);
+    const { error } = JSON.parse(answer);
     return error ? String(error) : undefined;
   } catch {
     return undefined;

@@ -13,6 +13,7 @@ import {
   fateOfChange,
   type HeldDocument,
   holdsLasting,
+  keepReceived,
   receiveDocument,
   replacesCreated,
   type SnapshotAnswer,
@@ -77,7 +78,7 @@ export class CentralSignIn {
     return this.credentials.token;
   }
 
-  async request<Answer>(request: ApiRequest): Promise<Answer> {
+  async request<Answer extends object>(request: ApiRequest): Promise<Answer> {
     const { token } = this;
     try {
       return await requestApi<Answer>(this.config, { ...request, token });
@@ -179,7 +180,8 @@ export class CentralSignIn {
   }
 
   private async fetchDocument(): Promise<HeldDocument> {
-    const answer = await this.request<SnapshotAnswer>({ method: "GET", path: snapshotPath });
+    const keep = keepReceived(this.held);
+    const answer = await this.request<SnapshotAnswer>({ method: "GET", path: snapshotPath, keep });
     if (this.credentials && answer.session) this.credentials.session = answer.session;
     return this.hold(receiveDocument(answer, this.held));
   }
@@ -224,8 +226,8 @@ export class CentralSignIn {
       this.settle(repeated);
       return result;
     } catch (error) {
-      // Nobody knows what the server has made of it. Until it is reached again, its document as it was can be read.
-      this.hold({ ...held, revision: undefined, isServed: false });
+      // Nobody knows what the server has made of it: the next look at its revision tells whether there is anything new.
+      this.hold({ ...held, confirmedAt: Number.NEGATIVE_INFINITY });
       if (isUnanswered(error)) {
         await this.findStored(delta, held, error);
         return result;
@@ -280,7 +282,7 @@ export class CentralSignIn {
   }
 
   /** A conflict here is only a bad moment: the server was storing something else. */
-  private async insist<Answer>(request: ApiRequest): Promise<Answer> {
+  private async insist<Answer extends object>(request: ApiRequest): Promise<Answer> {
     for (const waitMs of [150, 300]) {
       try {
         return await this.request(request);

@@ -1,9 +1,12 @@
-import type { Snapshot } from "../../shared/contracts";
+import { isDeepStrictEqual } from "node:util";
+import { type CollectionKey, collectionKeys, type Snapshot, settingsKeys } from "../../shared/contracts";
 import type { SnapshotKey } from "./canonical";
 import { freeze, newestFirst } from "./changes";
 import type { CentralSession } from "./data-store";
+import type { Keep } from "./json-reader";
 import { migrateSnapshot, withoutRubbish } from "./migration";
-import { rememberReceived } from "./received";
+import { asReceived, rememberReceived } from "./received";
+import { recordsById } from "./remember";
 import {
   applySnapshotDelta,
   followingDelta,
@@ -38,6 +41,43 @@ export interface ChangeAnswer {
   duplicate?: boolean;
 }
 
+// The server sends all records anew after every change of a colleague's. What is as it was stays the object that it was:
+// it is held once, nothing is computed from it again, and the page isn't sent it again.
+
+/** The record that is held where another one has come. */
+function heldRecord(held: Snapshot, key: CollectionKey, record: unknown, place: number): object | undefined {
+  const records = held[key] as { id: string }[];
+  const id = (record as { id?: string } | null)?.id;
+  return id ? recordsById(records).get(id) : records[place];
+}
+
+/** Takes the records of an answer as they arrive. */
+export function keepReceived(held: HeldDocument | undefined): Keep | undefined {
+  if (!held) return undefined;
+  return (record, [, key], place) => {
+    if (!collectionKeys.includes(key as CollectionKey)) return record;
+    const known = asReceived(heldRecord(held.snapshot, key as CollectionKey, record, place));
+    return isDeepStrictEqual(known, record) ? known : record;
+  };
+}
+
+/** Also what the migration completes or adds is the same again. */
+function keepCompleted(snapshot: Snapshot, held: Snapshot): Snapshot {
+  const lists = collectionKeys.map((key) => {
+    const known: readonly object[] = held[key];
+    const list = snapshot[key].map((record, place) => same(record, heldRecord(held, key, record, place)));
+    return [key, list.length === known.length && list.every((record, place) => record === known[place]) ? known : list];
+  });
+  const settings = settingsKeys.map((key) => [key, same(snapshot[key], held[key])]);
+  return { ...snapshot, ...Object.fromEntries([...lists, ...settings]) };
+}
+
+/** The known one where both are alike, here and on the server. */
+function same(value: object, known: object | undefined): object {
+  const isSame = isDeepStrictEqual(value, known) && isDeepStrictEqual(asReceived(value), asReceived(known));
+  return known && isSame ? known : value;
+}
+
 /** The held document itself when it comes again: whatever was computed from its collections then stays remembered. */
 export function receiveDocument(answer: SnapshotAnswer, held: HeldDocument | undefined): HeldDocument {
   const revision = wholeNumber(answer.revision);
@@ -47,7 +87,8 @@ export function receiveDocument(answer: SnapshotAnswer, held: HeldDocument | und
   const received = freeze(withoutRubbish(answer.snapshot));
   const migrated = freeze(migrateSnapshot(received));
   rememberReceived(received, migrated);
-  const snapshot = freeze({ ...migrated, securityEvents: newestFirst(migrated.securityEvents) });
+  const inOrder = { ...migrated, securityEvents: newestFirst(migrated.securityEvents) };
+  const snapshot = freeze(held ? keepCompleted(inOrder, held.snapshot) : inOrder);
   return { snapshot, revision, confirmedAt, isServed: true };
 }
 

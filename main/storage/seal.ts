@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, type DecipherGCM, randomBytes } from "node:crypto";
-import { damaged, type Pieces } from "./document-text";
+import { damaged } from "./document-text";
+import type { Pieces } from "./json-reader";
 
 const cipher = "aes-256-gcm";
 const nonceLength = 12;

@@ -1,4 +1,5 @@
-import { documentText, type Pieces, readDocument } from "./document-text";
+import { documentText, readDocument } from "./document-text";
+import type { Pieces } from "./json-reader";
 import { seal, unseal } from "./seal";
 
 // How documents stand in files: their text encrypted, and that in base64.

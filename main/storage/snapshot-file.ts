@@ -1,6 +1,7 @@
 import type { Snapshot } from "../../shared/contracts";
 import type { UserEncryption } from "../desktop";
-import { type Pieces, readDocument } from "./document-text";
+import { readDocument } from "./document-text";
+import type { Pieces } from "./json-reader";
 import { newNonce } from "./seal";
 import { readSealed, sealedText } from "./sealed-text";
 

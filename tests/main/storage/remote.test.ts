@@ -126,7 +126,7 @@ describe("document", () => {
     expect(storedName()).toBe("Terza");
   });
 
-  test("a change that fails leaves the server's document, which can be read without it and is then loaded again", async () => {
+  test("a change that fails leaves the server's document, which is loaded again only when there is another one", async () => {
     const store = await workstation();
     const before = await store.load();
     await expect(
@@ -138,9 +138,17 @@ describe("document", () => {
     server.next(routes.change, () => ({ status: 500, body: { error: "Disco pieno." } }));
     await expect(store.mutate(rename("Mai"))).rejects.toThrow("Disco pieno.");
     expect(await store.load()).toBe(before);
-    expect(server.count(routes.snapshot, routes.change)).toEqual([1, 1]);
-    await store.refreshSession(true);
-    expect(server.count(routes.snapshot)).toEqual([2]);
+    await store.refreshSession();
+    expect(await store.load()).toBe(before);
+    expect(server.count(routes.snapshot, routes.change, routes.revision)).toEqual([1, 1, expect.any(Number)]);
+
+    server.next(routes.change, (request) => {
+      server.answer(request);
+      return { status: 403, body: { error: "Risposta di un altro." } };
+    });
+    await expect(store.mutate(rename("Di un altro"))).rejects.toThrow("Risposta di un altro.");
+    await store.refreshSession();
+    expect((await store.load()).companies[0]!.ragioneSociale).toBe("Di un altro");
   });
 
   test("the whole document can be sent too", async () => {
@@ -149,6 +157,38 @@ describe("document", () => {
     await store.mutate(rename("Dopo"));
     expect(storedName()).toBe("Dopo");
   });
+});
+
+test("what is the same after a colleague's change stays the same object; what is not comes in its place", async () => {
+  server.edit((snapshot) => {
+    // The migration completes one record and adds others, each time anew.
+    snapshot.companies[1] = { id: "company-other", ragioneSociale: "Seconda" } as Company;
+    snapshot.costCenters = [];
+  });
+  const store = await workstation();
+  const before = await store.load();
+  server.edit((snapshot) => {
+    snapshot.companies[0]!.ragioneSociale = "Del collega";
+    snapshot.users.push({ ...snapshot.users[0]!, id: "new" });
+  });
+  await store.refreshSession(true);
+  const after = await store.load();
+  expect(server.count(routes.snapshot)).toEqual([2]);
+  const changed = Object.entries(after).filter(([key, value]) => value !== Reflect.get(before, key));
+  expect(changed.map(([key]) => key)).toEqual(["companies", "users"]);
+  expect(after.companies[0]!.ragioneSociale).toBe("Del collega");
+  expect(after.companies[1]).toBe(before.companies[1]);
+  expect(after.users.slice(0, -1).every((user, place) => user === before.users[place])).toBe(true);
+
+  // A record that a colleague's newer version has completed is known by what the server has now.
+  server.edit((snapshot) => {
+    snapshot.companies[1] = structuredClone(after.companies[1]!);
+  });
+  await store.refreshSession(true);
+  await store.mutate((draft) => {
+    draft.companies[1]!.ragioneSociale = "Terza";
+  });
+  expect(server.snapshot.companies[1]!.ragioneSociale).toBe("Terza");
 });
 
 describe("two workstations", () => {
@@ -474,6 +514,30 @@ describe("a change without an answer", () => {
 });
 
 describe("connection", () => {
+  test("an answer of any length and layout is read, record by record", async () => {
+    const letters = 'perché "\\" €\n]}{[,';
+    const records = Array.from({ length: 60 }, (_, id) => ({
+      id,
+      text: letters.repeat(1 + (id % 7) ** 4),
+      list: [[id], {}],
+    }));
+    const answer = {
+      snapshot: { empty: [], records, others: records.slice(5), settings: { list: ["a", "b"] } },
+      revision: 7,
+    };
+    for (const indent of [0, 2, 3]) {
+      server.next(routes.revision, () => ({ body: JSON.stringify(answer, null, indent) }));
+      const config = { baseUrl: server.baseUrl, timeoutMs: 5000 };
+      const seen: unknown[] = [];
+      const keep = (record: unknown, keys: string[], place: number) => {
+        if (keys[1] === "records") seen.push([place, (record as { id: number }).id]);
+        return record;
+      };
+      expect(await requestApi(config, { method: "GET", path: "/api/core-gateway/revision", keep })).toEqual(answer);
+      expect(seen).toEqual(records.map(({ id }) => [id, id]));
+    }
+  });
+
   test("an answer may take as long as it keeps coming", async () => {
     const [piece, pieces] = [Buffer.alloc(1000, " "), 8];
     const slow = createServer(async (_, response) => {
