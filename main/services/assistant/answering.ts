@@ -4,6 +4,7 @@ import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { type RowsOf, run } from "./executor/run";
 import { sumOf } from "./executor/worth";
+import { createBalanceAnalysisAnswer } from "./operational/balance";
 import type { Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { companyName } from "./writer/labels";
@@ -69,7 +70,12 @@ function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): To
   const told = found.map((one) => tell(one, context));
   const text = told.map((one) => one.text.split("\n")[0]).join("\n");
   const named: QueryFilter = isOfParty ? { ...only } : {};
-  return { text: text || "Non risulta nulla nei tuoi dati.", named, actions: told.flatMap(({ actions }) => actions) };
+  const analysis = !isOfParty && !time && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";
+  return {
+    text: `${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
+    named,
+    actions: told.flatMap(({ actions }) => actions),
+  };
 }
 
 // The limit of the flat rate

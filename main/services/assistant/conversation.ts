@@ -8,6 +8,7 @@ import type {
   Snapshot,
   UserAccount,
 } from "../../../shared/contracts";
+import { descending } from "../../../shared/lists";
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
@@ -16,13 +17,12 @@ import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
-import { createPrivateAiAnswer } from "./pipeline";
-import { learn } from "./reading/lessons";
-import { readQuestions } from "./reading/reader";
-import type { Reading } from "./reading/reading";
-import { doubts } from "./reading/spoken";
-import { plainText } from "./reading/words";
-import { saidAgain } from "./unsure";
+import { answerAll } from "./pipeline";
+import { normalizeQuestion } from "./text";
+import type { Asked } from "./understanding/asked";
+import { learn } from "./understanding/lessons";
+import type { Known } from "./understanding/sentence";
+import { understand } from "./understanding/understand";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -35,33 +35,17 @@ export async function askAi(
   scope: Scope,
   { question, companyId }: Commands["ai.ask"]["payload"],
 ): Promise<AiMessage> {
-  const asked = question?.trim();
-  if (!asked) throw new Error("Scrivi una domanda per il motore AI.");
+  const text = question?.trim();
+  if (!text) throw new Error("Scrivi una domanda per il motore AI.");
 
   const central = isCentralStore(store) ? store : undefined;
   const core = { connected: central !== undefined, revision: central?.getRevision() };
   const data = await store.load();
-  const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
-  const chosen = companies.find(({ id }) => id === companyId);
-  const inReach = contextCompanies(data, scope, { companyId });
   const earlier = earlierExchanges(data, scope, companyId);
-  await learn();
-  const readings = readQuestions(
-    asked,
-    earlier.map(({ question }) => question),
-    {
-      companies,
-      chosen,
-      accounts: data.accounts,
-      advisers: advisersOf(scope, data),
-      people: companies.length > 1 ? peopleOf(companies, data) : [],
-      answers: earlier,
-      partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
-    },
-  );
-  const named = namedClient(readings);
+  const asked = understand(text, earlier, knownTo(data, scope, companyId), await learn(desktop));
+  const named = namedClient(asked, data);
   const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
-  const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions">) =>
+  const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions" | "named">) =>
     store.mutate((draft) => {
       const { id: userId } = scope;
       const signature = { id: randomUUID(), companyId: context.companyId, userId };
@@ -70,42 +54,38 @@ export async function askAi(
       return said;
     });
 
-  await say({ role: "user", content: asked });
+  await say({ role: "user", content: text });
   if (named && named.id !== context.companyId) {
-    return say({ role: "assistant", ...answerOnOtherClient(wholeQuestion(readings), named, context) });
+    return say({ role: "assistant", ...answerOnOtherClient(text, named, context) });
   }
   const centralChat = central?.completeWithKelvo.bind(central);
-  const answer = await createPrivateAiAnswer(readings, context, desktop, centralChat);
-  const last = earlier.at(-1);
-  const said = plainText(asked);
-  const isDoubted = doubts.test(said);
-  const isSaidAgain =
-    (isDoubted || readings[0]?.itself) &&
-    last?.answer === answer.content &&
-    !tellsCase.test(last.question) &&
-    !asksForList.test(said) &&
-    !asksWhetherDone.test(said) &&
-    !(asksForSum.test(said) && last.told.includes("€"));
-  const content = isSaidAgain ? saidAgain(answer.content, isDoubted) : answer.content;
-  return say({ role: "assistant", ...answer, content });
+  const setting = { question: text, context, installation: desktop, lastAnswer: earlier.at(-1)?.answer, centralChat };
+  return say({ role: "assistant", ...(await answerAll(asked, setting)) });
 }
 
-/** "Ho preso una multa. La posso scaricare?" is one question. */
-const tellsCase = /^(?:ho|abbiamo) /i;
+/** Whom and what a question may name. Nobody out of the user's reach is among them. */
+function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): Known {
+  const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
+  const inReach = contextCompanies(data, scope, { companyId });
+  return {
+    companies,
+    chosen: companies.find(({ id }) => id === companyId),
+    accounts: data.accounts,
+    advisers: advisersOf(scope, data),
+    people: companies.length > 1 ? peopleOf(companies, data) : [],
+    partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
+    documentsCalled: (number) =>
+      inReach
+        .flatMap((id) => recordsOfCompany(data.invoices, id))
+        .filter((invoice) => invoice.number === number)
+        .sort(descending(({ issueDate }) => issueDate))
+        .map(({ id }) => id),
+  };
+}
 
 function firstNameOf({ fullName }: UserAccount): string {
-  return plainText(fullName).split(" ")[0]!;
+  return normalizeQuestion(fullName).split(" ")[0]!;
 }
-
-/** "I versamenti risultano fatti?": what each has still to pay tells that, too. */
-const asksWhetherDone = /\b(?:risulta|risultano) (?:fatt|pagat|versat)[aeio]\b/;
-
-/** "Elencamele", "quali sono?", "di chi?": what was told before is told in full. */
-const asksForList = /^(?:e |ma )?(?:elenc|mostra|dimm|dammi|fammi vedere|qual[ei]\b|(?:e |sono )?di chi\b)/;
-
-/** "E quanto era?", "di quanto?", "e il totale?": the amount was told, and is the answer again. */
-const asksForSum =
-  /^(?=.*\b(?:quant|total))(?:(?:e|ma|quindi|di|in|il|tutto|totale|quant[oi]?|soldi|era|erano|sono|fa|fanno|manca|(?:mi |ci )?serv\w+)(?: |$))+$/;
 
 /** The first names of those who work for the firm that keeps the user's books. */
 function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {
@@ -126,25 +106,23 @@ function peopleOf(companies: readonly Company[], { users }: Snapshot) {
 }
 
 /** The only client that is named. */
-function namedClient(readings: readonly Reading[]): Company | undefined {
-  const [only, ...others] = new Set(readings.flatMap(({ companies }) => companies));
-  return others.length === 0 ? only : undefined;
+function namedClient(asked: readonly Asked[], { companies }: Snapshot): Company | undefined {
+  const ids = asked.flatMap((one) => {
+    const only = one.is === "query" ? one.query.only : one.is === "section" ? one.about : undefined;
+    return only?.company ?? [];
+  });
+  const [id, ...others] = new Set(ids);
+  return others.length === 0 ? companies.find((company) => company.id === id) : undefined;
 }
 
-/** With the question that it goes on from, since another conversation doesn't know it. */
-function wholeQuestion([first]: readonly Reading[]): string {
-  return [first!.goesOnFrom, first!.text].filter(Boolean).join(" ");
-}
-
-/** What was asked before and what the answer said first, as far as the user can still see it. */
+/** What was asked before and what the answers named, as far as the user can still see it. */
 function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | undefined) {
   const messages = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
   const exchanges = messages.flatMap(({ role, content }, place) => {
     if (role !== "user") return [];
     const next = messages[place + 1];
     const answer = next?.role === "assistant" ? next : undefined;
-    const told = answer?.content.split("\n")[0] ?? "";
-    return [{ question: content, answer: answer?.content, shown: answer?.actions?.[0]?.invoiceId, told }];
+    return [{ question: content, named: answer?.named, answer: answer?.content }];
   });
   return exchanges.slice(-8);
 }

@@ -31,6 +31,7 @@ export type Kind =
   | ("closure" | "case" | "card")
   | ("bank" | "cash")
   | ("customer" | "supplier")
+  | ("revenue" | "cost")
   | ("mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
 
 /** "Entro il 30" has no beginning: it is empty, as the end of "da marzo in poi" is. */

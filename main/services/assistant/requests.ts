@@ -1,7 +1,7 @@
 import type { AreaRequests } from "../requests";
 import { askAi, clearAiMessages, listAiMessages } from "./conversation";
-import { learnAll } from "./reading/lessons";
 import { normalizeAiSettings } from "./settings";
+import { learn } from "./understanding/lessons";
 
 export const assistantRequests = {
   queries: {
@@ -13,5 +13,5 @@ export const assistantRequests = {
     "ai.clear": clearAiMessages,
   },
   // The window comes first.
-  start: () => setTimeout(learnAll, 1_000).unref(),
+  start: ({ desktop }) => setTimeout(() => void learn(desktop), 1_000).unref(),
 } satisfies AreaRequests;

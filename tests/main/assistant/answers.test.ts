@@ -1,36 +1,21 @@
 import { expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
+import { operationalParts } from "../../../main/services/assistant/operational/intents";
 import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
 import { workProfile } from "../../../shared/authorization";
-import { answerOn, contextOf } from "../../support/assistant";
+import type { OperationalIntent } from "../../../shared/contracts";
+import { contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
-import { firmOn, unpaid } from "../../support/firm";
+import { firmOn } from "../../support/firm";
 import { application } from "../../support/requests";
 
 /** The four texts of an answer. */
-function answerTo(question: string, context: AiContext): string[] {
-  const { situation, missing, action, professional } = answerOn(question, context).parts!;
-  return [situation, missing, action, professional].map((text) => text.trim().replaceAll("\u00a0", " "));
+function textsOf(intent: OperationalIntent, context: AiContext): string[] {
+  const { situation, missing, action, professional } = operationalParts(intent, context);
+  return [situation, missing, action, professional].map((text) => text.replaceAll("\u00a0", " "));
 }
-
-test("whoever asks what is owed to him hears the amounts that the open items show", () => {
-  const data = unpaid(firmOn("2026-05-15"), "alfa-attiva-1", "alfa-attiva-3");
-  const note = { id: "n", companyId: "alfa", type: "TD04", relatedInvoiceId: "alfa-attiva-3", amountDue: 220 };
-  const credited = { ...data, invoices: [invoice({ ...note, accountingMovementId: "m" }), ...data.invoices] };
-  // The journal is closed to Alfa's own people, what is collected isn't.
-  for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
-    const context = contextOf(credited, userId, "alfa");
-    const said = answerOn("Chi mi deve ancora dei soldi?", context).said!.replaceAll("\u00a0", " ");
-    expect(said).toBe(
-      "Da incassare, tutti i clienti: 3.440,00 € (3 fatture), di cui 2.220,00 € gia scaduti (2 fatture).",
-    );
-    expect(answerTo("Come registro un pagamento parziale?", context)[0]).toMatch(
-      /^Nei dati visibili risultano 1 fatture aperte compatibili con la richiesta \(0 da incassare e 1 da pagare\)\.$/,
-    );
-  }
-});
 
 const blocked = { companyName: "Alfa S.r.l.", period: "2026-04", status: "bloccata", completionPercentage: 40 };
 const closures = [
@@ -45,11 +30,11 @@ const impact = {
   missingData: ["F24"],
 };
 
-/** What the user asks, what the data hold, and how the texts of the answer begin. */
-const answers: [userId: string, question: string, data: object, texts: string[]][] = [
+/** Who asks what, what the data hold, and how the texts of the answer begin. */
+const answers: [userId: string, intent: OperationalIntent, data: object, texts: string[]][] = [
   [
     "manager",
-    "Quali fatture devo spedire?",
+    "fattura_non_inviata",
     {
       invoices: [1, 2, 3, 4, 5, 6, 7].map((n) =>
         invoice({ number: `${n}`, state: n > 1 ? "emessa" : "bozza", sdiState: "non_inviata" }),
@@ -62,7 +47,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "manager",
-    "Qual è lo stato SDI?",
+    "stato_sdi",
     { invoices: [invoice({ number: "8", sdiState: "scartata" }), invoice({ state: "archiviata" })] },
     [
       "Stati visibili: non inviate 0, in coda 0, inviate 0, consegnate 0, scartate 1.",
@@ -72,7 +57,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "bookkeeper",
-    "Quali documenti sono da registrare ora?",
+    "fattura_da_registrare",
     {
       invoices: [
         invoice({ state: "emessa", sdiState: "non_inviata" }),
@@ -83,7 +68,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "partner",
-    "Quali F24 devo pagare?",
+    "f24_da_pagare",
     {
       f24Items: [
         { status: "bloccato", title: "F24 IVA marzo", dueDate: "2026-05-14", amount: 100.1 },
@@ -100,7 +85,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "manager",
-    "Come funziona il ravvedimento?",
+    "ravvedimento_operoso",
     { f24Items: [] },
     [
       "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app. Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997",
@@ -108,7 +93,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "bookkeeper",
-    "Dare e avere quadrano?",
+    "prima_nota_non_quadrata",
     {
       movements: [
         { lines: [{ debit: 100, credit: 100 }] },
@@ -123,24 +108,24 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "bookkeeper",
-    "Dare e avere quadrano?",
+    "prima_nota_non_quadrata",
     { movements: [{ lines: [{ debit: 1000.01, credit: 1000 }] }] },
     ["La prima nota risulta quadrata: Dare 1.000,01 €, Avere 1.000,00 €, differenza 0,01 € su 1 movimenti."],
   ],
   [
     "partner",
-    "Quali sono le prossime scadenze?",
+    "scadenza_fiscale",
     {
       deadlines: [
         { status: "completata", title: "Fatta", dueDate: "2026-05-01" },
         { status: "da_versare", type: "inps", title: "Contributi", dueDate: "2026-05-18" },
       ],
     },
-    ["1 scadenze fiscali aperte; 0 scadute.\nProssime: Contributi 18/05/2026.\nRiferimento INPS 2026"],
+    ["1 scadenze fiscali aperte; 0 scadute. Prossime: Contributi 18/05/2026. Riferimento INPS 2026"],
   ],
   [
     "partner",
-    "Quando scade la LIPE?",
+    "scadenza_fiscale",
     {
       deadlines: [
         { status: "scaduta", title: "INAIL: autoliquidazione", dueDate: "2026-02-16" },
@@ -148,11 +133,11 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
         { status: "da_preparare", title: "LIPE 1 trimestre", dueDate: "2026-06-01" },
       ],
     },
-    ["2 scadenze fiscali aperte; 0 scadute.\nProssime: LIPE 1 trimestre 01/06/2026."],
+    ["2 scadenze fiscali aperte; 0 scadute. Prossime: LIPE 1 trimestre 01/06/2026."],
   ],
   [
     "partner",
-    "A che punto è la chiusura del periodo?",
+    "chiusura_contabile",
     { closureSummaries: closures },
     [
       "Alfa S.r.l., periodo 2026-04: stato bloccata, avanzamento 40%, 2/5 controlli completati e 1 bloccati.",
@@ -162,7 +147,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "partner",
-    "Cosa dice il radar normativo?",
+    "radar_normativo",
     {
       normativeRadar: [
         { ...impact, level: "attenzione" },
@@ -179,7 +164,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "partner",
-    "Prepara il report",
+    "report_studio",
     {
       studioReports: [
         { title: "Aprile", generatedAt: "2026-05-02T09:00:00.000Z" },
@@ -190,7 +175,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "manager",
-    "Cosa c'è nella bacheca delle attività?",
+    "attivita_kanban",
     {
       kanbanCards: [
         { status: "archived", title: "Vecchia", dueDate: "2026-01-01" },
@@ -207,7 +192,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "partner",
-    "Quali richieste ha il cliente?",
+    "richiesta_cliente",
     { documentRequests: [{ status: "respinta", title: "Visura" }, { status: "verificata" }] },
     [
       "1 richieste cliente aperte: 0 in attesa e 0 caricate o in verifica.",
@@ -217,7 +202,7 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "manager",
-    "Ho un backup?",
+    "sicurezza_backup",
     { security: { settings: { encryptionAtRest: true }, recentEvents: [] } },
     [
       "Archivio cifrato attivo; MFA non attiva; ultimo backup non disponibile; eventi falliti recenti 0.",
@@ -227,14 +212,14 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
   ],
   [
     "user-admin",
-    "Il server funziona?",
+    "core_sync",
     { core: { connected: true, revision: 42 } },
     ["La sessione usa il gateway centrale Telvara Core, revisione dati 42."],
   ],
   // At break-even the balance has no line for the result.
   [
     "manager",
-    "Com'è la situazione economica?",
+    "bilancio_gestionale",
     {
       balance: {
         year: 2026,
@@ -250,26 +235,24 @@ const answers: [userId: string, question: string, data: object, texts: string[]]
     },
     ["Analisi di bilancio gestionale 2026. Conto economico: risultato 0,00 €."],
   ],
-  ["manager", "Posso chiudere il mese?", {}, ["La chiusura contabile guidata e riservata"]],
+  ["manager", "chiusura_contabile", {}, ["La chiusura contabile guidata e riservata"]],
   [
     "partner",
-    "Come va il bilancio gestionale?",
+    "bilancio_gestionale",
     { balance: undefined, companyCount: 3 },
     ["Non e disponibile", "Seleziona una sola azienda"],
   ],
 ];
 
-test.each(answers)("%s asks %j", (userId, question, data, texts) => {
+test.each(answers)("%s asks %s", (userId, intent, data, texts) => {
   const context = { ...contextOf(firmOn("2026-05-15"), userId, "alfa"), ...data } as AiContext;
-  const answer = answerTo(question, context);
+  const answer = textsOf(intent, context);
   expect(texts.map((text, place) => answer[place]!.slice(0, text.length))).toEqual(texts);
 });
 
-test("what is closed to the user is said", async () => {
-  const { content } = await application(firmOn("2026-05-15")).command("bookkeeper", "ai.ask", {
-    question: "Da quale cliente devo cominciare?",
-  });
-  expect(content).toContain("Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile");
+test("what is closed to the user is said", () => {
+  const [situation] = textsOf("coda_commercialista", contextOf(firmOn("2026-05-15"), "bookkeeper"));
+  expect(situation).toContain("Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile");
 });
 
 const refusals =

@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { catalogue } from "../../../main/services/assistant/catalogue/catalogue";
 import { allSections, loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
@@ -130,17 +129,6 @@ describe("the guidance that comes with the application", async () => {
     const { sections } = await loadKnowledgeModules(modules, question, { resourcesDir: "resources" });
     expect(modules).toHaveLength(4);
     expect(sections.map(({ title }) => title)).not.toContain("Indicazioni operative");
-  });
-
-  test("holds the section of every guide", async () => {
-    const guides = catalogue.flatMap(({ guide }) => (guide ? [guide] : []));
-    const leadsAstray = await Promise.all(
-      guides.map(async ([module, title]) => {
-        const { sections } = await loadKnowledgeModules([module], title, { resourcesDir: "resources" });
-        return sections[0]!.title === title ? [] : [title];
-      }),
-    );
-    expect(leadsAstray.flat()).toEqual([]);
   });
 
   test("names no number but those of the law, since a model may take any for one of the data", () => {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { listSettledInvoices } from "../../../main/services/accounting/settlement";
+import { answerQuery } from "../../../main/services/assistant/answering";
+import type { Query } from "../../../main/services/assistant/query";
 import { companyAging } from "../../../main/services/studio/aging";
 import { renderOpenItemsTab } from "../../../renderer/accounting/open-items";
 import { renderDashboardView } from "../../../renderer/dashboard/dashboard-view";
@@ -12,7 +14,7 @@ import { renderCounterpartiesView } from "../../../renderer/registries/counterpa
 import type { Markup } from "../../../renderer/ui/html";
 import type { Invoice, Scope, SessionUser } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { answerOn, contextOf } from "../../support/assistant";
+import { contextOf } from "../../support/assistant";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
 // What is open of an invoice, asked of every view that names it.
@@ -115,6 +117,7 @@ test.each<[name: string, invoices: Partial<Invoice>[], collected: number, inJour
   // The client's report names the same.
   expect(formatEuro(companyAging(data, "alfa").receivablesTotal)).toBe(total);
 
-  const answer = answerOn("Quanto devo incassare?", contextOf(data, "user-anna", "alfa", rights));
-  expect(answer.said).toContain(inJournal + toPost > 0 ? total : "niente");
+  const owed = { rows: ["sales"], state: "open", ask: "amount" } satisfies Query;
+  const answer = answerQuery(owed, contextOf(data, "user-anna", "alfa", rights));
+  expect(answer.text).toContain(`Da incassare, Alfa Srl: ${inJournal + toPost > 0 ? total : formatEuro(0)}`);
 });

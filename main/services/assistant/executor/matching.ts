@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
 import { sources } from "../rows/rows";
 import { normalizeQuestion } from "../text";
@@ -76,9 +77,14 @@ export function inTime(rows: readonly Row[], time: Query["time"]): Row[] {
   const found = time.periods.flatMap((period) =>
     time.by === "taxPeriod"
       ? ofTaxPeriod(dated, period)
-      : dated.filter((row) => isWithin(period, time.by === "due" ? row.dueDate : row.date)),
+      : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
   return [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
+}
+
+/** Work without a day is wanted now. */
+function wanted({ rows }: Row): string | undefined {
+  return rows === "work" ? todayUtc() : undefined;
 }
 
 /**

@@ -50,18 +50,18 @@ export function run(asked: Query, rowsOf: RowsOf): Found {
   const timely = inTime(matching, query.time);
   const isNamed = Boolean(query.only?.document?.length);
   const counts = (row: Row) => !row.isApart || isNamed || ofExchange.has(query.state);
-  const isJudged = query.ask === "whether" || query.ask === "why";
-  const candidates = timely.filter(counts);
-  const { holds, decisive } = isJudged ? judged(candidates, query.state) : { holds: undefined, decisive: candidates };
-  const inState = isJudged ? decisive : candidates.filter((row) => isInState(row, query.state));
-  const rows = nearest(latestCredit(inState, query), query);
-  const bounded = query.per ? rows : rows.filter((row) => isWithinBounds(worthOf(row, query), daysOf(row), query));
+  const { holds, decisive } = inStateOf(timely.filter(counts), query);
+  const found = nearest(latestCredit(decisive, query), query);
+  const groups = query.per ? groupsOf(found, query) : [];
   return {
     query,
     closed,
-    rows: ordered(bounded, query),
+    rows: ordered(
+      found.filter((row) => isBounded(row, groups, query)),
+      query,
+    ),
     apart: timely.filter((row) => !counts(row)),
-    groups: query.per ? groupsOf(rows, query) : [],
+    groups,
     holds,
     arrears: arrearsOf(matching, query),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
@@ -82,11 +82,29 @@ function isInState({ rows, states }: Row, state: RowState | undefined): boolean 
   return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
 }
 
+/**
+ * Whoever asks what was paid in July, while nothing was, hears what there is of July: no amount would sound as if there
+ * was nothing to pay.
+ */
+function inStateOf(candidates: Row[], { ask, state, only, time }: Query): { holds?: boolean; decisive: Row[] } {
+  if (!state) return { decisive: candidates };
+  if (ask === "whether" || ask === "why") return judged(candidates, state);
+  const found = candidates.filter((row) => isInState(row, state));
+  const isNarrow = time !== undefined || only?.party !== undefined || only?.document !== undefined;
+  const isOver = isForAll(state);
+  return found.length === 0 && isOver && isNarrow && candidates.length > 0
+    ? { holds: false, decisive: candidates }
+    : { decisive: found };
+}
+
+function isForAll(state: RowState): boolean {
+  return state === "paid" || state === "sent" || state === "done";
+}
+
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
-function judged(rows: Row[], state: RowState | undefined): { holds: boolean; decisive: Row[] } {
+function judged(rows: Row[], state: RowState): { holds: boolean; decisive: Row[] } {
   const such = rows.filter((row) => isInState(row, state));
-  const isForAll = state === "paid" || state === "sent" || state === "done";
-  if (!isForAll) return { holds: such.length > 0, decisive: such.length > 0 ? such : rows };
+  if (!isForAll(state)) return { holds: such.length > 0, decisive: such.length > 0 ? such : rows };
   const others = rows.filter((row) => !isInState(row, state));
   return { holds: rows.length > 0 && others.length === 0, decisive: others.length > 0 ? others : such };
 }
@@ -168,6 +186,13 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
   return measured.toSorted(first?.which === "least" ? ascending(measure) : descending(measure));
+}
+
+/** Rows of a group that is left out have no part in the total. */
+function isBounded(row: Row, groups: readonly Group[], query: Query): boolean {
+  if (!query.atLeast && !query.atMost) return true;
+  if (query.per) return groups.some(({ rows }) => rows.some(({ id }) => id === row.id));
+  return isWithinBounds(worthOf(row, query), daysOf(row), query);
 }
 
 function isWithinBounds(amount: number, days: number, { atLeast, atMost }: Query): boolean {

@@ -1,5 +1,5 @@
-import { worksInStudio } from "../answers/studio";
 import type { AiContext } from "../context";
+import { worksInStudio } from "../operational/work";
 import { hasModule } from "../roles";
 
 interface Doer {

@@ -153,11 +153,13 @@ export function resultRows(context: AiContext): Row[] {
     const invoice = invoices.get(row.id);
     const sign = row.rows === "sales" ? 1 : -1;
     const net = sign * (invoice ? resultOf(invoice, context) : row.net);
-    return { ...row, rows: "result" as const, net, total: net, parts: undefined };
+    const kind: Kind[] = [row.rows === "sales" ? "revenue" : "cost"];
+    return { ...row, rows: "result" as const, kind, net, total: net, parts: undefined };
   });
   const assets = context.assetCosts.map((item) => ({
     ...itemRow(item, undefined, context),
     rows: "result" as const,
+    kind: ["cost" as const],
     net: -item.amount,
     total: -item.amount,
   }));

@@ -21,7 +21,7 @@ const documentKinds: Kind[] = ["invoice", "creditNote", "debitNote", "receipt"];
 export const sources: Record<RowKind, Source> = {
   sales: { areas: ["fatture"], rows: saleRows, knows: ["party", "document", "matter"], kinds: documentKinds },
   purchases: { areas: ["fatture"], rows: purchaseRows, knows: ["party", "document", "matter"], kinds: documentKinds },
-  result: { areas: ["fatture"], rows: resultRows, knows: ["party", "matter"], kinds: [] },
+  result: { areas: ["fatture"], rows: resultRows, knows: ["party", "matter"], kinds: ["revenue", "cost"] },
   collections: {
     areas: ["fatture"],
     rows: (context) => movedRows("attiva", context),

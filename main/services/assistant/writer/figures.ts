@@ -2,7 +2,7 @@ import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { asksForRest, countOf, lateCostOf, sumOf } from "../executor/worth";
-import type { Query, Row, RowKind } from "../query";
+import type { Kind, Query, Row, RowKind } from "../query";
 
 // What some rows come to, in words.
 
@@ -36,12 +36,40 @@ export function countText(rows: readonly Row[], query: Query): string {
 /** Rows that have no amount at all are counted alone. */
 const uncounted = new Set<RowKind>(["work", "requests", "companies", "parties", "reminders"]);
 
-export function figureText(given: readonly Row[], query: Query): string {
+export function isOfMoney({ rows }: Pick<Query, "rows">): boolean {
+  return !rows.every((kind) => uncounted.has(kind));
+}
+
+const partNames: Partial<Record<RowKind, [open: string, usual: string]>> = {
+  sales: ["da incassare", "vendite"],
+  purchases: ["ai fornitori", "acquisti"],
+  taxes: ["tributi", "tributi"],
+  money: ["in banca e in cassa", "in banca e in cassa"],
+  collections: ["incassi", "incassi"],
+  payments: ["pagamenti", "pagamenti"],
+};
+
+/** What comes in and what goes out don't add up to anything. */
+const ofIncome = new Set<RowKind>(["sales", "collections", "money"]);
+
+/** Rows of several kinds: each by itself, and all together where that is an amount. */
+export function figureText(rows: readonly Row[], query: Query): string {
+  const kinds = query.rows.filter((kind) => rows.some((row) => row.rows === kind));
+  if (kinds.length < 2) return figureOf(rows, query);
+  const parts = kinds.map((kind) => {
+    const own = rows.filter((row) => row.rows === kind);
+    return `${partNames[kind]?.[asksForRest(query) ? 0 : 1] ?? kind} ${figureOf(own, { ...query, rows: [kind] })}`;
+  });
+  const isSum = new Set(kinds.map((kind) => ofIncome.has(kind))).size === 1;
+  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : ""}${parts.join("; ")}`;
+}
+
+function figureOf(given: readonly Row[], query: Query): string {
   // Alone, a credit note is told by what it amounts to; among invoices it is taken off.
   const areNotes = given.every(({ kind, total }) => kind.includes("creditNote") && total < 0);
   const rows = areNotes ? given.map((row) => ({ ...row, net: -row.net, total: -row.total })) : given;
   const count = countText(rows, query);
-  if (query.rows.every((kind) => uncounted.has(kind))) return count;
+  if (!isOfMoney(query)) return count;
   const amount = formatEuro(sumOf(rows, query));
   if (query.value === "lateCost") {
     const extra = sumMoney(rows, (row) => {
@@ -50,7 +78,12 @@ export function figureText(given: readonly Row[], query: Query): string {
     });
     return `${amount}, di cui ${formatEuro(extra)} di sanzioni e interessi`;
   }
-  if (query.value === "credit" || query.rows.every((kind) => kind === "money" || kind === "result")) return amount;
+  if (query.value === "credit" || query.rows.every((kind) => kind === "money")) return amount;
+  if (query.rows.every((kind) => kind === "result")) {
+    const ofKind = (kind: Kind) => rows.filter((row) => row.kind.includes(kind));
+    const [revenues, costs] = [ofKind("revenue"), ofKind("cost")].map((own) => formatEuro(Math.abs(sumOf(own, query))));
+    return `${amount} (ricavi ${revenues}, costi ${costs})`;
+  }
   if (query.value === "vat") return `${amount} di IVA (${count})`;
   if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${unknownText(rows)}`;
   const total = sumMoney(rows, (row) => row.total);

@@ -8,7 +8,7 @@ import type { Found, Group } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
 import type { Query, QueryFilter, Row, RowField } from "../query";
 import { formatIsoDate } from "../text";
-import { countText, figureText } from "./figures";
+import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, groupName, listed, periodLabel, whatWasRead } from "./labels";
 import { listOf, rowLine } from "./rows";
 
@@ -35,12 +35,10 @@ export function tell(found: Found, context: AiContext): Told {
   return { text: lines.join("\n"), named: namedIn(found), actions: actionsOf(found, context) };
 }
 
-function nothing({ query, holds, apart }: Found, read: string): string[] {
-  const isZero = query.ask === "amount" && !query.only?.party && !query.only?.matter;
-  if (apart.length > 0 && holds === undefined) return [`${read}: per ora nulla che conti.`];
-  return [
-    `${holds === undefined ? "" : "No. "}${read}: ${isZero ? "0,00 €, non risulta nulla" : "non risulta nulla nei tuoi dati"}.`,
-  ];
+function nothing({ query, holds }: Found, read: string): string[] {
+  const isZero = query.ask === "amount" && isOfMoney(query) && !query.only?.matter;
+  const said = isZero ? `${formatEuro(0)}, non risulta nulla` : "non risulta nulla nei tuoi dati";
+  return [`${holds === undefined ? "" : "No. "}${read}: ${said}.`];
 }
 
 function bodyOf(found: Found, read: string, context: AiContext): string[] {
@@ -100,7 +98,9 @@ function fieldLines({ rows, query }: Found, fields: RowField[], read: string, co
 function verdict(found: Found, read: string, context: AiContext): string[] {
   const { rows, query, holds } = found;
   const isOpen = rows.some(({ states }) => states.includes("open"));
-  const said = query.ask === "why" ? (holds ? "" : "Non risulta cosi. ") : holds ? "Si. " : "No. ";
+  // "Perche non ha pagato?" is asked of what is open, however the question says it.
+  const isAsSaid = isOpen || query.state === "refused";
+  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : holds ? "Si. " : "No. ";
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
   return [`${said}${read}: ${isOpen ? "restano " : ""}${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];

@@ -1,0 +1,108 @@
+import type { AreaModule, OperationalIntent } from "../../../../shared/contracts";
+import type { AiContext } from "../context";
+import type { Query } from "../query";
+import { hasModule } from "../roles";
+import { balanceParts, bankParts, journalParts, marginParts } from "./books";
+import { exchangeParts, missingDocumentParts, settlementParts, unpostedParts, unsentParts } from "./documents";
+import { formatAnswer, isOwner, type OperationalAnswerParts, unavailableModule } from "./frame";
+import { coreParts, securityParts } from "./installation";
+import { deadlineParts, f24Parts, latePaymentParts, receiptParts, vatParts } from "./taxes";
+import { boardParts, closureParts, queueParts, radarParts, reportParts, requestParts, todayParts } from "./work";
+
+// The everyday questions that have four texts of their own.
+
+interface Operational {
+  parts: (context: AiContext) => OperationalAnswerParts;
+  /** Whoever it is closed to is told so: what it is called, and for whom it is open. */
+  area?: [title: string, isOpen: (context: AiContext) => boolean];
+}
+
+function uses(...areas: AreaModule[]): (context: AiContext) => boolean {
+  return (context) => areas.some((area) => hasModule(context, area));
+}
+
+const ofFirm = (context: AiContext) => !isOwner(context) && hasModule(context, "studio");
+
+const collecting = { parts: (context: AiContext) => settlementParts(context, "attiva") };
+const paying = { parts: (context: AiContext) => settlementParts(context, "passiva") };
+const either = { parts: (context: AiContext) => settlementParts(context) };
+const bank: Operational = { parts: bankParts, area: ["banca e riconciliazione", uses("cash")] };
+
+const operational: Record<OperationalIntent, Operational> = {
+  dove_registro_incasso: collecting,
+  registra_incasso_fattura: collecting,
+  incasso_parziale: collecting,
+  prima_nota_incasso: collecting,
+  registra_pagamento_fornitore: paying,
+  pagamento_parziale: paying,
+  partite_aperte: either,
+  fattura_non_visibile_incassi: either,
+  fattura_non_inviata: { parts: unsentParts, area: ["SDI", uses("sdi")] },
+  stato_sdi: { parts: exchangeParts, area: ["SDI", uses("sdi")] },
+  fattura_da_registrare: { parts: unpostedParts, area: ["prima nota", uses("contabilita")] },
+  documento_mancante: { parts: missingDocumentParts },
+  f24_da_pagare: { parts: f24Parts, area: ["F24", uses("cash")] },
+  f24_senza_quietanza: { parts: receiptParts, area: ["F24", uses("cash")] },
+  movimento_banca_riconciliazione: bank,
+  movimento_banca_non_riconciliato: bank,
+  prima_nota_non_quadrata: { parts: journalParts, area: ["prima nota", uses("contabilita")] },
+  iva_da_controllare: { parts: vatParts, area: ["IVA e scadenze", uses("iva")] },
+  scadenza_fiscale: { parts: deadlineParts, area: ["scadenze fiscali", uses("studio", "iva")] },
+  ravvedimento_operoso: { parts: latePaymentParts },
+  bilancio_gestionale: { parts: balanceParts, area: ["bilancio gestionale", uses("bilancio")] },
+  margini_costi_ricavi: {
+    parts: marginParts,
+    area: ["margini, costi e ricavi", uses("fatture", "controllo", "bilancio")],
+  },
+  cosa_devo_fare_oggi: { parts: todayParts },
+  attivita_kanban: { parts: boardParts },
+  richiesta_cliente: { parts: requestParts },
+  coda_commercialista: { parts: queueParts, area: ["coda Studio", ofFirm] },
+  report_studio: { parts: reportParts, area: ["report Studio", ofFirm] },
+  chiusura_contabile: { parts: closureParts },
+  radar_normativo: { parts: radarParts },
+  sicurezza_backup: { parts: securityParts },
+  core_sync: { parts: coreParts, area: ["Telvara Core", ({ operationalRole }) => operationalRole === "super_admin"] },
+};
+
+export function operationalParts(intent: OperationalIntent, context: AiContext): OperationalAnswerParts {
+  const { parts, area } = operational[intent];
+  return area && !area[1](context) ? unavailableModule(area[0], context) : parts(context);
+}
+
+export function operationalAnswer(intent: OperationalIntent, context: AiContext): string {
+  return formatAnswer(context.operationalRole, operationalParts(intent, context));
+}
+
+/** Rows in their states, asked for as a whole, that are one of these questions. */
+const intentsOfRows: [rows: string, state: Query["state"] | "any", kind: string, OperationalIntent][] = [
+  ["sales", "unsent", "", "fattura_non_inviata"],
+  ["sales", "sent", "", "stato_sdi"],
+  ["sales", "refused", "", "stato_sdi"],
+  ["sales", "unposted", "", "fattura_da_registrare"],
+  ["purchases", "unposted", "", "fattura_da_registrare"],
+  ["sales+purchases", "unposted", "", "fattura_da_registrare"],
+  ["sales+purchases", "open", "", "partite_aperte"],
+  ["requests", "missing", "", "documento_mancante"],
+  ["requests", "any", "", "richiesta_cliente"],
+  ["taxes", "missing", "f24", "f24_senza_quietanza"],
+  ["taxes", "open", "f24", "f24_da_pagare"],
+  ["taxes", "open", "iva", "iva_da_controllare"],
+  ["taxes", "open", "", "scadenza_fiscale"],
+  ["result", "any", "", "margini_costi_ricavi"],
+  ["work", "any", "card", "attivita_kanban"],
+  ["work", "open", "", "cosa_devo_fare_oggi"],
+];
+
+/** Whoever names a customer, a time or a bound asks for figures alone. */
+export function intentOf({ rows, state, only = {}, ...query }: Query): OperationalIntent | undefined {
+  const { kind = [], company: _, ...narrower } = only;
+  const isNarrowed = Object.values(narrower).some((values) => values?.length);
+  const { ask, time, atLeast, atMost, value, per, first, against } = query;
+  const isOfAll = ask === "amount" || ask === "number" || ask === "whether" || ask === "why";
+  if (!isOfAll || isNarrowed || time || atLeast || atMost || value || per || first || against) return undefined;
+  return intentsOfRows.find(
+    ([name, inState, ofKind]) =>
+      name === rows.join("+") && (inState === "any" || inState === state) && ofKind === kind.join("+"),
+  )?.[3];
+}

@@ -1,0 +1,125 @@
+import type { F24WorkflowStatus } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { isOverdue, openDeadlines, openF24, unprovenF24 } from "../open-work";
+import { formatIsoDate } from "../text";
+import { firstOf, type OperationalAnswerParts, professionalLine } from "./frame";
+
+// Taxes: what is to be paid, by when, and what proves it.
+
+const f24Actions: { [Status in F24WorkflowStatus]?: string } = {
+  bloccato: "Verifica subito ritardo, presupposti e possibile ravvedimento",
+  da_preparare: "Prepara il modello con codici, periodo e importi",
+  preparato: "Controlla il modello e autorizza il pagamento",
+  allegato: "Esegui o verifica il pagamento e acquisisci la quietanza",
+};
+
+const totalOf = (items: readonly { amount: number }[]) => formatEuro(sumMoney(items, ({ amount }) => amount));
+
+export function f24Parts(context: AiContext): OperationalAnswerParts {
+  const open = openF24(context);
+  const late = open.filter(isOverdue);
+  const [first] = open;
+  if (!first) {
+    return {
+      situation: "Non risultano F24 aperti nei dati visibili.",
+      missing: "Eventuali F24 predisposti fuori dall'app o non sincronizzati non sono inclusi.",
+      action: "Controlla le prossime scadenze fiscali e importa i modelli ricevuti.",
+      professional: professionalLine(context, false),
+    };
+  }
+  return {
+    situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+    missing:
+      "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
+    action: `${f24Actions[first.status] ?? "Controlla lo stato operativo"} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
+    professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "bloccato")),
+  };
+}
+
+export function receiptParts(context: AiContext): OperationalAnswerParts {
+  const unproven = unprovenF24(context);
+  const [first] = unproven;
+  if (!first) {
+    return {
+      situation: "Non risultano F24 marcati come pagati senza quietanza nei dati visibili.",
+      missing: "Una quietanza archiviata fuori dall'app non e verificabile da questa sessione.",
+      action: "Mantieni collegati modello F24, ricevuta e data di pagamento.",
+      professional: professionalLine(context, false),
+    };
+  }
+  return {
+    situation: `${unproven.length} F24 risultano pagati ma senza quietanza collegata: ${firstOf(unproven, 4, ({ title }) => title)}.`,
+    missing: "Manca il documento bancario o telematico che prova addebito ed esito del versamento.",
+    action: `Apri '${first.title}', allega la quietanza e fai confermare il pagamento.`,
+    professional: professionalLine(context, true),
+  };
+}
+
+export function vatParts(context: AiContext): OperationalAnswerParts {
+  const { kpis, vatRegisters, vatLiquidations } = context;
+  const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
+  const hasEntries = vatRegisters.length > 0;
+  return {
+    situation: `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+    missing: hasEntries
+      ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
+      : "Mancano registri IVA sufficienti per confermare la liquidazione.",
+    action: open[0]
+      ? `Apri la liquidazione ${open[0].period}, riconcilia registri e prima nota, poi sottoponila a verifica.`
+      : "Genera la liquidazione del periodo solo dopo aver chiuso i documenti da registrare.",
+    professional: professionalLine(context, !hasEntries || open.length > 0),
+  };
+}
+
+const inpsReference =
+  "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
+
+export function deadlineParts(context: AiContext): OperationalAnswerParts {
+  // What has long passed without an amount alarms for nothing.
+  const open = openDeadlines(context).filter((one) => !isOverdue(one) || exceeds(one.amount ?? 0, 0));
+  const late = open.filter(isOverdue);
+  const [first] = open;
+  if (!first) {
+    return {
+      situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
+      missing: "Mancano eventuali adempimenti non configurati o non ancora sincronizzati.",
+      action: "Aggiorna calendario fiscale e dati azienda prima della verifica successiva.",
+      professional: professionalLine(context, false),
+    };
+  }
+  const ahead = open.filter((deadline) => !isOverdue(deadline));
+  const dated = new Set(ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
+  const next = dated.size > 0 ? ` Prossime: ${firstOf([...dated], 4, (one) => one)}.` : "";
+  return {
+    situation: `${open.length} scadenze fiscali aperte; ${late.length} scadute.${next}${open.some(({ type }) => type === "inps") ? ` ${inpsReference}` : ""}`,
+    missing:
+      "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
+    action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
+    professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "attenzione")),
+  };
+}
+
+export function latePaymentParts(context: AiContext): OperationalAnswerParts {
+  // What has no amount may never have been owed.
+  const late = openF24(context).filter((item) => isOverdue(item) && exceeds(item.amount, 0));
+  const found =
+    late.length > 0
+      ? `${late.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(late)}.`
+      : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
+  const law =
+    todayUtc() < "2027"
+      ? "Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente."
+      : "Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024; gli interessi seguono il tasso legale di ogni anno, giorno per giorno.";
+  return {
+    situation: `${found} ${law}`,
+    missing:
+      "Per calcolare servono tributo, codice tributo, periodo, scadenza originaria, data prevista di pagamento, importo, versamenti gia eseguiti ed eventuali atti o controlli ricevuti.",
+    action:
+      "Apri il calcolatore Ravvedimento, inserisci i dati documentali e conserva il prospetto; non generare l'F24 finche i presupposti non sono verificati.",
+    professional:
+      "Il ravvedimento e una simulazione operativa, non un esito definitivo. Il caso richiede controllo del professionista, soprattutto in presenza di atti, compensazioni o piu violazioni.",
+  };
+}

@@ -1,0 +1,242 @@
+import type {
+  NormativeRadarImpact,
+  StudioClientReport,
+  StudioClosureSummary,
+  StudioDocumentRequest,
+  WorkItem,
+} from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { ascending, descending } from "../../../../shared/lists";
+import { isUrgent } from "../../../../shared/studio";
+import { closeSentence } from "../../../../shared/text";
+import type { AiContext } from "../context";
+import { awaitedRequests, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
+import { hasModule } from "../roles";
+import { formatIsoDate } from "../text";
+import { firstOf, isOwner, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./frame";
+
+// What there is to do: everybody's day, and the firm's own work.
+
+/** Whether the user works in the firm's own area. */
+export function worksInStudio(context: AiContext): boolean {
+  return !isOwner(context) && hasModule(context, "studio");
+}
+
+/** The work queue holds what the user may see, the most urgent first. */
+export function todayParts(context: AiContext): OperationalAnswerParts {
+  // The VAT of a period that still runs can wait.
+  const month = todayUtc().slice(0, 7);
+  const canWait = ({ entityType, entityId }: WorkItem) => entityType === "vat" && (entityId ?? "") >= month;
+  const workItems = context.workItems.toSorted(ascending((item) => Number(canWait(item))));
+  const [first] = workItems;
+  if (!first) {
+    return {
+      situation: "Priorita operative: non risultano attivita aperte nei dati visibili della sessione.",
+      missing:
+        "Nessuna mancanza operativa e stata rilevata dai controlli disponibili; potrebbero esistere documenti non ancora caricati nell'app.",
+      action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
+      professional: professionalLine(context, false),
+    };
+  }
+  const top = firstOf(workItems, 4, ({ companyName, title }) => `${companyName}: ${title}`);
+  return {
+    situation: `Priorita operative: ${workItems.length} attivita visibili. In ordine: ${top}.`,
+    missing: missingDataSummary(context),
+    action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
+    professional: professionalLine(context, workItems.some(isUrgent)),
+  };
+}
+
+export function boardParts(context: AiContext): OperationalAnswerParts {
+  const open = openCards(context);
+  const overdue = open.filter(isOverdue);
+  const unassigned = open.filter(({ assignee, assignedUserId }) => assignee === "nessuno" && !assignedUserId);
+  return {
+    situation: `${open.length} schede Kanban aperte, ${overdue.length} scadute e ${unassigned.length} non assegnate.`,
+    missing:
+      open.length > 0
+        ? "Le schede senza scadenza, responsabile o collegamento al documento riducono la tracciabilita del lavoro."
+        : "Non risultano attivita aperte nella bacheca visibile.",
+    action: overdue[0]
+      ? `Apri '${overdue[0].title}', assegna un responsabile e aggiorna stato e scadenza.`
+      : unassigned[0]
+        ? `Assegna '${unassigned[0].title}' al responsabile corretto.`
+        : "Crea o aggiorna le schede solo per attivita concrete e verificabili.",
+    professional: professionalLine(context, overdue.some(isUrgent)),
+  };
+}
+
+export function requestParts(context: AiContext): OperationalAnswerParts {
+  const open = openRequests(context);
+  const uploaded = open.filter(({ status }) => status !== "richiesta" && status !== "respinta");
+  const awaited = open.filter(({ status }) => status === "richiesta");
+  return {
+    situation: `${open.length} richieste cliente aperte: ${awaited.length} in attesa e ${uploaded.length} caricate o in verifica.`,
+    missing:
+      firstOf(awaitedRequests(context), 4, ({ title, status }) => `${title} (${status})`) ||
+      (open.length > 0
+        ? "Nulla: i documenti chiesti sono arrivati, restano da verificare."
+        : "Non risultano richieste aperte nel perimetro visibile."),
+    action: nextForRequest(awaited[0], uploaded[0], context),
+    professional: professionalLine(context, open.some(isUrgent)),
+  };
+}
+
+function nextForRequest(
+  awaited: StudioDocumentRequest | undefined,
+  uploaded: StudioDocumentRequest | undefined,
+  context: AiContext,
+): string {
+  if (!worksInStudio(context)) {
+    return awaited
+      ? `Apri "Attivita da fare" e manda '${awaited.title}' allo studio con "Invia documento".`
+      : "Non devi fare altro: lo studio ti avvisa se gli serve un documento.";
+  }
+  if (uploaded) return `Verifica l'allegato di '${uploaded.title}' e chiudi o respingi con una motivazione.`;
+  return awaited
+    ? `Sollecita '${awaited.title}' e conferma la scadenza.`
+    : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.";
+}
+
+// The firm's own roles
+
+export function queueParts(context: AiContext): OperationalAnswerParts {
+  const { companyCount, reviewDocuments, closureTasks } = context;
+  const deadlines = openDeadlines(context);
+  const tasks = closureTasks.filter(({ status }) => status !== "completata");
+  const urgent = reviewDocuments.filter(isUrgent);
+  const isOpen = reviewDocuments.length + deadlines.length + tasks.length > 0;
+  return {
+    situation: `Coda Studio su ${companyCount} aziende: ${reviewDocuments.length} documenti da revisionare, ${deadlines.length} scadenze aperte e ${tasks.length} attivita di chiusura. Priorita alte ${urgent.length}.`,
+    missing: isOpen
+      ? "Per chiudere la coda servono allegati verificati, assegnazioni, ricevute e completamento delle checklist del periodo."
+      : "Non risultano casi aperti, ma vanno controllate nuove sincronizzazioni e richieste cliente.",
+    action: urgent[0]
+      ? `Apri '${urgent[0].title}' per ${urgent[0].companyName} e risolvi il motivo: ${urgent[0].reason}`
+      : deadlines[0]
+        ? closeSentence(`Apri '${deadlines[0].title}' per ${deadlines[0].companyName}`)
+        : "Aggiorna il pacchetto verifica e assegna il prossimo lavoro ai collaboratori.",
+    professional:
+      "Le priorita sono orientate a rischio e scadenza. Il professionista responsabile deve validare invii, versamenti e chiusure definitive.",
+  };
+}
+
+function latestReport({ studioReports }: AiContext): StudioClientReport | undefined {
+  return studioReports.toSorted(descending(({ generatedAt }) => generatedAt))[0];
+}
+
+export function reportParts(context: AiContext): OperationalAnswerParts {
+  const latest = latestReport(context);
+  return {
+    situation: latest
+      ? `Ultimo report: '${latest.title}', generato il ${formatIsoDate(latest.generatedAt)}. Punti aperti ${latest.metrics.openIssues}; margine ${formatEuro(latest.metrics.margin)}.`
+      : "Non risultano report Studio generati per il perimetro corrente.",
+    missing: latest
+      ? "Il report riflette i dati disponibili alla generazione; documenti o movimenti successivi non sono inclusi."
+      : "Servono azienda selezionata, periodo, dati contabili aggiornati e controlli su IVA, banca, F24 e documenti.",
+    action: "Seleziona azienda e periodo, completa i controlli aperti e genera il PDF cliente aggiornato.",
+    professional:
+      "Il report e informativo e gestionale; non sostituisce bilancio, dichiarazioni o attestazioni professionali.",
+  };
+}
+
+const closureStates: Record<StudioClosureSummary["status"], { label: string; order: number }> = {
+  bloccata: { label: "bloccata", order: 0 },
+  in_lavorazione: { label: "in lavorazione", order: 1 },
+  non_avviata: { label: "non avviata", order: 2 },
+  pronta: { label: "pronta per la conferma", order: 3 },
+  chiusa: { label: "chiusa", order: 4 },
+};
+
+export function closureParts(context: AiContext): OperationalAnswerParts {
+  if (!worksInStudio(context)) {
+    return {
+      situation:
+        "La chiusura contabile guidata e riservata ai ruoli Contabile, Commercialista/Studio e Super Admin autorizzati.",
+      missing: "Dal profilo corrente non sono disponibili checklist, evidenze e controlli professionali di chiusura.",
+      action:
+        "Completa i documenti richiesti e chiedi al professionista di verificare e chiudere il periodo nell'area Studio.",
+      professional: "Il periodo deve essere validato dal professionista responsabile.",
+    };
+  }
+  // The most urgent one.
+  const [current] = context.closureSummaries.toSorted(ascending(({ status }) => closureStates[status].order));
+  if (!current) {
+    return {
+      situation: "Non risulta una chiusura guidata calcolata per l'azienda e il periodo correnti.",
+      missing:
+        "Manca la checklist di chiusura con evidenze su documenti, registrazioni, IVA, F24, banca, controlli e consegna al cliente.",
+      action: "Apri Clienti Studio, seleziona l'azienda e genera la checklist del periodo.",
+      professional: "La chiusura operativa non sostituisce la validazione fiscale o civilistica del professionista.",
+    };
+  }
+  const { companyName, period, status, completionPercentage, counts, blockers, warnings } = current;
+  const [blocker] = blockers;
+  return {
+    situation: `${companyName}, periodo ${period}: stato ${closureStates[status].label}, avanzamento ${completionPercentage}%, ${counts.completed}/${counts.total} controlli completati e ${counts.blocked} bloccati.`,
+    missing: blocker
+      ? `${blockers.length} blocchi impediscono la chiusura. Primo blocco: ${blocker.title} - ${blocker.detail}`
+      : firstOf(warnings, 3, (warning) => warning) ||
+        "Non risultano blocchi nei dati disponibili; restano da verificare completezza documentale e competenza del periodo.",
+    action: nextClosureStep(current),
+    professional:
+      "Il professionista responsabile deve confermare la chiusura. Il risultato e operativo e gestionale, non sostituisce bilancio o adempimenti definitivi.",
+  };
+}
+
+function nextClosureStep({ status, blockers: [blocker] }: StudioClosureSummary): string {
+  if (status === "chiusa") {
+    return "Conserva le evidenze, genera il report cliente e avvia la checklist del periodo successivo.";
+  }
+  if (status === "pronta") {
+    return "Controlla le evidenze riepilogative, conferma la dichiarazione professionale e finalizza la chiusura.";
+  }
+  return blocker
+    ? `Risolvi '${blocker.title}', aggiorna la checklist e riesegui il controllo di chiusura.`
+    : "Completa le attivita ancora aperte e rigenera il controllo di chiusura.";
+}
+
+const levelOrder: Record<NormativeRadarImpact["level"], number> = { critica: 0, alta: 1, attenzione: 2, info: 3 };
+
+function openImpacts({ normativeRadar }: AiContext): NormativeRadarImpact[] {
+  return normativeRadar
+    .filter(({ status }) => status !== "non_applicabile")
+    .toSorted(ascending(({ level }) => levelOrder[level]));
+}
+
+export function radarParts(context: AiContext): OperationalAnswerParts {
+  if (!worksInStudio(context)) {
+    return {
+      situation:
+        "Il Radar normativo completo e riservato allo Studio; nel profilo corrente restano disponibili le scadenze e gli avvisi operativi dell'azienda.",
+      missing: "Non sono visibili valutazioni professionali, prese in carico o impatti relativi ad altre aziende.",
+      action: "Controlla IVA e scadenze fiscali e invia al professionista i documenti richiesti.",
+      professional: "Interpretazione e applicabilita delle norme richiedono conferma del professionista.",
+    };
+  }
+  const active = openImpacts(context);
+  const [top] = active;
+  if (!top) {
+    return {
+      situation:
+        "Non risultano impatti normativi o fiscali aperti generati dai controlli disponibili per il perimetro corrente.",
+      missing:
+        "Il Radar non sostituisce la consultazione delle fonti ufficiali e non rileva dati o adempimenti non censiti nell'app.",
+      action: "Aggiorna scadenze, registri, F24 e stati SDI, quindi riesegui il Radar.",
+      professional:
+        "Non risultano anomalie evidenti; applicabilita e decorrenza vanno comunque confermate dal professionista.",
+    };
+  }
+  const { level, title, summary, missingData, authority, verifiedAt, recommendedAction, professionalValidation } = top;
+  return {
+    situation: `${active.length} impatti aperti. Priorita ${level}: ${title}. ${summary}`,
+    missing:
+      missingData.join("; ") ||
+      `Nessun dato mancante esplicito per la prima segnalazione. Fonte: ${authority}, verificata il ${formatIsoDate(verifiedAt)}.`,
+    action: `${recommendedAction} Dopo il controllo, segna la voce come presa in carico o non applicabile con motivazione documentata.`,
+    professional: professionalValidation
+      ? "Il caso richiede controllo del professionista sulla fonte vigente e sull'applicabilita alla singola azienda."
+      : "Non risultano anomalie evidenti; resta consigliata la verifica della fonte vigente prima dell'adempimento.",
+  };
+}
