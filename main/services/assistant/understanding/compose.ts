@@ -24,11 +24,14 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
   refine(subject, query, sentence, known);
   const time = timeOf(query, sentence);
   if (time) query.time = time;
+  // "Quella di aprile, se pago il 10": the day is no period of a tax.
+  if (time && query.paidOn) time.periods = time.periods.filter(({ from }) => from !== query.paidOn);
   const { atLeast, atMost, amount } = sentence;
   if (atLeast) query.atLeast = atLeast;
   if (atMost) query.atMost = atMost;
   if (amount !== undefined && !query.against) [query.atLeast, query.atMost] = [{ amount }, { amount }];
   Object.assign(query, orderSaid(query, sentence, known));
+  if (query.per && query.ask === "whether") query.ask = "amount";
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }
@@ -56,11 +59,16 @@ const asks = ["why", "when", "average", "number", "amount"] as const;
 function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
   const { plain } = sentence;
   const fields = valuesOf<RowField>(sentence, "field");
-  if (fields.length > 0 && (subject === "registers" || fields.includes("account"))) return fields;
+  if (fields.length > 0 && (subject === "registers" || isOfRow(fields))) return fields;
   if (subject === "standing") return "overview";
   const said = askSaid(sentence);
   if (said) return said;
   return verb.test(plain) && !listed.test(plain) ? "whether" : "amount";
+}
+
+/** What an invoice tells of itself. */
+function isOfRow([field]: readonly RowField[]): boolean {
+  return field === "account" || field === "party";
 }
 
 export function askSaid({ signals }: Sentence): Query["ask"] | undefined {
@@ -69,8 +77,9 @@ export function askSaid({ signals }: Sentence): Query["ask"] | undefined {
 
 const verb =
   /\b(?:ho|ha|hanno|abbiamo|e|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
+/** Who begins so wants to have them named. */
 const listed =
-  /\b(?:chi|qual[ei]?|che|cosa|elenco|lista|elenca\w*|mostra\w*|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
+  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|qual[ei]?|che|cosa|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
 
 /** What a subject's own words add to it. */
 function refine(subject: Subject, query: Query, { signals, words, plain, past }: Sentence, known: Known): void {
@@ -92,7 +101,11 @@ function refine(subject: Subject, query: Query, { signals, words, plain, past }:
     else if (has("late")) query.state = past?.preposition === "e" ? "open" : "late";
     else if (has("open")) query.state = "open";
   }
-  if (subject === "late-cost") query.value = "lateCost";
+  if (subject === "late-cost") {
+    Object.assign(query, { value: "lateCost", ask: "amount" });
+    const day = past?.period.parts?.find(({ from, to }) => from === to);
+    if (day) query.paidOn = day.from;
+  }
   if (subject === "limit") query.against = { limit: limitIn(plain) };
   if (subject === "requests" && isJudged && has("was-done")) query.state = "done";
   // A firm asks for its clients' deadlines, not for what they owe to suppliers.

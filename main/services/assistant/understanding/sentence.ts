@@ -33,9 +33,18 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   due?: AskedTime;
 }
 
+const participle = "(?=(?:gia |mai )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
+/** How people type verbs without their "h" and apostrophes. */
+const typedVerbs: [RegExp, string][] = [
+  [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
+  [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
+  [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
+  [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
+];
+
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const said = withoutGreeting(question);
-  const typed = plainText(said);
+  const typed = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plainText(said));
   const { companies, parties } = namesFor(known);
   const isName = (word: string) => isNameWord(word, companies) || isNameWord(word, parties);
   const plain = inPresent(spellOut(typed, language.vocabulary, isName));

@@ -84,6 +84,7 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
   const has = (...names: string[]) => names.some((name) => signals.has(name));
   const hasPart = (part: string) => [...signals.keys()].some((name) => name.startsWith(`${part}=`));
   if (has("field=account")) return "bought";
+  if (has("field=party")) return "sold";
   if (hasPart("field")) return "registers";
   const own = ownWords.find(([name]) => has(name));
   if (own) return own[1];

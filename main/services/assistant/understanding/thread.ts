@@ -17,7 +17,8 @@ export interface Turn {
 /** "E arrivato", typed so, is no "and". */
 const connective =
   /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con)\b/;
-const ofThat = /\bquell[aeio]\b(?! che\b)/;
+/** "Quella di luglio", without what it is. */
+const ofThat = /\bquell[aeio] (?:d|di|del|della|dell|dei|a|ad|al|con|per|scadut\w|x\w+)\b/;
 /** "Quante fatture sono?", "quanto fa in tutto?" */
 const ofSame =
   /^(?:quant\w+|quali|chi|di (?:chi|quanto|cosa))(?: \w+)? (?:sono|e|era|erano|fa|fanno|viene)(?: (?:in tutto|in totale))?$/;
@@ -33,8 +34,7 @@ export function beginsAsPart({ plain }: Sentence): boolean {
 /** Whether it says too little to be asked alone: it has no rows of its own, and few words or such that refer back. */
 export function isPart(sentence: Sentence, hasOwnRows: boolean): boolean {
   const { plain } = sentence;
-  if (ofSame.test(plain)) return true;
-  return !hasOwnRows && (connective.test(plain) || ofThat.test(plain) || isShort(sentence));
+  return ofSame.test(plain) || ofThat.test(plain) || (!hasOwnRows && (connective.test(plain) || isShort(sentence)));
 }
 
 /** What was spoken of, in the words that a text on it is asked for with: "come la mando?" is asked of an invoice. */
@@ -90,6 +90,19 @@ export function onlyOf(asked: Asked): QueryFilter {
   const query = queryIn(asked);
   if (query) return query.only ?? {};
   return asked.is === "section" ? (asked.about ?? {}) : {};
+}
+
+/** Other rows than before: of what was said only whom, when and, among taxes, which one stay. */
+export function withOldParts(query: Query, { rows, only = {}, time }: Query): Query {
+  const isSame = query.rows.some((one) => rows.includes(one));
+  const { party, company, kind } = only;
+  const kept = { ...(party && { party }), ...(company && { company }), ...(isSame && kind && { kind }) };
+  const all = { ...kept, ...query.only };
+  return {
+    ...query,
+    ...(Object.keys(all).length > 0 && { only: all }),
+    ...(time && !query.time && isSame && { time }),
+  };
 }
 
 /** The query before with the parts that are said anew; nothing if none is. */

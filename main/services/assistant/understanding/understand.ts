@@ -10,7 +10,7 @@ import type { Said } from "./lexicon";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
-import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, type Turn, thingOf } from "./thread";
+import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, thingOf, type Turn, withOldParts } from "./thread";
 
 /** Whoever asks, and what he was taught. */
 interface Reader {
@@ -189,6 +189,6 @@ function goOn(text: string, sentence: Sentence, before: Turn, { known, language 
   if (!isPart(sentence, own !== undefined)) return undefined;
   const way = sentence.signals.has("way") ? asText(thingOf(query)) : undefined;
   if (way) return way;
-  const next = continued(query, sentence, known, before.named);
+  const next = own ? withOldParts(queryOf(own, sentence, known), query) : continued(query, sentence, known, before.named);
   return next && { is: "query", query: next };
 }
