@@ -68,6 +68,11 @@ const byDealing: Record<(typeof dealings)[number], Subject> = {
   "out-moved": "paid",
 };
 
+/** Told by verbs alone: "ho pagato", "mi deve". */
+export function isOfDealing(subject: Subject): boolean {
+  return Object.values(byDealing).includes(subject);
+}
+
 /** What is said beside these words is about them, whatever money does: the first that is there counts. */
 const ownWords: [string, Subject][] = [
   ["late-cost", "late-cost"],

@@ -8,7 +8,7 @@ import { filterOf, isFirm, queryOf } from "./compose";
 import { clientMark, type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
-import { ofThings, type Subject, subjectOf } from "./subjects";
+import { isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
 import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, thingOf, type Turn, withOldParts } from "./thread";
 
@@ -189,6 +189,8 @@ function goOn(text: string, sentence: Sentence, before: Turn, { known, language 
   if (!isPart(sentence, own !== undefined)) return undefined;
   const way = sentence.signals.has("way") ? asText(thingOf(query)) : undefined;
   if (way) return way;
-  const next = own ? withOldParts(queryOf(own, sentence, known), query) : continued(query, sentence, known, before.named);
+  // "Quella di luglio l'ho pagata?" is asked of what was spoken of, whoever pays it.
+  const isOfOther = own !== undefined && !isOfDealing(own);
+  const next = isOfOther ? withOldParts(queryOf(own, sentence, known), query) : continued(query, sentence, known, before.named);
   return next && { is: "query", query: next };
 }
