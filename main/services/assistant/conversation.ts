@@ -18,11 +18,11 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
 import { answerAll } from "./pipeline";
+import type { Asked } from "./reading/asked";
+import { learn } from "./reading/lessons";
+import type { Known } from "./reading/sentence";
+import { understand } from "./reading/understand";
 import { normalizeQuestion } from "./text";
-import type { Asked } from "./understanding/asked";
-import { learn } from "./understanding/lessons";
-import type { Known } from "./understanding/sentence";
-import { understand } from "./understanding/understand";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -70,7 +70,6 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
   return {
     companies,
     chosen: companies.find(({ id }) => id === companyId),
-    accounts: data.accounts,
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),

@@ -16,8 +16,8 @@ import { formatKnowledgeReferences, selectFiscalKnowledge } from "./knowledge/so
 import type { CentralChat } from "./models";
 import { intentOf, operationalAnswer } from "./operational/intents";
 import { createKnowledgeModuleAnswer } from "./operational/modules";
+import type { Asked } from "./reading/asked";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
-import type { Asked } from "./understanding/asked";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { tellSum, tellUnsure } from "./writer/others";
 import { tellSection } from "./writer/section";

@@ -1,7 +1,7 @@
 import type { AreaRequests } from "../requests";
 import { askAi, clearAiMessages, listAiMessages } from "./conversation";
+import { learn } from "./reading/lessons";
 import { normalizeAiSettings } from "./settings";
-import { learn } from "./understanding/lessons";
 
 export const assistantRequests = {
   queries: {

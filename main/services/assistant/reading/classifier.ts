@@ -1,59 +1,16 @@
 import { ascending, descending } from "../../../../shared/lists";
-import { clientMark } from "./clients";
-import { dealingOf } from "./dealings";
-import { meaningOf } from "./words";
 
-// Finds what a question is about by the examples of each topic: a softmax regression over what the words mean, learnt
-// in the same order every time, so that the same question is always read alike.
-
-export interface Example {
-  topic: string;
-  /** A plain text. */
-  text: string;
-  features: Features;
-}
+// Finds by examples what a text is likely about: a softmax regression, learnt in the same order every time, so that the
+// same question is always read alike.
 
 export interface Guess {
-  topic: string;
+  label: string;
   /** Between 0 and 1; all guesses together make up 1. */
   confidence: number;
 }
 
-export type Classifier = (text: string) => Guess[];
-
-type Features = ReadonlyMap<string, number>;
-
-const rounds = 6;
-const step = 7;
-/** How many examples are learnt from in one go: some milliseconds. */
-export const atOnce = 100;
-
-/** Whether something may be, or what holds if it is so: "posso", "va bene", "se un cliente". */
-const asksForRule =
-  /^(?:e |ma )?se (?!\w+ in regola)|\b(?:posso|possiamo|si puo|si possono|va bene|tutto ok|ok$|normale|obbligat\w+|obbligo|ci va|ci vuole|per forza|legale|problem[ai]|lo stesso|anche se)\b/;
-
-/**
- * What is looked at: meanings, each two of them together, the words themselves, their order and spelling, and who pays
- * whom. Which client of a firm is meant says nothing of what is asked.
- */
-export function featuresOf(text: string): Features {
-  const words = text.split(" ").filter((word) => word !== clientMark);
-  const found = new Map([[`who:${dealingOf(text)}`, 1.5]]);
-  if (asksForRule.test(text)) found.set("rule", 1);
-  const meanings = [...new Set(words.flatMap((word) => meaningOf(word) ?? []))].sort();
-  for (const [place, one] of meanings.entries()) {
-    found.set(one, 1);
-    for (const other of meanings.slice(place + 1)) found.set(`${one} ${other}`, 0.5);
-  }
-  for (const [place, word] of words.entries()) {
-    found.set(`'${word}`, 0.7);
-    found.set(`'${words[place - 1] ?? ""} ${word}`, 0.4);
-    // "Fatturazione" and a slip of the pen still look like "fattura".
-    const spelt = ` ${word} `;
-    for (let from = 0; from + 3 <= spelt.length; from++) found.set(`~${spelt.slice(from, from + 3)}`, 0.5);
-  }
-  return found;
-}
+/** What is looked at in a text, and how much each counts. */
+export type Features = ReadonlyMap<string, number>;
 
 /** The known features of a text by their places, weighted so that long and short texts count alike. */
 interface Vector {
@@ -61,76 +18,99 @@ interface Vector {
   weights: Float64Array;
 }
 
-/** Learns from the examples in short steps, between which others may have their turn. */
-export function* learning(examples: readonly Example[]): Generator<void, Classifier> {
-  const topics = [...new Set(examples.map(({ topic }) => topic))];
+/** Turns features into vectors; learnt from all texts at once. */
+export interface Encoder {
+  size: number;
+  vectorOf: (features: Features) => Vector;
+}
+
+export interface Example {
+  label: string;
+  text: string;
+  vector: Vector;
+}
+
+export type Classifier = (vector: Vector) => Guess[];
+
+const rounds = 6;
+const step = 7;
+/** How many texts are learnt from in one go: some milliseconds. */
+export const atOnce = 100;
+
+export function* encoding(texts: readonly Features[]): Generator<void, Encoder> {
   const holders = new Map<string, number>();
-  for (const [place, { features }] of examples.entries()) {
+  for (const [place, features] of texts.entries()) {
     if (place % atOnce === 0) yield;
     for (const name of features.keys()) holders.set(name, (holders.get(name) ?? 0) + 1);
   }
-  // What only one example holds side by side teaches nothing of others.
+  // What only one text holds side by side teaches nothing of others.
   const looked = [...holders].filter(([name, count]) => count > 1 || !name.includes(" "));
   const places = new Map(looked.map(([name], place) => [name, place]));
-  const rarity = Float64Array.from(looked, ([, count]) => 1 + 0.7 * Math.log(examples.length / count));
-
-  const vectorOf = (features: Features): Vector => {
-    const known = [...features.keys()].filter((name) => places.has(name));
-    const rows = Int32Array.from(known, (name) => places.get(name)!);
-    const weights = Float64Array.from(known, (name, at) => features.get(name)! * rarity[rows[at]!]!);
-    const length = Math.sqrt(weights.reduce((sum, weight) => sum + weight * weight, 0)) || 1;
-    return { places: rows, weights: weights.map((one) => one / length) };
+  const rarity = Float64Array.from(looked, ([, count]) => 1 + 0.7 * Math.log(texts.length / count));
+  return {
+    size: places.size,
+    vectorOf(features) {
+      const known = [...features].flatMap(([name, weight]) => {
+        const place = places.get(name);
+        return place === undefined ? [] : [[place, weight * rarity[place]!] as const];
+      });
+      const length = Math.sqrt(known.reduce((sum, [, weight]) => sum + weight * weight, 0)) || 1;
+      return {
+        places: Int32Array.from(known, ([place]) => place),
+        weights: Float64Array.from(known, ([, weight]) => weight / length),
+      };
+    },
   };
+}
 
-  const count = topics.length;
-  const learnt = new Float32Array(places.size * count);
+/** Learns in short steps, between which others may have their turn. */
+export function* learning(examples: readonly Example[], { size }: Encoder): Generator<void, Classifier> {
+  const labels = [...new Set(examples.map(({ label }) => label))];
+  const count = labels.length;
+  const learnt = new Float32Array(size * count);
   const shares = new Float64Array(count);
-  /** How much speaks for each topic; all of it together makes up 1. */
-  const weigh = ({ places: rows, weights }: Vector): void => {
+  /** How much speaks for each label; all of it together makes up 1. */
+  const weigh = ({ places, weights }: Vector): void => {
     shares.fill(0);
-    for (let one = 0; one < rows.length; one++) {
+    for (let one = 0; one < places.length; one++) {
       const weight = weights[one]!;
-      const row = rows[one]! * count;
-      for (let topic = 0; topic < count; topic++) shares[topic]! += learnt[row + topic]! * weight;
+      const row = places[one]! * count;
+      for (let label = 0; label < count; label++) shares[label]! += learnt[row + label]! * weight;
     }
     let highest = Number.NEGATIVE_INFINITY;
-    for (let topic = 0; topic < count; topic++) highest = Math.max(highest, shares[topic]!);
+    for (let label = 0; label < count; label++) highest = Math.max(highest, shares[label]!);
     let sum = 0;
-    for (let topic = 0; topic < count; topic++) sum += shares[topic] = Math.exp(shares[topic]! - highest);
-    for (let topic = 0; topic < count; topic++) shares[topic]! /= sum;
+    for (let label = 0; label < count; label++) sum += shares[label] = Math.exp(shares[label]! - highest);
+    for (let label = 0; label < count; label++) shares[label]! /= sum;
   };
-  const correct = ({ places: rows, weights }: Vector, right: number, pace: number): void => {
+  const correct = ({ places, weights }: Vector, right: number, pace: number): void => {
     shares[right]! -= 1;
-    const wrong = topics.flatMap((_, topic) => (Math.abs(shares[topic]!) > 0.005 ? topic : []));
-    for (let one = 0; one < rows.length; one++) {
-      const [weight, row] = [weights[one]! * pace, rows[one]! * count];
-      for (const topic of wrong) learnt[row + topic]! -= shares[topic]! * weight;
+    const wrong = labels.flatMap((_, label) => (Math.abs(shares[label]!) > 0.005 ? label : []));
+    for (let one = 0; one < places.length; one++) {
+      const [weight, row] = [weights[one]! * pace, places[one]! * count];
+      for (const label of wrong) learnt[row + label]! -= shares[label]! * weight;
     }
   };
 
-  const vectors: { topic: number; turn: number; vector: Vector; knownSince: number }[] = [];
-  for (const [place, { topic, text, features }] of examples.entries()) {
-    if (place % atOnce === 0) yield;
-    const vector = vectorOf(features);
-    vectors.push({ topic: topics.indexOf(topic), turn: turnOf(text), vector, knownSince: 0 });
-  }
   // Mixed, and whatever other examples there are.
-  vectors.sort(ascending(({ turn }) => turn));
+  const inTurn = examples
+    .map(({ label, text, vector }) => ({ right: labels.indexOf(label), turn: turnOf(text), vector, knownSince: 0 }))
+    .sort(ascending(({ turn }) => turn));
   for (let round = 0; round < rounds; round++) {
     const pace = step * (1 - round / (rounds + 1));
     // What is known well is asked again only now and then.
-    for (const [turn, one] of vectors.entries()) {
+    for (const [turn, one] of inTurn.entries()) {
       if (turn % atOnce === 0) yield;
       if (one.knownSince > round) continue;
       weigh(one.vector);
-      if (shares[one.topic]! > 0.95) one.knownSince = round + 3;
-      correct(one.vector, one.topic, pace);
+      if (shares[one.right]! > 0.95) one.knownSince = round + 3;
+      correct(one.vector, one.right, pace);
     }
   }
-  return (text) => {
-    weigh(vectorOf(featuresOf(text)));
-    return topics
-      .map((topic, place) => ({ topic, confidence: shares[place]! }))
+  return (vector) => {
+    weigh(vector);
+    return labels
+      .map((label, place) => ({ label, confidence: shares[place]! }))
       .sort(descending(({ confidence }) => confidence));
   };
 }

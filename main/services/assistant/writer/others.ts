@@ -1,7 +1,7 @@
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import type { Asked, Sum } from "../understanding/asked";
+import type { Asked, Sum } from "../reading/asked";
 import { listed, whatWasRead } from "./labels";
 
 // What is no figure of the data: sums, and questions that weren't understood whole.

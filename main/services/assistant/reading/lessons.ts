@@ -4,14 +4,14 @@ import { setImmediate } from "node:timers/promises";
 import { groupBy } from "../../../../shared/lists";
 import type { Desktop } from "../../../desktop";
 import { allSections } from "../knowledge/guidance";
-import { inPresent } from "../reading/tense";
-import { readTime } from "../reading/times";
-import { customerMark, supplierMark } from "../reading/whom";
-import { plainText } from "../reading/words";
 import { atOnce, type Classifier, type Encoder, encoding, type Features, type Guess, learning } from "./classifier";
 import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
 import { readNumbers } from "./numbers";
 import { signalsOf, subjectOf } from "./subjects";
+import { inPresent } from "./tense";
+import { readTime } from "./times";
+import { clientMark, customerMark, supplierMark } from "./whom";
+import { plainText } from "./words";
 
 // What the examples teach: their words, and what a question is likely about.
 
@@ -19,9 +19,6 @@ type Installation = Pick<Desktop, "resourcesDir">;
 
 /** What people ask as if it stood in their data: told apart from what does. */
 export const notInData = "limiti-responsabilita/Che cosa non è nei dati";
-
-/** Stands for a client of the firm. Which one is meant says nothing of what is asked. */
-export const clientMark = "xazienda";
 
 export interface Language {
   lexicon: Lexicon;

@@ -1,8 +1,8 @@
 import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
-import { comparesTimes } from "../reading/compared";
-import { type AskedPeriod, labelled, monthsOf, shifted } from "../reading/periods";
 import type { Asked } from "./asked";
+import { comparesTimes } from "./compared";
 import { askSaid, filterOf, orderSaid, stateSaid, timeOf } from "./compose";
+import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
 import type { Known, Sentence } from "./sentence";
 
 // Questions that go on: what they don't say stays as it was.

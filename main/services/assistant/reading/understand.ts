@@ -1,16 +1,16 @@
 import { refusalOf, smallTalkOf } from "../guards";
-import { type AskedPeriod, labelled } from "../reading/periods";
-import { customerMark, supplierMark } from "../reading/whom";
-import { withoutGreeting } from "../reading/words";
 import type { Asked, Exchange, Proposal } from "./asked";
 import type { Guess } from "./classifier";
 import { filterOf, isFirm, queryOf } from "./compose";
-import { clientMark, type Guesses, type Language, notInData } from "./lessons";
+import { type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
+import { type AskedPeriod, labelled } from "./periods";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
-import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, thingOf, type Turn, withOldParts } from "./thread";
+import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, type Turn, thingOf, withOldParts } from "./thread";
+import { clientMark, customerMark, supplierMark } from "./whom";
+import { withoutGreeting } from "./words";
 
 /** Whoever asks, and what he was taught. */
 interface Reader {
@@ -191,6 +191,8 @@ function goOn(text: string, sentence: Sentence, before: Turn, { known, language 
   if (way) return way;
   // "Quella di luglio l'ho pagata?" is asked of what was spoken of, whoever pays it.
   const isOfOther = own !== undefined && !isOfDealing(own);
-  const next = isOfOther ? withOldParts(queryOf(own, sentence, known), query) : continued(query, sentence, known, before.named);
+  const next = isOfOther
+    ? withOldParts(queryOf(own, sentence, known), query)
+    : continued(query, sentence, known, before.named);
   return next && { is: "query", query: next };
 }

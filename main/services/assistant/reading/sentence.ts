@@ -1,14 +1,14 @@
 import type { Company, Counterparty } from "../../../../shared/contracts";
-import { isNameWord } from "../reading/names";
-import type { AskedPeriod } from "../reading/periods";
-import { inPresent, type Tense, tenseOf } from "../reading/tense";
-import { type AskedTime, readTime } from "../reading/times";
-import { type KnownNames, namesFor, nameThem } from "../reading/whom";
-import { plainText, spellOut, withoutGreeting } from "../reading/words";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
+import { isNameWord } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
+import type { AskedPeriod } from "./periods";
 import { type Signals, signalsOf } from "./subjects";
+import { inPresent, type Tense, tenseOf } from "./tense";
+import { type AskedTime, readTime } from "./times";
+import { type KnownNames, namesFor, nameThem } from "./whom";
+import { plainText, spellOut, withoutGreeting } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
@@ -42,11 +42,23 @@ const typedVerbs: [RegExp, string][] = [
   [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
 ];
 
+/** "Cosa vuole la Paola?" asks for what the firm wants, "Carlo ha mandato l'estratto conto?" after Carlo's company. */
+function withoutFirstNames(text: string, { advisers = [], people = [] }: Known, isName: (word: string) => boolean) {
+  const called = [
+    ...advisers.map((name) => [name, "commercialista"] as const),
+    ...people.map(({ name, company }) => [name, plainText(company.ragioneSociale)] as const),
+  ];
+  return called
+    .filter(([name]) => !isName(name))
+    .reduce((said, [name, meant]) => said.replace(new RegExp(`\\b(?<!\\bsan )${name}\\b`, "g"), meant), text);
+}
+
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const said = withoutGreeting(question);
-  const typed = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plainText(said));
+  const written = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plainText(said));
   const { companies, parties } = namesFor(known);
   const isName = (word: string) => isNameWord(word, companies) || isNameWord(word, parties);
+  const typed = withoutFirstNames(written, known, isName);
   const plain = inPresent(spellOut(typed, language.vocabulary, isName));
   const tense = tenseOf(typed);
   const { rest, ...numbers } = readNumbers(plain);

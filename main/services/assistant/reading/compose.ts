@@ -1,8 +1,8 @@
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
-import type { AskedPeriod } from "../reading/periods";
-import type { AskedTime } from "../reading/times";
+import type { AskedPeriod } from "./periods";
 import type { Known, Sentence } from "./sentence";
 import { type Subject, subjects } from "./subjects";
+import type { AskedTime } from "./times";
 
 // The query that a sentence asks for, once it is known what it is about.
 

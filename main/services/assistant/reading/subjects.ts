@@ -1,6 +1,6 @@
 import type { RowKind, RowState } from "../query";
-import { customerMark, supplierMark } from "../reading/whom";
 import type { Said } from "./lexicon";
+import { customerMark, supplierMark } from "./whom";
 
 // What a question is about, by its words: who pays whom, and how far it is.
 
