@@ -1,3 +1,4 @@
+import type { OperationalIntent } from "../../../shared/contracts";
 import { todayUtc, yearStart } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
@@ -5,6 +6,7 @@ import type { AiContext } from "./context";
 import { type RowsOf, run } from "./executor/run";
 import { sumOf } from "./executor/worth";
 import { createBalanceAnalysisAnswer } from "./operational/balance";
+import { intentOf, isOpenTo, operationalAnswer } from "./operational/intents";
 import type { Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { companyName } from "./writer/labels";
@@ -21,14 +23,36 @@ function rowsIn(context: AiContext): RowsOf {
   };
 }
 
-export function answerQuery(query: Query, context: AiContext): Told {
+/** What was told, and which of the everyday questions it answers. */
+export interface Answered extends Told {
+  intent?: OperationalIntent;
+}
+
+export function answerQuery(asked: Query, context: AiContext): Answered {
+  const query = withUsualState(asked);
   const [company, ...others] = query.only?.company ?? [];
   const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
   const own = isOfOne ? context.ofClient(company) : context;
   const rowsOf = rowsIn(own);
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
-  return tell(run(byCompany(query, own), rowsOf), own);
+  const { intent, isWhole } = intentOf(query) ?? {};
+  const told = tell(run(byCompany(query, own), rowsOf), own);
+  // Who may see the figures but not the area hears the figures alone.
+  if (!intent || (!isWhole && !isOpenTo(intent, own))) return told;
+  const texts = operationalAnswer(intent, own);
+  return { ...told, text: isWhole ? texts : `${told.text}\n${texts}`, intent };
+}
+
+const standing = new Set<RowKind>(["taxes", "requests", "work"]);
+
+/** Of what is due one asks for what is still to be done, unless a time or a state is said. "Today" has all that waits. */
+function withUsualState({ time: said, ...query }: Query): Query {
+  const { rows, state, value, ask } = query;
+  const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
+  const time = isToday && rows.every((one) => one === "work") ? undefined : said;
+  const isOpen = !state && !time && !value && !Array.isArray(ask) && rows.every((one) => standing.has(one));
+  return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }) };
 }
 
 /** Who works for several hears of each what adds up to the total. */

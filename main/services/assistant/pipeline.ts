@@ -1,6 +1,6 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
 import type { Desktop } from "../../desktop";
-import { answerQuery } from "./answering";
+import { type Answered, answerQuery } from "./answering";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -14,14 +14,12 @@ import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
-import { intentOf, operationalAnswer } from "./operational/intents";
 import { createKnowledgeModuleAnswer } from "./operational/modules";
 import type { Asked } from "./reading/asked";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { tellSum, tellUnsure } from "./writer/others";
 import { tellSection } from "./writer/section";
-import type { Told } from "./writer/tell";
 
 type Installation = Pick<Desktop, "resourcesDir">;
 export type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
@@ -100,8 +98,7 @@ function modulesFor(asked: Asked, question: string, intent: OperationalIntent | 
   return module ? [module as KnowledgeModule, "limiti-responsabilita"] : selectKnowledgeModules(question, intent);
 }
 
-interface Answered extends Told {
-  intent?: OperationalIntent;
+interface Said extends Answered {
   /** Of the text that was told. */
   title?: string;
 }
@@ -109,16 +106,9 @@ interface Answered extends Told {
 async function told(
   asked: Exclude<Asked, { is: "talk" | "refusal" }>,
   { question, context, installation, lastAnswer }: Setting,
-): Promise<Answered> {
-  const only = (text: string): Answered => ({ text, named: {}, actions: [] });
-  if (asked.is === "query") {
-    const answer = answerQuery(asked.query, context);
-    const intent = intentOf(asked.query);
-    return intent ? { ...answer, text: `${answer.text}\n${operationalAnswer(intent, context)}`, intent } : answer;
-  }
-  if (asked.is === "intent") {
-    return { ...only(operationalAnswer(asked.intent, context)), intent: asked.intent };
-  }
+): Promise<Said> {
+  const only = (text: string): Said => ({ text, named: {}, actions: [] });
+  if (asked.is === "query") return answerQuery(asked.query, context);
   if (asked.is === "sum") return only(tellSum(asked.sum));
   if (asked.is === "doubt") {
     return only(

@@ -102,11 +102,14 @@ function isForAll(state: RowState): boolean {
 }
 
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
-function judged(rows: Row[], state: RowState): { holds: boolean; decisive: Row[] } {
+function judged(rows: Row[], state: RowState): { holds?: boolean; decisive: Row[] } {
+  if (rows.length === 0) return { decisive: [] };
   const such = rows.filter((row) => isInState(row, state));
-  if (!isForAll(state)) return { holds: such.length > 0, decisive: such.length > 0 ? such : rows };
   const others = rows.filter((row) => !isInState(row, state));
-  return { holds: rows.length > 0 && others.length === 0, decisive: others.length > 0 ? others : such };
+  if (isForAll(state)) return { holds: others.length === 0, decisive: others.length > 0 ? others : such };
+  // Of a few invoices that aren't late it is told how they stand, of all that there are it isn't.
+  const few = others.length > 5 ? [] : others;
+  return { holds: such.length > 0, decisive: such.length > 0 ? such : few };
 }
 
 /** A credit passes from one period to the next: the last one that is over has it all. */

@@ -70,39 +70,65 @@ export function operationalParts(intent: OperationalIntent, context: AiContext):
   return area && !area[1](context) ? unavailableModule(area[0], context) : parts(context);
 }
 
+export function isOpenTo(intent: OperationalIntent, context: AiContext): boolean {
+  return operational[intent].area?.[1](context) ?? true;
+}
+
+export function isIntent(name: string): name is OperationalIntent {
+  return name in operational;
+}
+
 export function operationalAnswer(intent: OperationalIntent, context: AiContext): string {
   return formatAnswer(context.operationalRole, operationalParts(intent, context));
 }
 
-/** Rows in their states, asked for as a whole, that are one of these questions. */
-const intentsOfRows: [rows: string, state: Query["state"] | "any", kind: string, OperationalIntent][] = [
-  ["sales", "unsent", "", "fattura_non_inviata"],
-  ["sales", "sent", "", "stato_sdi"],
-  ["sales", "refused", "", "stato_sdi"],
-  ["sales", "unposted", "", "fattura_da_registrare"],
-  ["purchases", "unposted", "", "fattura_da_registrare"],
-  ["sales+purchases", "unposted", "", "fattura_da_registrare"],
-  ["sales+purchases", "open", "", "partite_aperte"],
-  ["requests", "missing", "", "documento_mancante"],
-  ["requests", "any", "", "richiesta_cliente"],
-  ["taxes", "missing", "f24", "f24_senza_quietanza"],
-  ["taxes", "open", "f24", "f24_da_pagare"],
-  ["taxes", "open", "iva", "iva_da_controllare"],
-  ["taxes", "open", "", "scadenza_fiscale"],
-  ["result", "any", "", "margini_costi_ricavi"],
-  ["work", "any", "card", "attivita_kanban"],
-  ["work", "open", "", "cosa_devo_fare_oggi"],
+interface OfRows {
+  rows: string;
+  intent: OperationalIntent;
+  state?: Query["state"];
+  kind?: string;
+  per?: Query["per"];
+  /** The four texts say it all: that the journal balances isn't told by its rows. */
+  isWhole?: true;
+}
+
+/** Rows in a state, asked for as a whole, that are one of these questions. */
+const ofRows: OfRows[] = [
+  { rows: "sales", state: "unsent", intent: "fattura_non_inviata" },
+  { rows: "sales", state: "sent", intent: "stato_sdi" },
+  { rows: "sales", state: "refused", intent: "stato_sdi" },
+  { rows: "sales", state: "unposted", intent: "fattura_da_registrare" },
+  { rows: "purchases", state: "unposted", intent: "fattura_da_registrare" },
+  { rows: "sales+purchases", state: "unposted", intent: "fattura_da_registrare" },
+  { rows: "sales+purchases", state: "open", intent: "partite_aperte" },
+  { rows: "requests", state: "missing", intent: "documento_mancante" },
+  { rows: "requests", intent: "richiesta_cliente" },
+  { rows: "taxes", state: "missing", kind: "f24", intent: "f24_senza_quietanza", isWhole: true },
+  { rows: "taxes", state: "open", kind: "f24", intent: "f24_da_pagare" },
+  { rows: "taxes", state: "open", kind: "iva", intent: "iva_da_controllare" },
+  { rows: "taxes", state: "open", intent: "scadenza_fiscale" },
+  { rows: "result", intent: "margini_costi_ricavi" },
+  { rows: "money", state: "unposted", intent: "movimento_banca_non_riconciliato", isWhole: true },
+  { rows: "journal", intent: "prima_nota_non_quadrata", isWhole: true },
+  { rows: "work", kind: "card", intent: "attivita_kanban" },
+  { rows: "work", kind: "closure", intent: "chiusura_contabile" },
+  { rows: "work", per: "company", intent: "coda_commercialista" },
+  { rows: "work", intent: "cosa_devo_fare_oggi" },
 ];
 
-/** Whoever names a customer, a time or a bound asks for figures alone. */
-export function intentOf({ rows, state, only = {}, ...query }: Query): OperationalIntent | undefined {
+/** Whoever names a customer, a time or a bound asks for figures alone. Work is asked for today, or for a month to close. */
+export function intentOf({ rows, state, only = {}, ...query }: Query): OfRows | undefined {
   const { kind = [], company: _, ...narrower } = only;
   const isNarrowed = Object.values(narrower).some((values) => values?.length);
   const { ask, time, atLeast, atMost, value, per, first, against } = query;
   const isOfAll = ask === "amount" || ask === "number" || ask === "whether" || ask === "why";
-  if (!isOfAll || isNarrowed || time || atLeast || atMost || value || per || first || against) return undefined;
-  return intentsOfRows.find(
-    ([name, inState, ofKind]) =>
-      name === rows.join("+") && (inState === "any" || inState === state) && ofKind === kind.join("+"),
-  )?.[3];
+  const isOfTime = time !== undefined && !rows.includes("work");
+  if (!isOfAll || isNarrowed || isOfTime || atLeast || atMost || value || first || against) return undefined;
+  return ofRows.find(
+    (one) =>
+      one.rows === rows.join("+") &&
+      (one.state ?? state) === state &&
+      (one.kind ?? "") === kind.join("+") &&
+      one.per === per,
+  );
 }

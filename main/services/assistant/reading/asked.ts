@@ -1,4 +1,3 @@
-import type { OperationalIntent } from "../../../../shared/contracts";
 import type { ConversationalIntent, Refusal } from "../guards";
 import type { Query, QueryFilter } from "../query";
 
@@ -9,8 +8,6 @@ export type Asked =
   | { is: "query"; query: Query }
   /** The law, how something is done, or what isn't in the data: a text, and whom or what it is asked about. */
   | { is: "section"; section: string; about?: QueryFilter; isOrder?: boolean }
-  /** An everyday question that no rows tell: "posso chiudere il mese?" */
-  | { is: "intent"; intent: OperationalIntent }
   | { is: "sum"; sum: Sum }
   | { is: "talk"; talk: ConversationalIntent }
   | { is: "refusal"; refusal: Refusal }

@@ -1,15 +1,19 @@
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
 import { isKanbanClosed } from "../../../../shared/studio";
 import type { AiContext } from "../context";
-import type { Row } from "../query";
+import type { Row, RowState } from "../query";
+import { saleRows } from "./documents";
 import { standing } from "./standing";
-import { monthsPeriod } from "./taxes";
+import { monthsPeriod, taxRows } from "./taxes";
 
 // What is to be done, and what the firm has asked for.
 
 const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
 
 /** The steps by which months are closed, the cards of the board, and what the work queue asks for. */
-export function workRows({ closureTasks, kanbanCards, workItems }: AiContext): Row[] {
+export function workRows(context: AiContext): Row[] {
+  const { closureTasks, kanbanCards } = context;
   const steps = closureTasks.map(
     ({ id, companyId, title, detail, status, period, dueDate }): Row => ({
       ...blank,
@@ -40,20 +44,69 @@ export function workRows({ closureTasks, kanbanCards, workItems }: AiContext): R
       states: isKanbanClosed(status) ? ["done"] : standing(undefined, dueDate),
     }),
   );
-  const items = workItems.map(
-    ({ id, companyId, title, detail, dueDate }): Row => ({
-      ...blank,
-      rows: "work",
-      id,
-      title,
-      companyId,
-      matter: [title, detail],
-      dueDate,
-      states: standing(undefined, dueDate),
-      reason: detail,
-    }),
-  );
-  return [...items, ...cards, ...steps];
+  // What the queue counts of invoices and requests stands among them one by one.
+  const items = context.workItems
+    .filter(({ area, documentRequestId }) => !documentRequestId && area !== "sdi" && area !== "fatture")
+    .map(
+      ({ id, companyId, title, detail, dueDate }): Row => ({
+        ...blank,
+        rows: "work",
+        id,
+        title,
+        companyId,
+        matter: [title, detail],
+        dueDate,
+        states: standing(undefined, dueDate),
+        reason: detail,
+      }),
+    );
+  return [
+    ...invoicesToFinish(context),
+    ...awaitedPapers(context),
+    ...pressingTaxes(context),
+    ...items,
+    ...cards,
+    ...steps,
+  ];
+}
+
+const toDo: Partial<Record<RowState, string>> = {
+  refused: "Correggi e rimanda",
+  unsent: "Invia allo SDI",
+  draft: "Finisci la bozza",
+};
+
+function invoicesToFinish(context: AiContext): Row[] {
+  return saleRows(context).flatMap((row) => {
+    const state = row.states.find((one) => toDo[one]);
+    return state ? [{ ...asWork(row), title: `${toDo[state]}: ${row.title}, ${row.partyName}` }] : [];
+  });
+}
+
+function awaitedPapers(context: AiContext): Row[] {
+  return requestRows(context)
+    .filter(({ states }) => states.includes("missing"))
+    .map((row) => ({ ...asWork(row), dueDate: row.dueDate, title: `Documento da avere: ${row.title}` }));
+}
+
+/** What is late and has an amount, or falls due within ten days. */
+function pressingTaxes(context: AiContext): Row[] {
+  const soon = addDaysIso(todayUtc(), 10);
+  return taxRows(context)
+    .filter(({ states, left, dueDate = "" }) => states.includes("open") && (left ?? 0) > 0 && dueDate <= soon)
+    .map((row) => ({ ...asWork(row), dueDate: row.dueDate, title: `Versa ${row.title}, ${formatEuro(row.left!)}` }));
+}
+
+function asWork({ id, companyId, matter, dueDate }: Row): Row {
+  return {
+    ...blank,
+    rows: "work",
+    id: `work ${id}`,
+    companyId,
+    matter,
+    title: "",
+    states: standing(undefined, dueDate),
+  };
 }
 
 const months = [

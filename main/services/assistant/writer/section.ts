@@ -1,17 +1,17 @@
 import { flatRateLimit } from "../../../../shared/companies";
 import type { AiAction } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
-import { answerQuery } from "../answering";
+import { type Answered, answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { textFor } from "../knowledge/cases";
 import { otherDoer } from "../knowledge/doers";
 import { placeOfGuide, waitsForClient, withOwnNames } from "../knowledge/places";
 import type { KnowledgeSection } from "../knowledge/sections";
+import { isIntent, isOpenTo, operationalAnswer } from "../operational/intents";
 import type { Query, QueryFilter } from "../query";
 import { formatIsoDate } from "../text";
-import type { Told } from "./tell";
 
-/** The company's own figures that a text may have beside it, by the names that the texts call them. */
+/** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
 const figures: Record<string, Query> = {
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "amount" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
@@ -34,14 +34,16 @@ export function tellSection(
   section: KnowledgeSection<string>,
   { about = {}, isOrder, question }: Asking,
   context: AiContext,
-): Told {
+): Answered {
   const { module, title, beside } = section;
   const { accountingRegime } = context;
   const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario");
   const isLaw = module.startsWith("legge");
-  const own = beside.map((name) =>
-    answerQuery({ ...figures[name]!, only: { ...figures[name]!.only, ...about } }, context),
-  );
+  const intent = beside.filter(isIntent).find((one) => isOpenTo(one, context));
+  const own = beside.flatMap((name) => {
+    const query = figures[name];
+    return query ? [answerQuery({ ...query, only: { ...query.only, ...about } }, context)] : [];
+  });
   const place = isLaw ? undefined : placeOfGuide(module as never, title);
   const other = isLaw ? undefined : otherDoer(title, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
@@ -53,6 +55,7 @@ export function tellSection(
     steps,
     validity(section),
     ...own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`),
+    intent && operationalAnswer(intent, context),
   ];
   const [invoiceId] = about.document ?? [];
   const actions: AiAction[] = [
@@ -61,7 +64,7 @@ export function tellSection(
       : []),
     ...own.flatMap(({ actions: others }) => others),
   ];
-  return { text: text.filter(Boolean).join("\n"), named: about, actions };
+  return { text: text.filter(Boolean).join("\n"), named: about, actions, intent };
 }
 
 function validity({ from, until }: KnowledgeSection<string>): string | undefined {
