@@ -7,7 +7,6 @@ import type { CentralSession } from "./data-store";
 import {
   addsAlike,
   type ChangeAnswer,
-  canRunAgain,
   confirmDocument,
   type Fate,
   fateOfChange,
@@ -15,8 +14,8 @@ import {
   holdsLasting,
   keepReceived,
   receiveDocument,
-  replacesCreated,
   type SnapshotAnswer,
+  undoesOthers,
 } from "./held-document";
 import { sequence } from "./sequence";
 import { createSnapshotDelta, type SnapshotDelta, snapshotDeltaSize } from "./snapshot-delta";
@@ -206,13 +205,13 @@ export class CentralSignIn {
   private async sendChange<Result>(
     change: (draft: Snapshot) => Result,
     attempts: number,
-    refused?: { delta: SnapshotDelta; error: unknown },
+    refused?: { error: unknown; before: HeldDocument },
   ): Promise<Result> {
     const held = await this.document();
     const { next, result } = applyChange(held.snapshot, change);
     const delta = createSnapshotDelta(held.snapshot, next, held.revision ?? 0, randomUUID());
     if (snapshotDeltaSize(delta) === 0) return result;
-    if (refused && replacesCreated(delta, refused.delta)) throw refused.error;
+    if (refused && undoesOthers(delta, refused.before, held)) throw refused.error;
     const repeated = this.doubtfulBefore(delta);
     if (repeated.some((former) => fateOfChange(former.delta, held) === "stored")) {
       this.settle(repeated);
@@ -235,8 +234,8 @@ export class CentralSignIn {
       if (!isRefusal(error, 409)) throw error;
       const newer = await this.fetchDocument();
       if (fateOfChange(delta, newer) === "stored") return result;
-      if (attempts === 1 || !canRunAgain(delta, held, newer)) throw error;
-      return this.sendChange(change, attempts - 1, { delta, error });
+      if (attempts === 1) throw error;
+      return this.sendChange(change, attempts - 1, { error, before: refused?.before ?? held });
     }
   }
 

@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
 import { type CollectionKey, collectionKeys, type Snapshot, settingsKeys } from "../../shared/contracts";
-import type { SnapshotKey } from "./canonical";
 import { freeze, newestFirst } from "./changes";
 import type { CentralSession } from "./data-store";
 import type { Keep } from "./json-reader";
@@ -9,6 +8,7 @@ import { asReceived, rememberReceived } from "./received";
 import { recordsById } from "./remember";
 import {
   applySnapshotDelta,
+  changedPlaces,
   followingDelta,
   type SnapshotDelta,
   snapshotDeltaConflicts,
@@ -118,39 +118,32 @@ function followingRevision(known: number | undefined, answered: unknown): number
 /** What a change computes or cuts anew whenever it runs. */
 const recomputedCollections: string[] = ["managementSeries", "securityEvents"];
 
-/** What it notes by itself among the settings that users make. */
-const notedTimes = ["lastBackupAt", "lastExportAt", "lastSyncAt"];
+/** What a change notes by itself beside what its user has decided. */
+const notedFields = [
+  "updatedAt",
+  "lastBackupAt",
+  "lastExportAt",
+  "lastSyncAt",
+  "lastMessageAt",
+  "unreadBySupport",
+  "unreadByCustomer",
+];
 
 /**
- * Whether a refused change may simply run again on the newer document: when it collides only with what it makes anew,
- * like the next free number that a colleague has taken, and replaces nothing that he has changed.
+ * Whether a change that was refused, and has run again on the newer document, would take back what a colleague has
+ * decided since it ran first. When both touched the same record, each may have changed something else in it.
  */
-export function canRunAgain(delta: SnapshotDelta, { snapshot }: HeldDocument, newer: HeldDocument): boolean {
-  const created = createdRecords(delta);
-  const conflicts = snapshotDeltaConflicts(newer.snapshot, delta);
-  return (
-    conflicts.length > 0 &&
-    conflicts.every(
-      ({ key, id }) =>
-        recomputedCollections.includes(key) || created.has(`${key}/${id}`) || notesTimesOnly(delta, snapshot, key),
-    )
-  );
-}
-
-function notesTimesOnly({ settings }: SnapshotDelta, before: Snapshot, key: SnapshotKey): boolean {
-  const changed = settings.find(({ setting }) => setting === key);
-  return (
-    changed !== undefined &&
-    Object.entries(changed.value).every(
-      ([name, value]) => notedTimes.includes(name) || value === Reflect.get(before[changed.setting], name),
-    )
-  );
-}
-
-/** Whether a change that runs again would now replace the colleague's record in place of adding its own. */
-export function replacesCreated({ records }: SnapshotDelta, refused: SnapshotDelta): boolean {
-  const created = createdRecords(refused);
-  return records.some(({ collection, id, beforeHash }) => beforeHash !== null && created.has(`${collection}/${id}`));
+export function undoesOthers(delta: SnapshotDelta, before: HeldDocument, newer: HeldDocument): boolean {
+  const lasting = lastingChanges(delta);
+  const former = changedPlaces(before.snapshot, lasting);
+  return changedPlaces(newer.snapshot, lasting).some(({ current, value }, place) => {
+    const was = former[place]!.current;
+    if (!current || !value) return !isDeepStrictEqual(was, current);
+    return Object.keys({ ...was, ...current }).some((field) => {
+      const [first, second, third] = [was ?? {}, current, value].map((record) => Reflect.get(record, field));
+      return !notedFields.includes(field) && !isDeepStrictEqual(first, second) && !isDeepStrictEqual(second, third);
+    });
+  });
 }
 
 function createdRecords({ records }: SnapshotDelta): Set<string> {

@@ -86,15 +86,30 @@ export function applySnapshotDelta(snapshot: Snapshot, delta: SnapshotDelta): Sn
 
 /** What a package would replace although it has changed since the package was made. */
 export function snapshotDeltaConflicts(snapshot: Snapshot, delta: SnapshotDelta): Place[] {
+  return changedPlaces(snapshot, delta).filter(({ beforeHash, currentHash }) => beforeHash !== currentHash());
+}
+
+interface ChangedPlace extends Place {
+  beforeHash: string | null;
+  currentHash(): string | null;
+  /** What a document holds there, and what the package puts in its place. */
+  current?: object;
+  value?: object;
+}
+
+/** The places that a package changes, as they are in a document; for each of two documents in the same order. */
+export function changedPlaces(snapshot: Snapshot, delta: SnapshotDelta): ChangedPlace[] {
   const records = changedCollections(delta).flatMap(([key, changes]) => {
-    const current = findRecords(key, snapshot[key], changes);
-    return [...changes.values()]
-      .filter(({ id, beforeHash }) => beforeHash !== recordHash(key, current.get(id)?.record))
-      .map(({ id }) => ({ key, id }));
+    const found = findRecords(key, snapshot[key], changes);
+    return [...changes.values()].map(({ id, beforeHash, value }) => {
+      const current = found.get(id)?.record;
+      return { key, id, beforeHash, currentHash: () => recordHash(key, current), current, value };
+    });
   });
-  const settings = delta.settings
-    .filter(({ setting, beforeHash }) => beforeHash !== settingsHash(setting, snapshot[setting]))
-    .map(({ setting }) => ({ key: setting, id: setting }));
+  const settings = delta.settings.map(({ setting: key, beforeHash, value }) => {
+    const current = snapshot[key];
+    return { key, id: key, beforeHash, currentHash: () => settingsHash(key, current), current, value };
+  });
   return [...records, ...settings];
 }
 

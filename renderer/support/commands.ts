@@ -26,10 +26,11 @@ export async function runSupportCommand<Name extends DeskCommand>(
 
 export function updateTicket(
   ticketId: string,
-  changes: Omit<Commands["support.updateTicket"]["payload"], "ticketId">,
+  changes: Omit<Commands["support.updateTicket"]["payload"], "ticketId" | "formerUserId">,
   notice: string,
 ): Promise<void> {
-  return runSupportCommand("support.updateTicket", { ticketId, ...changes }, notice);
+  const formerUserId = recordById(appState.supportTickets, ticketId)?.assignedUserId ?? null;
+  return runSupportCommand("support.updateTicket", { ticketId, formerUserId, ...changes }, notice);
 }
 
 /** The ticket that an element names, unless it has gone in the meantime. */

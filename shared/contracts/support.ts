@@ -122,9 +122,13 @@ export interface SupportCommands {
     TicketReference & FileAttachment & Pick<SupportMessage, "body"> & Partial<Pick<SupportMessage, "visibility">>,
     SupportMessage
   >;
+  /** `formerUserId`: who had the ticket when its user decided to assign it. Somebody else keeps it. */
   "support.updateTicket": Request<
     TicketReference &
-      Partial<Pick<SupportTicket, "status" | "priority" | "category" | "tags">> & { assignedUserId?: string | null },
+      Partial<Pick<SupportTicket, "status" | "priority" | "category" | "tags">> & {
+        assignedUserId?: string | null;
+        formerUserId?: string | null;
+      },
     SupportTicket
   >;
   "support.toggleChecklist": Request<

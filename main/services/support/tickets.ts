@@ -145,14 +145,26 @@ function assignee(data: Snapshot, userId: string | null): Pick<SupportTicket, "a
   throw new Error("Seleziona un operatore Customer Care valido.");
 }
 
+/** Of two operators who take a ticket at the same moment one gets it, and the other learns who. */
+function assertStillFree(
+  { assignedUserId: holder, assignedUserName }: SupportTicket,
+  { assignedUserId, formerUserId }: Commands["support.updateTicket"]["payload"],
+): void {
+  if (assignedUserId === undefined || formerUserId === undefined) return;
+  if (!holder || holder === formerUserId || holder === assignedUserId) return;
+  throw new Error(`La richiesta e gia in carico a ${assignedUserName}.`);
+}
+
 /** Changes what is sent, and leaves the rest. */
 export function updateSupportTicket(
   draft: Snapshot,
   scope: Scope,
-  { ticketId, assignedUserId, status, priority, category, tags }: Commands["support.updateTicket"]["payload"],
+  request: Commands["support.updateTicket"]["payload"],
 ): SupportTicket {
   assertSupportManagement(scope);
+  const { ticketId, assignedUserId, status, priority, category, tags } = request;
   const ticket = supportTicketForScope(draft, scope, ticketId);
+  assertStillFree(ticket, request);
   const now = new Date().toISOString();
   return Object.assign(ticket, {
     ...(assignedUserId !== undefined && assignee(draft, assignedUserId)),

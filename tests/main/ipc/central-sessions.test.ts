@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { registerIpcHandlers } from "../../../main/ipc";
 import { AppServices } from "../../../main/services/app-services";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
@@ -8,6 +8,7 @@ import {
   ipcChannels,
   type QueryName,
   type SessionUser,
+  type SupportTicket,
   sessionEnded,
 } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
@@ -101,6 +102,63 @@ test("the administrators of two companies send through one channel, which neithe
   });
   await command(await signIn("admin"), "sdi.updateProvider", { providerName: "Canale" });
   expect(central.snapshot.sdiProviderSettings).toMatchObject({ ...channel, providerName: "Canale" });
+});
+
+describe("a ticket that several work on", () => {
+  const ticketId = "ticket";
+  let desk: ((name: CommandName, payload: object) => Promise<unknown>)[];
+
+  beforeEach(async () => {
+    central.edit(({ supportTickets, users }) => {
+      const texts = { code: "TLR-1", companyId: "company-initial", requesterUserId: "admin", status: "da_assegnare" };
+      supportTickets.push({ id: ticketId, ...texts, unreadBySupport: 0, unreadByCustomer: 0 } as SupportTicket);
+      users.push({
+        ...users.find(({ id }) => id === "support")!,
+        id: "care",
+        email: "care@telvara.test",
+        fullName: "Carla Re",
+      });
+    });
+    desk = await Promise.all(
+      ["support", "care", "admin"].map(async (userId) => {
+        const installation = desktop();
+        const config = { baseUrl: central.baseUrl, timeoutMs: 5000 };
+        const own = new RemoteSnapshotDataStore(config, installation.userDataDir, installation.encryption);
+        const answer = registerIpcHandlers(new AppServices(own, installation));
+        const payload = { email: `${userId}@telvara.test`, password: centralPassword };
+        const { token } = (await answer(ipcChannels.command, { name: "auth.login", payload })) as SessionUser;
+        return (name: CommandName, request: object) =>
+          answer(ipcChannels.command, { name, payload: { ticketId, ...request }, authToken: token });
+      }),
+    );
+  });
+
+  test("is one operator's, and the second is told whose", async () => {
+    const take = (assignedUserId: string, formerUserId: string | null = null) => ({ assignedUserId, formerUserId });
+    const outcomes = await Promise.allSettled([
+      desk[0]!("support.updateTicket", take("support")),
+      desk[1]!("support.updateTicket", take("care")),
+    ]);
+    const { assignedUserId, assignedUserName } = central.snapshot.supportTickets[0]!;
+    expect(outcomes.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+    expect(outcomes).toContainEqual({
+      status: "rejected",
+      reason: expect.objectContaining({ message: `La richiesta e gia in carico a ${assignedUserName}.` }),
+    });
+    // Whoever sees who has it may take it over.
+    await desk[0]!("support.updateTicket", take("support", assignedUserId));
+    await desk[1]!("support.updateTicket", take("care", "support"));
+    expect(central.snapshot.supportTickets[0]!.assignedUserName).toBe("Carla Re");
+  });
+
+  test("takes every message that is written at the same moment", async () => {
+    const write = async (person: number) => {
+      for (let count = 0; count < 7; count += 1)
+        await desk[person]!("support.addMessage", { body: `${person} ${count}` });
+    };
+    await Promise.all([0, 1, 2].map(write));
+    expect(new Set(central.snapshot.supportMessages.map(({ body }) => body)).size).toBe(21);
+  });
 });
 
 test("a session that the server refuses is over, whatever is asked", async () => {
