@@ -35,6 +35,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
   ],
   acknowledgement: [
     "ah|ok|va bene|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo",
+    "scus\\w+|dai|comunque|cmq|(?:mi )?sono sbagliat\\w|ho sbagliato(?: io)?|errore mio|fa niente|non importa|lascia (?:stare|perdere)",
     "(?:ho )?capito|(?:tutto )?chiaro|brav\\w",
   ],
 };

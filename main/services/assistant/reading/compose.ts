@@ -92,12 +92,15 @@ function refine(subject: Subject, query: Query, { signals, words, plain, past }:
     if (isOfDays) query.value = "days";
     if (has("late")) query.state = "late";
     const isOfOne = query.only?.document !== undefined;
-    if ((isJudged || isOfOne) && !isOfDays && !has("late")) Object.assign(query, { rows: [billed], state: "paid" });
+    if (has("state=open")) Object.assign(query, { rows: [billed], state: "open" });
+    else if ((isJudged || isOfOne) && !isOfDays && !has("late"))
+      Object.assign(query, { rows: [billed], state: "paid" });
     else query.rows = [moved!];
   }
   if (subject === "taxes") {
     if (has("credit")) query.value = "credit";
-    else if (has("was-paid")) query.state = "paid";
+    else if (has("state=open")) query.state = has("late") ? "late" : "open";
+    else if (has("state=paid")) query.state = "paid";
     else if (has("late")) query.state = past?.preposition === "e" ? "open" : "late";
     else if (has("open")) query.state = "open";
   }
@@ -130,9 +133,9 @@ function limitIn(plain: string): number {
 /** A state that is said for what was spoken of before. */
 export function stateSaid({ rows }: Query, { signals }: Sentence): Query["state"] {
   const said = [
-    ["was-paid", "paid"],
     ["late", "late"],
-    ["open-only", "open"],
+    ["state=open", "open"],
+    ["state=paid", "paid"],
     ["refused", "refused"],
     ["draft", "draft"],
   ] as const;
@@ -144,7 +147,8 @@ export function stateSaid({ rows }: Query, { signals }: Sentence): Query["state"
 
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
 export function timeOf({ rows, state }: Query, { past, due, signals }: Sentence): Query["time"] {
-  const isOwed = state === "open" || state === "late";
+  const isMoved = rows.includes("collections") || rows.includes("payments");
+  const isOwed = !isMoved && (state === "open" || state === "late");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past?.preposition ?? "");
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   if (isOfTaxes && past) {
@@ -173,6 +177,8 @@ function periodsOf({ period, comparedWith }: AskedTime): Period[] {
 export function orderSaid({ rows }: Query, sentence: Sentence, known: Known): Pick<Query, "per" | "first"> {
   const { signals, parties, companies } = sentence;
   const of = isFirm(known) && companies.length !== 1 ? "company" : "party";
+  // Registers are lists of them already.
+  if (rows.some((one) => one === "companies" || one === "parties")) return {};
   const isOfParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
   const per = valuesOf<NonNullable<Query["per"]>>(sentence, "per");
   const [first] = valuesOf<"most" | "least" | "next" | "last" | "earliest">(sentence, "first");

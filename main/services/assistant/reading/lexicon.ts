@@ -76,6 +76,16 @@ export function phrasesIn(words: readonly string[], lexicon: Lexicon): Said[] {
   );
 }
 
+/** "How much does he owe me?" in the words that the examples use. */
+export function inUsualWords(text: string, lexicon: Lexicon): string {
+  const words = text.split(" ");
+  const said = phrasesIn(words, lexicon).flatMap(({ from, to, meanings: [meaning] }) =>
+    meaning!.part === "same" ? [{ from, to, usual: meaning!.value }] : [],
+  );
+  for (const { from, to, usual } of said.toReversed()) words.splice(from, to - from, usual.replaceAll("-", " "));
+  return words.join(" ");
+}
+
 function endOf({ words: phrase }: Phrase, words: readonly string[], from: number): number | undefined {
   let place = from;
   for (const [turn, { text, isBeginning }] of phrase.entries()) {

@@ -1,6 +1,6 @@
 import type { Company, Counterparty } from "../../../../shared/contracts";
 import type { Language } from "./lessons";
-import { phrasesIn, type Said } from "./lexicon";
+import { inUsualWords, phrasesIn, type Said } from "./lexicon";
 import { isNameWord } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
@@ -55,7 +55,8 @@ function withoutFirstNames(text: string, { advisers = [], people = [] }: Known, 
 
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const said = withoutGreeting(question);
-  const written = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plainText(said));
+  const usual = inUsualWords(plainText(said), language.lexicon);
+  const written = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), usual);
   const { companies, parties } = namesFor(known);
   const isName = (word: string) => isNameWord(word, companies) || isNameWord(word, parties);
   const typed = withoutFirstNames(written, known, isName);

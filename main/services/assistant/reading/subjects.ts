@@ -112,7 +112,7 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
   const said = dealings.filter((name) => has(name)).sort((one, other) => signals.get(other)! - signals.get(one)!);
   if (has("standing") && said.length === 0) return "standing";
   if (has("both-sides") || (has("in-owed") && has("out-owed") && !side && words.includes("e"))) return "all-open";
-  if (!side && !isOfInvoice && has("pay-all", "deadline")) return "due";
+  if (!side && !isOfInvoice && has("pay-all", "deadline", "falls")) return "due";
   const dealing = said.find((name) => !side || name.startsWith(side)) ?? said[0];
   const isOpen = has("open", "late");
   if (dealing) {

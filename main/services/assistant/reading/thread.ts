@@ -4,6 +4,7 @@ import { comparesTimes } from "./compared";
 import { askSaid, filterOf, orderSaid, stateSaid, timeOf } from "./compose";
 import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
 import type { Known, Sentence } from "./sentence";
+import { timeMark } from "./times";
 
 // Questions that go on: what they don't say stays as it was.
 
@@ -23,12 +24,19 @@ const ofThat = /\bquell[aeio] (?:d|di|del|della|dell|dei|a|ad|al|con|per|scadut\
 const ofSame =
   /^(?:quant\w+|quali|chi|di (?:chi|quanto|cosa))(?: \w+)? (?:sono|e|era|erano|fa|fanno|viene)(?: (?:in tutto|in totale))?$/;
 
-export function isShort({ words }: Sentence): boolean {
+/** "Posso usarlo per l'INPS?", "come la mando?" */
+const ofObject = /\b\w+[aei]r(?:l[oaie]|ne)\b/;
+
+function isShort({ words }: Sentence): boolean {
   return words.length <= 5;
 }
 
 export function beginsAsPart({ plain }: Sentence): boolean {
   return connective.test(plain);
+}
+
+export function refersBack({ plain }: Sentence): boolean {
+  return ofObject.test(plain);
 }
 
 /** Whether it says too little to be asked alone: it has no rows of its own, and few words or such that refer back. */
@@ -76,7 +84,9 @@ export function spokenOf({ plain, signals, companies, parties }: Sentence, { ask
   const only = onlyOf(asked);
   const place = /\bsecond[oa]\b/.test(plain) ? 1 : 0;
   const pick = (ids: string[] | undefined) => ids?.slice(place, place + 1);
-  const party = only.party ?? pick(named?.party);
+  // "Il primo" is the first that the answer named, whoever was asked about.
+  const isOfPlace = /\b(?:il|la|al|del|dal) (?:prim|second)[oa]\b/.test(plain);
+  const party = (isOfPlace ? undefined : only.party) ?? pick(named?.party);
   const company = only.company ?? (party ? undefined : pick(named?.company));
   return { ...(party && { party }), ...(company && { company }) };
 }
@@ -127,27 +137,29 @@ export function continued(before: Query, sentence: Sentence, known: Known, named
     query.ask = ask;
     delete query.per;
     // "Quante fatture sono?" is asked of the one who came first.
-    if (before.first && before.per && !isOfOther) query.only = { ...query.only, ...firstOf(named) };
+    if (before.first && before.per && !isOfOther) query.only = { ...query.only, ...firstOf(before.per, named) };
     delete query.first;
   }
   if (per) query.per = per;
   if (first) query.first = first;
+  const isCompared =
+    !sentence.words.includes(timeMark) &&
+    (sentence.signals.has("compare=times") || (comparesTimes(sentence.plain) && !first));
   const time = timeOf(query, sentence);
-  if (time) query.time = isAdded.test(sentence.plain) ? together(before, time) : time;
+  if (time && !isCompared) query.time = isAdded.test(sentence.plain) ? together(before, time) : time;
   if (time && isAdded.test(sentence.plain) && before.state === "late") query.state = "open";
   const { atLeast, atMost, amount } = sentence;
   if (atLeast) query.atLeast = { ...before.atLeast, ...atLeast };
   if (atMost) query.atMost = { ...before.atMost, ...atMost };
-  const isCompared = !time && comparesTimes(sentence.plain) && !first;
   if (isCompared) Object.assign(query, againstBefore(before));
   const hasChanged =
     Object.keys(said).length > 0 || state || ask || per || first || time || atLeast || atMost || amount || isCompared;
   return hasChanged ? query : undefined;
 }
 
-function firstOf(named: QueryFilter = {}): QueryFilter {
-  const [party, company] = [named.party?.slice(0, 1), named.company?.slice(0, 1)];
-  return { ...(party && { party }), ...(company && { company }) };
+function firstOf(per: Query["per"], named: QueryFilter = {}): QueryFilter {
+  const of = per === "company" ? "company" : "party";
+  return named[of] ? { [of]: named[of].slice(0, 1) } : {};
 }
 
 /** "Con quella di agosto?", "e anche luglio?": one more time beside the others. */

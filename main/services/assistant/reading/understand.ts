@@ -1,3 +1,4 @@
+import { descending } from "../../../../shared/lists";
 import { refusalOf, smallTalkOf } from "../guards";
 import type { Asked, Exchange, Proposal } from "./asked";
 import type { Guess } from "./classifier";
@@ -8,7 +9,18 @@ import { type AskedPeriod, labelled } from "./periods";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
-import { beginsAsPart, continued, isPart, onlyOf, queryIn, spokenOf, type Turn, thingOf, withOldParts } from "./thread";
+import {
+  beginsAsPart,
+  continued,
+  isPart,
+  onlyOf,
+  queryIn,
+  refersBack,
+  spokenOf,
+  type Turn,
+  thingOf,
+  withOldParts,
+} from "./thread";
 import { clientMark, customerMark, supplierMark } from "./whom";
 import { withoutGreeting } from "./words";
 
@@ -102,7 +114,7 @@ const sureOfText = 0.35;
 function leastOfData({ parties, documents, signals }: Sentence): number {
   const isOfOwn = parties.length + documents.length > 0 && signals.has("ask=amount");
   const isOfTaxDay = signals.has("tax") && signals.has("ask=when");
-  return isOfOwn || isOfTaxDay ? 0.2 : 0.5;
+  return isOfOwn || isOfTaxDay || signals.has("field=account") ? 0.1 : 0.5;
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
@@ -118,6 +130,7 @@ function leftOver(subject: Subject, { words, phrases }: Sentence, { isUsedFor }:
   const isThing = ({ meanings }: Said) => meanings[0]!.part === "matter";
   return words.filter((word, place) => {
     const said = phrases.filter(({ from, to }) => place >= from && place < to);
+    if (said.some(({ meanings }) => meanings[0]!.value === "except")) return true;
     if (said.length > 0) return said.every(isThing) && !ofThings.has(subject);
     return word.length > 2 && /^(?!x[a-z]{4})[a-z]/.test(word) && !isUsedFor(word, subject);
   });
@@ -172,27 +185,39 @@ function proposalOf(about: string, sentence: Sentence, { known, language }: Read
 
 // Questions that go on
 
-function goOn(text: string, sentence: Sentence, before: Turn, { known, language }: Reader): Asked | undefined {
+function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
+  const { known } = reader;
   const own = subjectOf(sentence.words, sentence.signals);
+  // "E quando scade la prossima?" has no rows of its own.
+  const hasOwnRows = own !== undefined && (own !== "due" || sentence.signals.has("deadline"));
   const query = queryIn(before.asked);
-  const about = { ...onlyOf(before.asked), ...filterOf(sentence, known) };
-  const asText = (spokenOf: string): Asked | undefined => {
-    const [alone, together] = [language.guess(text), language.guess(`${spokenOf} ${text}`)];
-    const isOfData = (alone.isOfData + together.isOfData) / 2;
-    return isOfData < 0.5 ? { is: "section", section: together.sections[0]!.label, about } : undefined;
-  };
   if (before.asked.is === "sum") return undefined;
   if (!query) {
-    const isOfSame = isPart(sentence, own !== undefined) || beginsAsPart(sentence);
-    return isOfSame ? asText(before.text) : undefined;
+    const isOfSame = isPart(sentence, own !== undefined) || beginsAsPart(sentence) || refersBack(sentence);
+    return isOfSame ? textOn(before.text, text, sentence, before, reader) : undefined;
   }
-  if (!isPart(sentence, own !== undefined)) return undefined;
-  const way = sentence.signals.has("way") ? asText(thingOf(query)) : undefined;
+  const isOfThat = refersBack(sentence) && sentence.signals.has("way");
+  if (!isOfThat && !isPart(sentence, hasOwnRows)) return undefined;
+  const way = sentence.signals.has("way") ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
   if (way) return way;
   // "Quella di luglio l'ho pagata?" is asked of what was spoken of, whoever pays it.
-  const isOfOther = own !== undefined && !isOfDealing(own);
+  const isOfOther = hasOwnRows && !isOfDealing(own);
   const next = isOfOther
     ? withOldParts(queryOf(own, sentence, known), query)
     : continued(query, sentence, known, before.named);
   return next && { is: "query", query: next };
+}
+
+/** A text on what was spoken of, unless the question is one for the data. */
+function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
+  const [alone, spoken, together] = [text, spokenOf, `${spokenOf} ${text}`].map(reader.language.guess);
+  const isTiny = sentence.words.length <= 3 && queryIn(before.asked) === undefined;
+  if ((alone!.isOfData + together!.isOfData) / 2 >= 0.5 && !isTiny) return undefined;
+  // What fits the question, what was spoken of, and both together.
+  const shares = [alone!, spoken!, together!].map(
+    ({ sections }) => new Map(sections.map(({ label, confidence }) => [label, confidence + 0.01])),
+  );
+  const fit = (label: string) => shares.reduce((all, share) => all * share.get(label)!, 1);
+  const [best] = [...shares[0]!.keys()].sort(descending(fit));
+  return { is: "section", section: best!, about: { ...onlyOf(before.asked), ...filterOf(sentence, reader.known) } };
 }
