@@ -147,7 +147,8 @@ export function shouldIncludeControlBlocks(question: string): boolean {
 }
 
 const controlWords = anyOf(
-  "rischio",
+  // "Che multa rischio?" asks for a rule.
+  "(?<!(?:cosa|quanto|multa|sanzione) )rischio",
   "commercialista",
   "contabile",
   "controllo",

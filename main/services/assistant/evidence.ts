@@ -4,7 +4,7 @@ import type { AiContext } from "./context";
 import type { ProfessionalRoute } from "./controls";
 import type { Refusal } from "./guards";
 import { type ModuleKnowledge, moduleKnowledgeVersion } from "./knowledge/guidance";
-import { type FiscalKnowledgeSource, fiscalKnowledgeVersion } from "./knowledge/sources";
+import { fiscalKnowledgeVersion, type Source } from "./knowledge/sources";
 import { hasModule } from "./roles";
 import { formatIsoDate } from "./text";
 
@@ -12,7 +12,7 @@ import { formatIsoDate } from "./text";
 interface Grounds {
   context: AiContext;
   route: ProfessionalRoute;
-  sources: FiscalKnowledgeSource[];
+  sources: Source[];
   knowledge?: ModuleKnowledge;
 }
 
@@ -80,7 +80,7 @@ function guidanceSource(module: KnowledgeModule): AiEvidence["sources"][number] 
   };
 }
 
-function fiscalSource(source: FiscalKnowledgeSource): AiEvidence["sources"][number] {
+function fiscalSource(source: Source): AiEvidence["sources"][number] {
   const { id, title, authority, url, updatedAt, verifiedAt } = source;
   const own = { id, title, authority, sourceUpdatedAt: updatedAt, verifiedAt };
   return authority === "Telvara" ? { ...own, sourceType: "internal" } : { ...own, url, sourceType: "official" };

@@ -12,6 +12,8 @@ import { answerEvidence, conversationEvidence, joinedEvidence, refusalEvidence }
 import { createConversationalAnswer, createScopeGuardAnswer } from "./guards";
 import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
+import { textOf } from "./knowledge/places";
+import type { KnowledgeSection } from "./knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
 import { createKnowledgeModuleAnswer } from "./operational/modules";
@@ -54,15 +56,15 @@ async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
   if (asked.is === "refusal") {
     return { content: createScopeGuardAnswer(asked.refusal), evidence: refusalEvidence(asked.refusal) };
   }
-  const { text, named, actions: own, intent, title } = await told(asked, setting);
+  const { text, named, actions: own, intent, section } = await told(asked, setting);
   const modules = modulesFor(asked, question, intent);
   const knowledge =
-    modules.length > 0 ? await loadKnowledgeModules(modules, title ?? question, installation) : undefined;
-  const sources = selectFiscalKnowledge(question);
+    modules.length > 0 ? await loadKnowledgeModules(modules, section?.title ?? question, installation) : undefined;
+  const sources = [...(section?.sources ?? []), ...selectFiscalKnowledge(question)];
   const { tools, actions, promptContext } = executeAiReadTools(question, intent, context);
   const route = assessProfessionalRoute(question, context);
   const controls =
-    asked.is === "section" && shouldIncludeControlBlocks(question)
+    section && shouldIncludeControlBlocks(question)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
   const answer = [text, ...controls].join("\n");
@@ -99,8 +101,8 @@ function modulesFor(asked: Asked, question: string, intent: OperationalIntent | 
 }
 
 interface Said extends Answered {
-  /** Of the text that was told. */
-  title?: string;
+  /** The text that was told. */
+  section?: KnowledgeSection<string>;
 }
 
 async function told(
@@ -116,8 +118,8 @@ async function told(
     );
   }
   if (asked.is === "section") {
-    const section = (await allSections(installation)).find(({ id }) => id === asked.section)!;
-    return { ...tellSection(section, { ...asked, question }, context), title: section.title };
+    const section = textOf(asked.section, await allSections(installation), context);
+    return { ...tellSection(section, { ...asked, question }, context), section };
   }
   const [module] = selectKnowledgeModules(question);
   const area = asked.proposals.length > 0 ? undefined : createKnowledgeModuleAnswer(module, context);

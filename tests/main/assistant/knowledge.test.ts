@@ -4,8 +4,11 @@ import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { allSections, loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
+import { doers, places } from "../../../main/services/assistant/knowledge/places";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
+import { isIntent } from "../../../main/services/assistant/operational/intents";
+import { figures } from "../../../main/services/assistant/writer/section";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 
 const sourcesOf = (question: string) => selectFiscalKnowledge(question).map(({ id }) => id);
@@ -93,7 +96,10 @@ Domande: limite contanti / posso incassare 6.000 euro in contanti
 tetto contante
 Vale: dal 1/1/2023 fino al 31/12/2026
 Fonte: Normattiva, D.Lgs. 231/2007 https://www.normattiva.it/uri-res/N2Ls?urn:1
-Accanto: aperte, in ritardo
+Accanto: vatToPay, lateTaxes
+Chi: studio
+Dove: kanban
+Altrimenti: banca/Pagare un fornitore
 
 Sotto i 5.000 euro.
 
@@ -108,8 +114,17 @@ Sotto i 5.000 euro.
       questions: ["limite contanti", "posso incassare 6.000 euro in contanti", "tetto contante"],
       from: "2023-01-01",
       until: "2026-12-31",
-      sources: [{ title: "Normattiva, D.Lgs. 231/2007", url: "https://www.normattiva.it/uri-res/N2Ls?urn:1" }],
-      beside: ["aperte", "in ritardo"],
+      sources: [
+        expect.objectContaining({
+          title: "Normattiva, D.Lgs. 231/2007",
+          authority: "Normattiva",
+          url: "https://www.normattiva.it/uri-res/N2Ls?urn:1",
+        }),
+      ],
+      beside: ["vatToPay", "lateTaxes"],
+      doer: "studio",
+      place: "kanban",
+      instead: "banca/Pagare un fornitore",
     },
   ]);
 });
@@ -131,11 +146,20 @@ describe("the guidance that comes with the application", async () => {
     expect(sections.map(({ title }) => title)).not.toContain("Indicazioni operative");
   });
 
-  test("names no number but those of the law, since a model may take any for one of the data", () => {
-    const laws = ["13", "472/1997", "87/2024", "173/2024", "1", "2024", "2026", "2027", "1,60", "5.000"];
-    const taxCodes = ["6099", "8904", "1991", "8947", "8948", "8949"];
+  test("names nothing that isn't there beside a text", () => {
+    const ids = new Set(sections.map(({ id }) => id));
+    const missing = sections.flatMap(({ beside, doer, place, instead }) => [
+      ...beside.filter((name) => !(name in figures) && !isIntent(name)),
+      ...[doer].filter((name) => name && !(name in doers)),
+      ...[place].filter((name) => name && !(name in places)),
+      ...[instead].filter((id) => id && !ids.has(id)),
+    ]);
+    expect(missing).toEqual([]);
+  });
+
+  test("names numbers only where it tells the law, since a model may take any for one of the data", () => {
     const ways = sections.filter(({ module }) => !module.startsWith("legge-"));
-    expect(new Set(textOf(ways).match(/\b\d+([.,/]\d+)*\b/g))).toEqual(new Set([...laws, ...taxCodes]));
+    expect(textOf(ways).match(/\b\d+\b/g)).toBeNull();
   });
 
   test("calls the application's own views and buttons by their names", () => {

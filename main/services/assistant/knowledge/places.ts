@@ -1,10 +1,15 @@
-import type { AiAction, KnowledgeModule } from "../../../../shared/contracts";
+import type { AiAction } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
+import { worksInStudio } from "../operational/work";
+import { hasModule } from "../roles";
+import type { KnowledgeSection } from "./sections";
+
+// Where something is done in the application, and by whom.
 
 type Place = Pick<AiAction, "id" | "label" | "view">;
 
-/** Where the user does what a module's guides tell. */
-const places: { [Module in KnowledgeModule]?: Place } = {
+/** By the files of the texts, or by the name that a single text gives. */
+export const places: Record<string, Place> = {
   fatture: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
   sdi: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
   banca: { id: "open-items", label: "Apri partite aperte", view: "cash" },
@@ -17,31 +22,66 @@ const places: { [Module in KnowledgeModule]?: Place } = {
   studio: { id: "open-document-requests", label: "Apri richieste Studio", view: "studio" },
   core: { id: "open-support", label: "Apri assistenza", view: "support" },
   sicurezza: { id: "open-security", label: "Apri sicurezza e backup", view: "security" },
+  anagrafiche: { id: "open-counterparties", label: "Apri clienti e fornitori", view: "counterparties" },
+  azienda: { id: "open-company", label: "Apri dati azienda", view: "companies" },
+  aggiornamenti: { id: "open-updates", label: "Apri aggiornamenti", view: "updates" },
 };
 
-const placesByTitle: Record<string, Place> = {
-  "Clienti e fornitori": { id: "open-counterparties", label: "Apri clienti e fornitori", view: "counterparties" },
-  "Dati della tua azienda": { id: "open-company", label: "Apri dati azienda", view: "companies" },
-  "Mandare un documento allo studio": { id: "open-tasks", label: "Apri attività", view: "tasks" },
-  "Scrivere a un cliente": { id: "open-tasks", label: "Apri attività", view: "tasks" },
-  "Dare accesso a un collega": { id: "open-support", label: "Apri assistenza", view: "support" },
-  "Accessi e password": { id: "open-support", label: "Apri assistenza", view: "support" },
-  "Aggiungere un cliente": { id: "open-support", label: "Apri assistenza", view: "support" },
-  "Aggiornare Telvara": { id: "open-updates", label: "Apri aggiornamenti", view: "updates" },
-  "Inviare un sollecito di pagamento": places.banca!,
+export function placeOf({ module, place = module }: KnowledgeSection<string>): Place | undefined {
+  return places[place];
+}
+
+interface Doer {
+  may: (context: AiContext) => boolean;
+  /** Who does it, for whoever may not. */
+  otherwise: string;
+}
+
+/** What not everybody may do in the application. */
+export const doers: Record<string, Doer> = {
+  azienda: {
+    may: ({ profile }) => profile === "cliente" || profile === "amministratore",
+    otherwise: "Lo fa l'azienda: con il tuo ruolo controlli i documenti, ma non li scrivi.",
+  },
+  amministratore: {
+    may: (context) => hasModule(context, "sdi"),
+    otherwise: "Lo fa l'amministratore dell'azienda: il tuo ruolo non lo permette.",
+  },
+  sicurezza: {
+    may: ({ security }) => security !== undefined,
+    otherwise: "Lo fa l'amministratore dell'azienda: il tuo ruolo non apre questa sezione.",
+  },
+  pec: {
+    may: (context) => hasModule(context, "pec"),
+    otherwise: "La PEC la apre l'azienda: il tuo ruolo non la vede.",
+  },
+  regole: {
+    may: (context) => !worksInStudio(context),
+    otherwise: "Le regole automatiche le tiene l'azienda: il tuo ruolo non le apre.",
+  },
+  contabilita: {
+    may: (context) => hasModule(context, "contabilita"),
+    otherwise: "Lo fa chi tiene la contabilita, il contabile o lo studio: il tuo ruolo non lo permette.",
+  },
+  studio: { may: worksInStudio, otherwise: "Lo fa lo studio: il tuo ruolo non lo permette." },
 };
 
-export function placeOfGuide(module: KnowledgeModule, title: string): Place | undefined {
-  return placesByTitle[title] ?? places[module];
+/** Who does what a text tells, unless the user may do it himself. */
+export function otherDoer({ doer }: KnowledgeSection<string>, context: AiContext): string | undefined {
+  const known = doer ? doers[doer]! : undefined;
+  return known && !known.may(context) ? `${known.otherwise} Ecco i passi.` : undefined;
+}
+
+/** The text of an id for this user, who may come to the same in another way. */
+export function textOf(id: string, all: KnowledgeSection<string>[], context: AiContext): KnowledgeSection<string> {
+  const section = all.find((one) => one.id === id)!;
+  return section.instead && otherDoer(section, context) ? textOf(section.instead, all, context) : section;
 }
 
 /** Most views show a firm one client, whom it chooses first. */
-export function waitsForClient({ view }: Place, context: AiContext): boolean {
-  return looksAtAll(context) && !["studio", "support", "updates", "security"].includes(view);
-}
-
-function looksAtAll({ profile, companyCount }: AiContext): boolean {
-  return profile === "commercialista" && companyCount > 1;
+export function waitsForClient({ view }: Place, { profile, companyCount }: AiContext): boolean {
+  const looksAtAll = profile === "commercialista" && companyCount > 1;
+  return looksAtAll && !["studio", "support", "updates", "security"].includes(view);
 }
 
 /** Views are called otherwise for whoever checks what others have entered. */

@@ -2,6 +2,7 @@ import type { KnowledgeModule } from "../../../../shared/contracts";
 import { dateIso } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { normalizeQuestion } from "../text";
+import type { Source } from "./sources";
 
 /** What a file says under one heading. */
 export interface KnowledgeSection<File extends string = KnowledgeModule> {
@@ -17,9 +18,14 @@ export interface KnowledgeSection<File extends string = KnowledgeModule> {
   /** The first and the last day on which it holds; without one it held before or has no end. */
   from?: string;
   until?: string;
-  sources: { title: string; url: string }[];
+  sources: Source[];
   /** Figures of the company's own that are told beside it, by their names. */
   beside: string[];
+  /** Who alone may do it, and where it is done if not where the rest of its file is: names of `places.ts`. */
+  doer?: string;
+  place?: string;
+  /** The section that tells all others how they come to the same. */
+  instead?: string;
 }
 
 /** Cuts a file at its headings. A heading without text below it gives nothing. */
@@ -35,11 +41,11 @@ export function parseSections<File extends string>(module: File, text: string): 
   return sections.length > 0 ? sections : [sectionOf(module, opening, text.trim())];
 }
 
-const facts = "Domande|Vale|Fonte|Accanto";
+const facts = "Domande|Vale|Fonte|Accanto|Chi|Dove|Altrimenti";
 
 /**
  * What is known of a section stands before its text, up to the first blank line: "Domande: ... / ...", "Vale: dal
- * 1/1/2026 fino al 31/12/2026", "Fonte: title address", "Accanto: ...". Questions may go on for several lines.
+ * 1/1/2026 fino al 31/12/2026", "Fonte: title address", and names of other things. Questions may go on for several lines.
  */
 function sectionOf<File extends string>(module: File, title: string, body: string): KnowledgeSection<File> {
   const [head, ...rest] = body.split(/\n\s*\n/);
@@ -57,11 +63,27 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
     questions: told("Domande").flatMap((questions) => questions.split(/\n| \/ /)),
     from: dayIn("dal", validity),
     until: dayIn("al", validity),
-    sources: told("Fonte").map((source) => {
-      const [, name, url] = /^(.*?)\s+(https:\S+)$/.exec(source)!;
-      return { title: name!, url: url! };
-    }),
+    sources: told("Fonte").map(sourceOf),
     beside: told("Accanto").flatMap((names) => names.split(/,\s*/)),
+    doer: told("Chi")[0],
+    place: told("Dove")[0],
+    instead: told("Altrimenti")[0],
+  };
+}
+
+/** When the texts were last held against their sources. */
+const checkedAt = "2026-12-24";
+
+/** "Agenzia delle Entrate, acconto IVA https://..." */
+function sourceOf(text: string): Source {
+  const [, title, url] = /^(.*?)\s+(https:\S+)$/.exec(text)!;
+  return {
+    id: url!,
+    title: title!,
+    authority: title!.split(",")[0]!,
+    url: url!,
+    updatedAt: checkedAt,
+    verifiedAt: checkedAt,
   };
 }
 

@@ -3,7 +3,7 @@ import { officialPages } from "../../../../shared/official-pages";
 import { holdsPhrase, normalizeQuestion } from "../text";
 
 /** A page of a public body or a rule of the house on which answers rest. */
-export interface FiscalKnowledgeSource {
+export interface Source {
   id: string;
   title: string;
   /** "Telvara" for a rule of the house, whose address leads nowhere. */
@@ -12,6 +12,9 @@ export interface FiscalKnowledgeSource {
   /** When the source itself last changed, and when it was last looked at. */
   updatedAt: string;
   verifiedAt: string;
+}
+
+export interface FiscalKnowledgeSource extends Source {
   tags: string[];
   /** What the source settles. Its longer words help to find it: whoever rewrites it changes what is found. */
   summary: string;
@@ -482,13 +485,8 @@ export function selectFiscalKnowledge(question: string): FiscalKnowledgeSource[]
   return found.length > 0 ? found.map(({ source }) => source) : generalRules;
 }
 
-/** Those on which an answer rests. */
-export function sourcesBy(ids: readonly string[] = []): FiscalKnowledgeSource[] {
-  return fiscalKnowledgeBase.filter(({ id }) => ids.includes(id));
-}
-
 /** The sources as a language model is told of them. */
-export function formatKnowledgeReferences(sources: FiscalKnowledgeSource[]): string {
+export function formatKnowledgeReferences(sources: readonly Source[]): string {
   return sources
     .map(
       ({ id, title, authority, updatedAt, verifiedAt, url }) =>

@@ -4,23 +4,27 @@ import { todayUtc } from "../../../../shared/dates";
 import { type Answered, answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { textFor } from "../knowledge/cases";
-import { otherDoer } from "../knowledge/doers";
-import { placeOfGuide, waitsForClient, withOwnNames } from "../knowledge/places";
+import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
 import type { KnowledgeSection } from "../knowledge/sections";
 import { isIntent, isOpenTo, operationalAnswer } from "../operational/intents";
 import type { Query, QueryFilter } from "../query";
 import { formatIsoDate } from "../text";
+import { flatRateTaxes } from "./flat-rate";
+import type { Told } from "./tell";
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
-const figures: Record<string, Query> = {
+export const figures: Record<string, Query | ((context: AiContext) => string | undefined)> = {
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "amount" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
+  withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
+  contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
   lateInvoices: { rows: ["sales"], state: "late", ask: "amount" },
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
   unsentInvoices: { rows: ["sales"], state: "unsent", ask: "amount" },
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
+  flatRateTaxes,
 };
 
 interface Asking {
@@ -35,25 +39,19 @@ export function tellSection(
   { about = {}, isOrder, question }: Asking,
   context: AiContext,
 ): Answered {
-  const { module, title, beside } = section;
   const { accountingRegime } = context;
   const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario");
-  const isLaw = module.startsWith("legge");
-  const intent = beside.filter(isIntent).find((one) => isOpenTo(one, context));
-  const own = beside.flatMap((name) => {
-    const query = figures[name];
-    return query ? [answerQuery({ ...query, only: { ...query.only, ...about } }, context)] : [];
-  });
-  const place = isLaw ? undefined : placeOfGuide(module as never, title);
-  const other = isLaw ? undefined : otherDoer(title, context);
+  const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
+  const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
+  const place = placeOf(section);
+  const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
-  const steps = other ? content : withOwnNames(content, context);
   const text = [
     isOrder && "Non posso farlo io: ecco dove lo fai tu.",
-    `${title}:`,
+    `${section.title}:`,
+    outdated(section),
     first && `- ${first}`,
-    steps,
-    validity(section),
+    other ? content : withOwnNames(content, context),
     ...own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`),
     intent && operationalAnswer(intent, context),
   ];
@@ -67,11 +65,22 @@ export function tellSection(
   return { text: text.filter(Boolean).join("\n"), named: about, actions, intent };
 }
 
-function validity({ from, until }: KnowledgeSection<string>): string | undefined {
-  const today = todayUtc();
-  if (until && until < today) {
-    return `Attenzione: questo valeva fino al ${formatIsoDate(until)}. Verifica la regola di oggi con il commercialista.`;
+function ownFigure(name: string, about: QueryFilter, context: AiContext): Told | undefined {
+  const figure = figures[name];
+  if (!figure) return undefined;
+  if (typeof figure === "function") {
+    const text = figure(context);
+    return text === undefined ? undefined : { text, named: {}, actions: [] };
   }
+  const told = answerQuery({ ...figure, only: { ...figure.only, ...about } }, context);
+  return told.isEmpty ? undefined : told;
+}
+
+/** A text past its last day isn't told as what holds now. */
+function outdated({ from, until, sources }: KnowledgeSection<string>): string | undefined {
+  const today = todayUtc();
   if (from && from > today) return `Vale dal ${formatIsoDate(from)}.`;
-  return until && `Vale fino al ${formatIsoDate(until)}.`;
+  if (!until || until >= today) return undefined;
+  const [page] = sources;
+  return `Attenzione: questo valeva fino al ${formatIsoDate(until)}. Verifica se è cambiato con il commercialista${page ? ` o qui: ${page.url}` : ""}`;
 }

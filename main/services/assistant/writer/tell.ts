@@ -19,6 +19,8 @@ export interface Told {
   /** Whom and what it names, in that order: the next question may go on from it. */
   named: QueryFilter;
   actions: AiAction[];
+  /** There was nothing to be told. */
+  isEmpty?: boolean;
 }
 
 export function tell(found: Found, context: AiContext): Told {
@@ -26,13 +28,18 @@ export function tell(found: Found, context: AiContext): Told {
   const read = whatWasRead(query, context);
   if (closed.length === query.rows.length) {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilita o allo studio.`;
-    return { text, named: {}, actions: [] };
+    return { text, named: {}, actions: [], isEmpty: true };
   }
   const lines = [
     ...(rows.length === 0 ? nothing(found, read) : bodyOf(found, read, context)),
     ...remarks(found, context),
   ];
-  return { text: lines.join("\n"), named: namedIn(found), actions: actionsOf(found, context) };
+  return {
+    text: lines.join("\n"),
+    named: namedIn(found),
+    actions: actionsOf(found, context),
+    isEmpty: rows.length === 0,
+  };
 }
 
 function nothing({ query, holds }: Found, read: string): string[] {
