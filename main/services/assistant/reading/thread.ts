@@ -25,7 +25,8 @@ const ofSame =
   /^(?:quant\w+|quali|chi|di (?:chi|quanto|cosa))(?: \w+)? (?:sono|e|era|erano|fa|fanno|viene)(?: (?:in tutto|in totale))?$/;
 
 /** "Posso usarlo per l'INPS?", "come la mando?" */
-const ofObject = /\b\w+[aei]r(?:l[oaie]|ne)\b/;
+const ofObject =
+  /\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]|ne|gliel\w) (?:si|posso|devo|puo|deve|ho|ha|abbiamo|(?:pag|mand|vers|registr|us|scaric)[oa]|faccio|fa|metto|mette|correggo|invio)\b/;
 
 function isShort({ words }: Sentence): boolean {
   return words.length <= 5;
@@ -35,14 +36,22 @@ export function beginsAsPart({ plain }: Sentence): boolean {
   return connective.test(plain);
 }
 
-export function refersBack({ plain }: Sentence): boolean {
-  return ofObject.test(plain);
+export function refersBack({ plain, words, parties, companies, documents }: Sentence): boolean {
+  const isOfNobody = parties.length + companies.length + documents.length === 0;
+  return isOfNobody && words.length <= 8 && ofObject.test(plain);
 }
 
 /** Whether it says too little to be asked alone: it has no rows of its own, and few words or such that refer back. */
 export function isPart(sentence: Sentence, hasOwnRows: boolean): boolean {
-  const { plain } = sentence;
-  return ofSame.test(plain) || ofThat.test(plain) || (!hasOwnRows && (connective.test(plain) || isShort(sentence)));
+  const { plain, parties, companies } = sentence;
+  // "E se fattura altri 9600?", "se glieli pagano?"
+  const isOfCase = /^(?:e )?se /.test(plain) && !askSaid(sentence) && parties.length + companies.length === 0;
+  return (
+    isOfCase ||
+    ofSame.test(plain) ||
+    ofThat.test(plain) ||
+    (!hasOwnRows && (connective.test(plain) || isShort(sentence)))
+  );
 }
 
 /** What was spoken of, in the words that a text on it is asked for with: "come la mando?" is asked of an invoice. */

@@ -84,14 +84,18 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
   const { known, language } = reader;
   const guesses = language.guess(text);
   const about = before ? spokenOf(sentence, before) : {};
-  if (guesses.isOfData < leastOfData(sentence)) {
-    const [section] = guesses.sections;
-    if (section!.confidence < sureOfText) return unsure(guesses, sentence, reader);
-    return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known) } };
-  }
   const [{ label }] = guesses.subjects as [Guess];
   const subject = label as Subject;
-  if (label === notInData || isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
+  if (isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
+  const isOrder = sentence.signals.has("order") && sentence.phrases[0]!.from === 0;
+  if (isOrder || guesses.isOfData < leastOfData(sentence)) {
+    const [section] = guesses.sections;
+    if (section!.confidence < sureOfText) {
+      return isOrder ? { is: "section", section: notDone } : unsure(guesses, sentence, reader);
+    }
+    return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known) } };
+  }
+  if (label === notInData) return { is: "section", section: notInData };
   const query = queryOf(subject, sentence, known);
   if (Object.keys(about).length > 0) query.only = { ...about, ...query.only };
   const read = subjectOf(sentence.words, sentence.signals);
@@ -106,13 +110,16 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
     : { ...unsure(guesses, sentence, reader), understood: query, words };
 }
 
+/** Whatever is to be done, a person does. */
+const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
+
 /** Where the list of words and the examples disagree, nothing else may be as likely. */
 const sure = 0.9;
 const sureOfText = 0.35;
 
 /** Whoever names one of his own customers or documents, or asks for the day of a tax, is told so by his data. */
 function leastOfData({ parties, documents, signals }: Sentence): number {
-  const isOfOwn = parties.length + documents.length > 0 && signals.has("ask=amount");
+  const isOfOwn = parties.length + documents.length > 0 && (signals.has("ask=amount") || signals.has("ask=when"));
   const isOfTaxDay = signals.has("tax") && signals.has("ask=when");
   return isOfOwn || isOfTaxDay || signals.has("field=account") ? 0.1 : 0.5;
 }
@@ -210,14 +217,25 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
 
 /** A text on what was spoken of, unless the question is one for the data. */
 function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
-  const [alone, spoken, together] = [text, spokenOf, `${spokenOf} ${text}`].map(reader.language.guess);
-  const isTiny = sentence.words.length <= 3 && queryIn(before.asked) === undefined;
+  const [alone, spoken, together] = [text, spokenOf, `${spokenOf} ${text}`].map(reader.language.guess) as Guesses[];
+  const isOfText = queryIn(before.asked) === undefined;
+  const about = { ...onlyOf(before.asked), ...filterOf(sentence, reader.known) };
+  const isTiny = isOfText && sentence.words.length <= 3;
   if ((alone!.isOfData + together!.isOfData) / 2 >= 0.5 && !isTiny) return undefined;
-  // What fits the question, what was spoken of, and both together.
-  const shares = [alone!, spoken!, together!].map(
-    ({ sections }) => new Map(sections.map(({ label, confidence }) => [label, confidence + 0.01])),
+  // "Deve mettere il bollo?" says by itself what it is about.
+  const [own] = alone!.sections;
+  const isWhole = own!.confidence > 0.7 && !refersBack(sentence) && !beginsAsPart(sentence);
+  if (isWhole) return { is: "section", section: own!.label, about };
+  // After a text what it was about counts as much as what is asked of it.
+  const spokenShare = new Map(
+    spoken!.sections.map(({ label, confidence }) => [label, isOfText ? confidence + 0.01 : 1]),
   );
-  const fit = (label: string) => shares.reduce((all, share) => all * share.get(label)!, 1);
-  const [best] = [...shares[0]!.keys()].sort(descending(fit));
-  return { is: "section", section: best!, about: { ...onlyOf(before.asked), ...filterOf(sentence, reader.known) } };
+  const [best] = together!.sections.toSorted(
+    descending(({ label, confidence }) => confidence * spokenShare.get(label)!),
+  );
+  return {
+    is: "section",
+    section: best!.label,
+    about: { ...onlyOf(before.asked), ...filterOf(sentence, reader.known) },
+  };
 }
