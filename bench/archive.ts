@@ -313,6 +313,7 @@ function createLine(random: Random, cycle: InvoiceCycle, products: Product[]): I
     unitPrice: roundMoney(unitPrice * (0.9 + random.fraction() / 5)),
     vatRate,
     ...(vatNature && { vatNature }),
+    ...(cycle === "passiva" && { vatRecoverabilityPercent: 100 }),
     accountCode: cycle === "attiva" ? accountCode : articles[index]![4],
     costCenterCode: cycle === "attiva" ? "COMM" : "PROD",
   };

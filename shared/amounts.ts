@@ -21,6 +21,7 @@ import {
 } from "./invoices";
 import { ascending, groupBy } from "./lists";
 import { cents, exceeds, roundMoney, roundTogether, sumMoney } from "./money";
+import { remembered } from "./remember";
 import { stands } from "./reversal";
 
 export function invoiceLineTaxable(line: Pick<InvoiceLine, "quantity" | "unitPrice">): number {
@@ -42,13 +43,51 @@ export function feesOf(lines: readonly Pick<InvoiceLine, "quantity" | "unitPrice
   );
 }
 
-type ChargedFund = Pick<InvoicePensionFund, "contributionAmount" | "vatRate" | "vatNature" | "esigibilitaIva">;
+type ChargedFund = Pick<
+  InvoicePensionFund,
+  "contributionAmount" | "vatRate" | "vatNature" | "esigibilitaIva" | "vatRecoverabilityPercent"
+>;
+
+/** How much of the VAT of a purchase's line is deducted. */
+export function deductibleShare({
+  vatRecoverabilityPercent = 100,
+}: Pick<InvoiceLine, "vatRecoverabilityPercent">): number {
+  return vatRecoverabilityPercent;
+}
+
+type Purchase = Pick<Invoice, "lines" | "pensionFund">;
+
+/** What is deducted of the lines that deduct a part, by their ids. Lines of one share are rounded together. */
+const partlyDeducted = remembered(({ lines, pensionFund }: Purchase): ReadonlyMap<string, number> => {
+  const partly = [...lines, ...pensionFundLines(pensionFund)].filter((line) => deductibleShare(line) < 100);
+  return new Map(
+    [...groupBy(partly, deductibleShare)].flatMap(([share, group]) => {
+      const deducted = roundTogether(group.map((line) => (invoiceLineVat(line) * share) / 100));
+      return group.map(({ id }, place): [string, number] => [id, deducted[place]!]);
+    }),
+  );
+});
+
+/**
+ * The VAT of a purchase's line that the tax office gives back: registers, journal and costs all ask here. What it doesn't
+ * give back belongs to the price, as all of it does under the flat rate.
+ */
+export function deductibleVat(purchase: Purchase, line: Omit<InvoiceLine, "description">, flatRate = false): number {
+  if (flatRate) return 0;
+  return deductibleShare(line) < 100 ? (partlyDeducted(purchase).get(line.id) ?? 0) : invoiceLineVat(line);
+}
+
+/** All that is deducted of the VAT of a purchase, without the flat rate. */
+export function deductedVat(purchase: Purchase): number {
+  const lines = [...purchase.lines, ...pensionFundLines(purchase.pensionFund)];
+  return sumMoney(lines, (line) => deductibleVat(purchase, line));
+}
 
 /** The contribution to a pension fund, which a document charges like one more line. */
 export function pensionFundLines(fund: ChargedFund | undefined): Omit<InvoiceLine, "description">[] {
   if (!fund?.contributionAmount) return [];
-  const { contributionAmount, vatRate, vatNature, esigibilitaIva } = fund;
-  return [{ id: "cassa", quantity: 1, unitPrice: contributionAmount, vatRate, vatNature, esigibilitaIva }];
+  const { contributionAmount: unitPrice, vatRate, vatNature, esigibilitaIva, vatRecoverabilityPercent } = fund;
+  return [{ id: "cassa", quantity: 1, unitPrice, vatRate, vatNature, esigibilitaIva, vatRecoverabilityPercent }];
 }
 
 type ChargedLine = Pick<
@@ -114,17 +153,19 @@ export function missingStampDuty({ cycle, lines, pensionFund, bolloVirtuale }: I
 }
 
 /**
- * What a line puts on the account of a cost or a revenue. The flat rate recovers no VAT: it belongs to the price, unless
- * it never reaches the seller.
+ * What a line puts on the account of a cost or a revenue: the VAT that a purchase doesn't deduct is a part of it, and so
+ * is what a seller under the flat rate gets.
  */
 export function linePrice(
-  invoice: Pick<Invoice, "type" | "relatedInvoiceId" | "cycle">,
+  invoice: Pick<Invoice, "type" | "relatedInvoiceId" | "cycle" | "lines" | "pensionFund">,
   line: Omit<InvoiceLine, "description">,
   flatRate: boolean,
 ): number {
   const taxable = addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line);
-  const withVat = flatRate && (invoice.cycle === "passiva" || !isSplitPayment(line));
-  return roundMoney(taxable + (withVat ? invoiceLineVat(line) : 0));
+  if (invoice.cycle === "passiva") {
+    return roundMoney(taxable + invoiceLineVat(line) - deductibleVat(invoice, line, flatRate));
+  }
+  return roundMoney(taxable + (flatRate && !isSplitPayment(line) ? invoiceLineVat(line) : 0));
 }
 
 /** Under split payment the customer pays the VAT of a line to the State himself. */

@@ -32,9 +32,9 @@ export const chargeAccounts = {
   },
 };
 
-/** An integration of a received invoice adds its VAT alone, which is a cost only for who can't recover it. */
+/** An integration of a received invoice adds its VAT alone, which is a cost only as far as it isn't deducted. */
 export function changesResult(invoice: Invoice, flatRate: boolean): boolean {
-  return flatRate || !addsOnlyVat(invoice);
+  return !addsOnlyVat(invoice) || invoice.lines.some((line) => linePrice(invoice, line, flatRate) !== 0);
 }
 
 /**

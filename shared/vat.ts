@@ -19,9 +19,11 @@ export function isUsualVatRate(rate: number): boolean {
   return vatRates.some((usual) => usual.rate === rate);
 }
 
-/** What an entry of a register says of its rate: "22%", "0% N4", "22% split payment". */
-export function vatTreatment({ vatRate, vatNature, splitPayment }: VatRegisterEntry): string {
-  return [`${vatRate}%`, vatNature, splitPayment && "split payment"].filter(Boolean).join(" ");
+/** What an entry of a register says of its rate: "22%", "0% N4", "22% split payment", "22% detraibile al 40%". */
+export function vatTreatment({ vatRate, vatNature, splitPayment, ...entry }: VatRegisterEntry): string {
+  const { vatRecoverabilityPercent: share = 100 } = entry;
+  const deducted = share === 0 ? "indetraibile" : `detraibile al ${share}%`;
+  return [`${vatRate}%`, vatNature, splitPayment && "split payment", share < 100 && deducted].filter(Boolean).join(" ");
 }
 
 /** Output VAT, as against the input VAT of purchases. */
@@ -134,6 +136,17 @@ export function vatPaidLate(
 ): string | undefined {
   const named = period === dueDate.slice(0, 7) ? vatPeriodDueOn(dueDate, company) : period;
   return named && vatPeriodNamedIn(named);
+}
+
+/** The liquidation that has closed the period of a day. */
+export function closedLiquidation(
+  liquidations: readonly VatLiquidation[],
+  company: Company | undefined,
+  day: string,
+): VatLiquidation | undefined {
+  return liquidations.find(
+    (one) => one.status === "chiusa" && company !== undefined && settlesSamePeriod(company, one, day.slice(0, 7)),
+  );
 }
 
 /** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */

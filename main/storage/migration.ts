@@ -1,3 +1,4 @@
+import { accounts } from "../../shared/accounts";
 import { isPaidForm, onlyMovesMoney } from "../../shared/cash";
 import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
@@ -7,6 +8,7 @@ import {
   type Company,
   type CostCenter,
   collectionKeys,
+  type DeductibilityRule,
   type FixedAsset,
   type KanbanCard,
   type ProfessionalNote,
@@ -23,7 +25,12 @@ import { assessRisk, costToJudge, possibleDouble } from "../../shared/risk";
 import { noteMarker } from "../../shared/studio";
 import { vatPaidLate } from "../../shared/vat";
 import { emptyRecords } from "./migration/empty-records";
-import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
+import {
+  completeDeductibleVat,
+  completeIntegration,
+  completeInvoice,
+  completeRegistrations,
+} from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
 import { updateAll, withDefaults, withFields, withMissing, withoutGaps } from "./migration/records";
 import { recordsById, recordsOfCompany } from "./remember";
@@ -73,7 +80,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   const invoices = updateAll(data.invoices, completeInvoice);
   data.movements = completeMovements(data.movements, invoices);
   const registered = completeRegistrations(invoices, data.movements, data.customers);
-  data.invoices = updateAll(registered, completeIntegration);
+  data.invoices = completeDeductibleVat({ ...data, invoices: updateAll(registered, completeIntegration) });
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
   data.cashLedgerDocuments = completeLatePayments(data);
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
@@ -161,10 +168,21 @@ const { regimeFiscale: _regime, codiceSdi: _code, ...ordinarySettings } = compan
 
 function completeCompany(company: Company): Company {
   const { inpsManagement, ...others } = company;
-  return withDefaults(isInpsAnswered(company) ? company : others, {
-    ...ordinarySettings,
-    deductibilityRules: defaultDeductibilityRules(),
+  const deductibilityRules = completeRules(company.deductibilityRules ?? []);
+  return withFields(withDefaults(isInpsAnswered(company) ? company : others, ordinarySettings), { deductibilityRules });
+}
+
+/** The rules that every company starts with once named the account of all costs, which told nothing of a purchase. */
+function completeRules(rules: DeductibilityRule[]): DeductibilityRule[] {
+  const defaults = defaultDeductibilityRules();
+  const accountOf = new Map(defaults.map(({ id, suggestedAccountCode }) => [id, suggestedAccountCode]));
+  const told = updateAll(rules, (rule) => {
+    const suggestedAccountCode = accountOf.get(rule.id);
+    return suggestedAccountCode && rule.suggestedAccountCode === accounts.generalCosts
+      ? { ...rule, suggestedAccountCode }
+      : rule;
   });
+  return withMissing(told, defaults, idOf);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { startingCompany } from "../../shared/companies";
 import type { Snapshot } from "../../shared/contracts";
 import { chartOfAccounts } from "./seed/accounts";
-import { accountingCauses, startingCostCenters } from "./seed/journal";
+import { accountingCauses, defaultDeductibilityRules, startingCostCenters } from "./seed/journal";
 import { legalDocuments } from "./seed/legal-documents";
 import { permissions, roles } from "./seed/roles";
 import { supportArticles } from "./seed/support-articles";
@@ -12,7 +12,7 @@ const seededAt = new Date().toISOString();
 /** The document of a new installation. Its records are new at every call: the caller may change them. */
 export function createSeedData(): Snapshot {
   return {
-    companies: [startingCompany()],
+    companies: [{ ...startingCompany(), deductibilityRules: defaultDeductibilityRules() }],
     customers: [],
     products: [],
     invoices: [],

@@ -1,12 +1,11 @@
 import { accounts } from "../../shared/accounts";
-import { invoiceLineTaxable, invoiceLineVat } from "../../shared/amounts";
+import { invoiceLineTaxable, linePrice } from "../../shared/amounts";
 import type { Counterparty, FixedAsset, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isAssetAccount } from "../../shared/fixed-assets";
 import { formatEuro } from "../../shared/format";
 import { documentName, isFlatRateInvoice } from "../../shared/invoices";
 import { descending } from "../../shared/lists";
-import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountOptions, accountsOfNature, costCenterOptions } from "../records/accounts";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -69,7 +68,7 @@ function purchaseOf(invoice: Invoice) {
   const flatRate = isFlatRateInvoice(recordById(appState.companies, invoice.companyId), invoice);
   return {
     description: line?.description ?? "",
-    cost: line && roundMoney(invoiceLineTaxable(line) + (flatRate ? invoiceLineVat(line) : 0)),
+    cost: line && linePrice(invoice, line, flatRate),
     date: invoice.issueDate,
     account: isAssetAccount(line?.accountCode) ? line?.accountCode : undefined,
   };

@@ -1,5 +1,6 @@
 import { accounts } from "../../shared/accounts";
 import type { CostCenter } from "../../shared/contracts";
+import { isAssetAccount } from "../../shared/fixed-assets";
 import { accountOptions, accountsOfNature } from "../records/accounts";
 import { companyOfBooks } from "../records/active-client";
 import { telvara } from "../shell/bridge";
@@ -95,6 +96,10 @@ export async function submitCostCenter(form: HTMLFormElement): Promise<void> {
 export function renderDeductibilityRuleForm(): Markup {
   const percent = (label: string, name: string) =>
     field({ label }, numberInput(name, 100, html`min="0" max="100" required`));
+  const purchased = [
+    ...accountsOfNature("costo"),
+    ...accountsOfNature("attivo").filter(({ code }) => isAssetAccount(code)),
+  ];
   return html`
     <form id="deductibility-rule" class="form" data-form="deductibility-rule">
       <fieldset class="fields">
@@ -105,7 +110,7 @@ export function renderDeductibilityRuleForm(): Markup {
         ${percent("Detraibilita IVA %", "vatRecoverabilityPercent")}
         ${field(
           { label: "Conto suggerito" },
-          html`<select name="suggestedAccountCode"><option value="">Nessun conto</option>${accountOptions(accounts.generalCosts, accountsOfNature("costo"))}</select>`,
+          html`<select name="suggestedAccountCode"><option value="">Nessun conto</option>${accountOptions(accounts.generalCosts, purchased)}</select>`,
         )}
         ${text("Causale suggerita", "suggestedCause", "", html`value="DOCUMENTO_SPESA"`)}
         ${field(

@@ -5,7 +5,7 @@ import { isAssetPurchase } from "../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { stands } from "../../shared/reversal";
-import { settlesSamePeriod } from "../../shared/vat";
+import { closedLiquidation } from "../../shared/vat";
 import { mayAsk } from "../records/access";
 import { cashDocumentOfMovement } from "../records/movements";
 import { recordById } from "../records/records";
@@ -64,11 +64,7 @@ function consequenceOfDocument({ type, paymentStatus }: CashLedgerDocument): str
 function changedSettlement(document: CashLedgerDocument | undefined): string {
   const company = document && recordById(appState.companies, document.companyId);
   if (!company || document.vatRate === 0 || onlyMovesMoney(document)) return "";
-  const closed = ifLoaded(() =>
-    appState.vatLiquidations.find(
-      (one) => one.status === "chiusa" && settlesSamePeriod(company, one, document.date.slice(0, 7)),
-    ),
-  );
+  const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, document.date));
   return closed ? ` La liquidazione IVA ${closed.period}, gia chiusa, cambia e va ricontrollata.` : "";
 }
 

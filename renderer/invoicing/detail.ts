@@ -28,6 +28,7 @@ import { type Column, facts, panel, panelBody, pill, renderInfoField, table, tot
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup, nothing } from "../ui/html";
 import { formatNumber } from "../ui/inputs";
+import { renderDeductibleVat } from "./deductible-vat";
 import {
   renderCreditDebitNoteButtons,
   renderIssueButton,
@@ -81,7 +82,8 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
             "IVA versata dall'acquirente": vatOfBuyer ? formatEuro(vatOfBuyer) : undefined,
             Netto: withholding || vatOfBuyer ? formatEuro(invoicePayableAmount(invoice)) : undefined,
           })}
-        </footer>`,
+        </footer>
+        ${renderDeductibleVat(invoice)}`,
     })}
     <div class="grid">
       ${renderInvoiceAccountingCard(invoice)}

@@ -14,6 +14,7 @@ import { canOpenView } from "../shell/views";
 import { confirmed } from "../ui/components";
 import { isEdited } from "../ui/merge";
 import { renderAutomationView, submitClassificationRule, switchRule } from "./automation-view";
+import { submitDeductibleVat } from "./deductible-vat";
 import { linkedMovements, openInvoiceDocument } from "./detail";
 import { invoiceModalTitle, renderInvoiceEditorForm } from "./editor";
 import {
@@ -55,6 +56,7 @@ export const invoicing: Area = {
   forms: {
     invoice: { submit: submitInvoiceForm, refresh: recalculateInvoiceEditor, enterGoesOn: true },
     "import-xml": { submit: submitXmlImport, busyLabel: "Importazione..." },
+    "deductible-vat": { submit: submitDeductibleVat },
     "note-link": { submit: submitNoteLink },
     "classification-rule": { submit: submitClassificationRule },
     "sdi-provider": { submit: submitSdiProvider },

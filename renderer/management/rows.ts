@@ -1,4 +1,10 @@
-import { invoiceAccountingSign, invoiceLineTaxable, invoiceLineVat, isOwed } from "../../shared/amounts";
+import {
+  deductibleShare,
+  invoiceAccountingSign,
+  invoiceLineTaxable,
+  invoiceLineVat,
+  isOwed,
+} from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
 import type {
   CashLedgerDocument,
@@ -112,7 +118,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     documentLabel,
     protocol,
     deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
-    vatRecoverability: sale ? "Non applicabile" : "Da registri IVA",
+    vatRecoverability: sale ? "Non applicabile" : `${flatRate ? 0 : deductibleShare(line)}%`,
   }));
 }
 

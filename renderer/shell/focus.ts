@@ -23,10 +23,12 @@ export function prepareLayers(next: HTMLElement): void {
 
 const fieldsToFill = "[autofocus], input:not([type=hidden]), select:not([data-list-size]), textarea";
 
-/** The field that asks for the focus, else the first that can be used. */
+/** The field that asks for the focus, else the first that can be used. What stands below a list is for who has read it. */
 function firstField(within: HTMLElement): HTMLElement {
   const fields = within.querySelectorAll<HTMLElement>(fieldsToFill);
-  const usable = [...fields].filter((field) => !field.matches(":disabled") && field.offsetParent !== null);
+  const usable = [...fields].filter(
+    (field) => !field.matches(":disabled") && field.offsetParent !== null && !field.closest(".panel-foot"),
+  );
   return usable.find((field) => field.autofocus) ?? usable[0] ?? within;
 }
 

@@ -42,6 +42,8 @@ export interface InvoiceLine {
   vatNature?: string;
   vatNorm?: string;
   esigibilitaIva?: VatDue;
+  /** Of a purchase: how much of its VAT is deducted. All of it on lines that earlier versions have entered. */
+  vatRecoverabilityPercent?: number;
   accountCode?: string;
   costCenterCode?: string;
   projectCode?: string;
@@ -69,6 +71,7 @@ export interface InvoicePensionFund {
   vatRate: number;
   vatNature?: string;
   esigibilitaIva?: VatDue;
+  vatRecoverabilityPercent?: number;
   withholdingApplied: boolean;
 }
 
@@ -155,7 +158,7 @@ export interface InvoiceDraftPayload
   bolloAmount?: number;
   /** Without instalments the whole amount falls due on `dueDate`. */
   installments?: Omit<InvoiceInstallment, "id">[];
-  lines: Omit<InvoiceLine, "id" | "vat">[];
+  lines: Omit<InvoiceLine, "id" | "vat" | "vatRecoverabilityPercent">[];
 }
 
 export interface FatturaPaIssue {
@@ -253,6 +256,11 @@ export interface InvoicingCommands {
   "invoice.create": Request<InvoiceDraftPayload, Invoice>;
   "invoice.importXml": Request<InvoiceFile, ImportedInvoice>;
   "invoice.importPassiveXml": Request<Omit<InvoiceFile, "cycle">, ImportedInvoice>;
+  /** How much of the VAT of a purchase is deducted: of one line, or of all. What is in the journal follows. */
+  "invoice.setDeductibleVat": Request<
+    InvoiceReference & { lineId?: string; vatRecoverabilityPercent: number },
+    Invoice
+  >;
   /** Tells which invoice a note corrects; without one it is a debt of its own. */
   "invoice.linkNote": Request<InvoiceReference & { relatedInvoiceId?: string }, Invoice>;
   "invoice.validate": Request<InvoiceReference, FatturaPaValidation>;

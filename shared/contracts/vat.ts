@@ -17,6 +17,8 @@ export interface VatRegisterEntry {
   vat: number;
   vatRate: number;
   vatNature?: string;
+  /** Of a purchase whose VAT is deducted only in part, or not at all: `vat` is what is deducted. */
+  vatRecoverabilityPercent?: number;
   /** The customer pays this VAT to the State himself: it is shown, but not owed. */
   splitPayment?: true;
 }

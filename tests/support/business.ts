@@ -66,6 +66,7 @@ function createInvoice(random: Random, id: string, customerId: string): Invoice 
   const lines = Array.from({ length: random.integer(1, 5) }, (_, index) => ({
     ...createLine(random, `${id}-${index}`),
     ...vatDue,
+    ...(cycle === "passiva" && { vatRecoverabilityPercent: random.pick([undefined, 100, 40, 33.33, 0]) }),
   }));
   const taxable = sumMoney(lines, invoiceLineTaxable);
   if (cycle === "passiva" && random.chance(0.3)) lines.push(discountLine(random, `${id}-sconto`, taxable));
@@ -122,7 +123,10 @@ function createLine(random: Random, id: string): InvoiceLine {
 /** Received documents may show a discount as a line of its own, below zero. */
 function discountLine(random: Random, id: string, taxable: number): InvoiceLine {
   const unitPrice = -roundMoney((taxable * random.integer(1, 20)) / 100);
-  return { id, description: "Sconto", quantity: 1, unitPrice, vatRate: 0, vatNature: "N1" };
+  const discount = { id, description: "Sconto", quantity: 1, unitPrice };
+  return random.chance(0.5)
+    ? { ...discount, vatRate: 0, vatNature: "N1" }
+    : { ...discount, vatRate: 4, vatRecoverabilityPercent: 40 };
 }
 
 function installments(id: string, issueDate: string, amount: number, count: number): InvoiceInstallment[] {

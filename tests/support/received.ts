@@ -8,6 +8,8 @@ interface Received {
   /** What stands beside the number: withholding, stamp duty, discounts, the total. */
   general?: string;
   related?: string;
+  /** What stands on its lines. */
+  goods?: string;
   /** Of each line the taxable amount and, as its summary has it, the VAT at 22 %. */
   lines?: [taxable: number, vat: number][];
   payments?: number[];
@@ -18,7 +20,7 @@ const decimal = (amount: number) => amount.toFixed(2);
 /** An invoice of a supplier, of 1.000,00 euro plus VAT. */
 export function receivedXml(parts: Received = {}): string {
   const { number = "1", date = "2026-03-10", type = "TD01", general = "", related = "", payments = [] } = parts;
-  const { supplier = "09876543217", customer = "12345678901", lines = [[1000, 220]] } = parts;
+  const { supplier = "09876543217", customer = "12345678901", lines = [[1000, 220]], goods = "Merce" } = parts;
   const party = (name: string, vat: string, regime = "") => `
     <DatiAnagrafici><IdFiscaleIVA><IdPaese>IT</IdPaese><IdCodice>${vat}</IdCodice></IdFiscaleIVA>
       <Anagrafica><Denominazione>${name}</Denominazione></Anagrafica>${regime}</DatiAnagrafici>
@@ -41,7 +43,7 @@ export function receivedXml(parts: Received = {}): string {
     <DatiBeniServizi>${lines
       .map(
         ([amount], place) => `
-      <DettaglioLinee><NumeroLinea>${place + 1}</NumeroLinea><Descrizione>Merce</Descrizione>
+      <DettaglioLinee><NumeroLinea>${place + 1}</NumeroLinea><Descrizione>${goods}</Descrizione>
         <PrezzoUnitario>${decimal(amount)}</PrezzoUnitario><PrezzoTotale>${decimal(amount)}</PrezzoTotale>
         <AliquotaIVA>22.00</AliquotaIVA></DettaglioLinee>`,
       )

@@ -1,4 +1,5 @@
 import type { AreaRequests } from "../requests";
+import { setDeductibleVat } from "./deductible-vat";
 import { listFixedAssets, postDepreciation, upsertFixedAsset } from "./fixed-assets";
 import { createAccountingMovement, listAccountingMovements, updateAccountingMovement } from "./journal";
 import { exportAccountingJournal, exportAccountingJournalPdf } from "./journal-exports";
@@ -26,6 +27,7 @@ export const accountingRequests = {
   },
   changes: {
     "invoice.postAccounting": postAccounting,
+    "invoice.setDeductibleVat": setDeductibleVat,
     "accounting.createMovement": createAccountingMovement,
     "accounting.updateMovement": updateAccountingMovement,
     "accounting.reverseMovement": reverseMovement,

@@ -1,13 +1,14 @@
 import {
   canPostInvoiceAccounting,
-  invoiceLineTaxable,
+  deductedVat,
   invoicePayableAmount,
   isInvoiceSettlementMovement,
+  linePrice,
   sidesOf,
 } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, documentName, isRejected } from "../../../shared/invoices";
+import { addsOnlyVat, documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
@@ -18,7 +19,7 @@ import { accountCodes } from "../common/accounts";
 import type { Check, Checked, Finding } from "./check";
 
 /** Whether the journal is sound, and in step with the invoices. */
-export const checkAccounting: Check = (data) => {
+export const checkAccounting: Check = (data, company) => {
   const { accounts, movements, invoices } = data;
   const ofInvoices = standing(movements).filter(({ lines, invoiceId }) => lines.length > 0 && invoiceId);
   const refused = new Set(invoices.filter(isRejected).map(({ id }) => id));
@@ -33,7 +34,7 @@ export const checkAccounting: Check = (data) => {
     ...checkMovements(accounts, movements),
     ...[...postings].flatMap(([invoiceId, posted]) => checkPostings(invoiceId, posted)),
     ...[...settlements].flatMap(([invoiceId, settled]) => checkSettlements(data, known.get(invoiceId), settled)),
-    ...invoices.flatMap((invoice) => checkInvoice(invoice, journal)),
+    ...invoices.flatMap((invoice) => checkInvoice(invoice, journal, isFlatRateInvoice(company, invoice))),
   ];
 };
 
@@ -142,7 +143,11 @@ function checkSettlements(data: Checked, invoice: Invoice | undefined, settlemen
 
 // What an invoice says of its movement
 
-function checkInvoice(invoice: Invoice, journal: ReadonlyMap<string | undefined, AccountingMovement>): Finding[] {
+function checkInvoice(
+  invoice: Invoice,
+  journal: ReadonlyMap<string | undefined, AccountingMovement>,
+  flatRate: boolean,
+): Finding[] {
   const number = documentName(invoice);
   const entity = { entityType: "invoice", entityId: invoice.id } as const;
   if (canPostInvoiceAccounting(invoice)) {
@@ -172,7 +177,7 @@ function checkInvoice(invoice: Invoice, journal: ReadonlyMap<string | undefined,
     ];
   }
   const { debit, credit } = sidesOf(movement.lines);
-  const expected = postedAmount(invoice);
+  const expected = postedAmount(invoice, flatRate);
   if (!differs(debit, expected) && !differs(credit, expected)) return [];
   return [
     {
@@ -187,9 +192,10 @@ function checkInvoice(invoice: Invoice, journal: ReadonlyMap<string | undefined,
 }
 
 /** What the posting of an invoice moves: its total, and on both sides what discounts take off. */
-function postedAmount(invoice: Invoice): number {
-  const { totale, imposta, lines, discount = 0 } = invoice;
-  if (addsOnlyVat(invoice)) return Math.abs(imposta);
-  const discounts = sumMoney([...lines.map(invoiceLineTaxable), imposta, -discount], (amount) => Math.min(0, amount));
-  return roundMoney(totale - discounts);
+function postedAmount(invoice: Invoice, flatRate: boolean): number {
+  const { totale, imposta, lines, discount = 0, cycle } = invoice;
+  const prices = lines.map((line) => linePrice(invoice, line, flatRate));
+  const vat = flatRate ? 0 : cycle === "passiva" ? deductedVat(invoice) : imposta;
+  const charged = addsOnlyVat(invoice) ? Math.max(0, imposta) : totale;
+  return roundMoney(charged - sumMoney([...prices, vat, -discount], (amount) => Math.min(0, amount)));
 }

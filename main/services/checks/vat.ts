@@ -1,12 +1,20 @@
 import { totalsOfParts } from "../../../shared/amounts";
 import { isPaidForm } from "../../../shared/cash";
 import type { Company, Invoice, InvoiceLine, VatLiquidation, VatSettlement } from "../../../shared/contracts";
-import { isValidPeriod } from "../../../shared/dates";
-import { formatEuro } from "../../../shared/format";
-import { documentName, isFlatRateInvoice } from "../../../shared/invoices";
+import { addDaysIso, isValidPeriod, todayUtc, yearStart } from "../../../shared/dates";
+import { proposedShare } from "../../../shared/deductibility";
+import { formatDate, formatEuro } from "../../../shared/format";
+import { documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
-import { isFlatRatePeriod, isUsualVatRate, vatHasChanged, vatPeriodMonths } from "../../../shared/vat";
+import { counted } from "../../../shared/text";
+import {
+  closedLiquidation,
+  isFlatRatePeriod,
+  isUsualVatRate,
+  vatHasChanged,
+  vatPeriodMonths,
+} from "../../../shared/vat";
 import { isForVatOf } from "../vat/f24-forms";
 import { companyVatSettlements, vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
@@ -16,6 +24,10 @@ export const checkVat: Check = (data, company) => {
   const needless = data.vatLiquidations.filter(({ period }) => isFlatRatePeriod(company, period));
   return [
     ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRateInvoice(company, invoice))),
+    ...ifAny(
+      data.invoices.filter((invoice) => mayDeductTooMuch(data, company, invoice)),
+      tooMuchDeducted,
+    ),
     ...ifAny(needless, needlessLiquidations),
     ...data.vatLiquidations
       .filter(({ period }) => isValidPeriod(period))
@@ -83,6 +95,33 @@ function checkLine(
         action: "Rimuovi Natura oppure correggi aliquota.",
       },
   ].flatMap((finding) => finding || []);
+}
+
+/**
+ * Earlier versions have deducted the VAT of every purchase whole. Until the return of the year is due, in April, that can
+ * still be put right.
+ */
+function mayDeductTooMuch({ vatLiquidations }: Checked, company: Company, invoice: Invoice): boolean {
+  const { cycle, issueDate, lines } = invoice;
+  if (cycle !== "passiva" || issueDate < yearStart(addDaysIso(todayUtc(), -120)) || isRejected(invoice)) return false;
+  const propose = proposedShare(company);
+  const isDoubtful = lines.some(
+    (line) => line.vatRecoverabilityPercent === undefined && line.vatRate > 0 && propose(line) < 100,
+  );
+  return isDoubtful && !isFlatRateInvoice(company, invoice) && !closedLiquidation(vatLiquidations, company, issueDate);
+}
+
+function tooMuchDeducted(count: number, invoice: Invoice): Finding {
+  const found = counted(count, "fattura ricevuta detrae", "fatture ricevute detraggono");
+  return {
+    severity: "warning",
+    title: "IVA detratta per intero da verificare",
+    detail: `${found} tutta l'IVA, ma le regole fiscali dell'azienda ne ammettono una parte: la prima e la ${documentName(invoice)} del ${formatDate(invoice.issueDate)}.`,
+    impact: "L'IVA da versare puo risultare troppo bassa.",
+    action: "Apri la fattura e conferma o cambia la percentuale di IVA detraibile.",
+    entityType: "invoice",
+    entityId: invoice.id,
+  };
 }
 
 // Liquidations

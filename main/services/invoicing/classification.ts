@@ -11,6 +11,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { proposedShare } from "../../../shared/deductibility";
 import { descending } from "../../../shared/lists";
 import { filledText, splitList } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
@@ -82,10 +83,15 @@ export function applyInvoiceClassification(
     );
   }
   const suggestions = suggestInvoiceClassification(draft, reading(invoice));
+  const company = recordById(reading(draft.companies), invoice.companyId);
+  // What was proposed for another account follows the new one; what somebody has chosen stays.
+  const proposed = company && invoice.cycle === "passiva" ? proposedShare(company) : undefined;
   for (const { lineId, accountCode, costCenterCode, projectCode, revenueCenterCode } of suggestions) {
     const line = recordById(invoice.lines, lineId);
     if (!line) continue;
+    const isProposed = proposed && line.vatRecoverabilityPercent === proposed(line);
     line.accountCode = accountCode || line.accountCode;
+    if (isProposed) line.vatRecoverabilityPercent = proposed(line);
     line.costCenterCode = costCenterCode || line.costCenterCode;
     line.projectCode = projectCode || revenueCenterCode || line.projectCode;
   }

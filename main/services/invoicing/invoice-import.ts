@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
-import { overaskedPayment } from "../../../shared/amounts";
+import { deductedVat, overaskedPayment } from "../../../shared/amounts";
 import { companyDefaults, foreignRecipientCode, isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type {
   Commands,
+  Company,
   Counterparty,
   CounterpartyKind,
   ImportedInvoice,
@@ -14,10 +15,18 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
+import { proposedShare, withShares } from "../../../shared/deductibility";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, integratesPurchase, invoiceTitle } from "../../../shared/invoices";
+import {
+  addsOnlyVat,
+  integratesPurchase,
+  invoiceTitle,
+  isAdjustmentNote,
+  isFlatRateInvoice,
+} from "../../../shared/invoices";
+import { differs } from "../../../shared/money";
 import { closeSentence, filledText } from "../../../shared/text";
-import { findRecord } from "../../storage/draft";
+import { findRecord, reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
@@ -90,7 +99,8 @@ export async function importXml(
   const { documents, cycle, own, party, xmlHash } = readInvoiceFile(request);
 
   return store.mutate((draft) => {
-    const { id: companyId, partitaIva } = primaryCompany(draft, scope, request.companyId);
+    const company = reading(primaryCompany(draft, scope, request.companyId));
+    const { id: companyId, partitaIva } = company;
     // Nobody could take back a sale that was booked as a purchase.
     if (party.vat === partitaIva && own.vat !== partitaIva) throw new Error(cycles[cycle].mistaken);
     const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
@@ -99,8 +109,10 @@ export async function importXml(
     const known = recordsOfCompany(draft.invoices, companyId);
     const invoices: Invoice[] = [];
     for (const document of documents) {
-      const relatedInvoiceId = namedInvoice([...invoices, ...known], { ...document, ...origin })?.id;
-      invoices.push(importedInvoice(document, { ...origin, relatedInvoiceId }));
+      const related = namedInvoice([...invoices, ...known], { ...document, ...origin });
+      const invoice = importedInvoice(document, { ...origin, relatedInvoiceId: related?.id });
+      const corrected = isAdjustmentNote(invoice) ? related : undefined;
+      invoices.push(cycle === "passiva" ? withShares(invoice, proposedShare(company, corrected)) : invoice);
     }
     draft.invoices.unshift(...invoices.toReversed());
     linkWaitingNotes(draft, invoices);
@@ -117,12 +129,21 @@ export async function importXml(
         `${closeSentence(`XML ${flow} importato da ${party.name}`)} ${role} ${outcome}.`,
       );
     }
-    return { ...invoices[0]!, imported: invoices.map(invoiceTitle), remarks: invoices.flatMap(remarksOn) };
+    return { ...invoices[0]!, imported: invoices.map(invoiceTitle), remarks: invoices.flatMap(remarksOn(company)) };
   });
 }
 
-function remarksOn(invoice: Invoice): string[] {
-  return [overaskedPayment(invoice)].filter((remark) => remark !== undefined);
+function remarksOn(company: Company): (invoice: Invoice) => string[] {
+  return (invoice) =>
+    [overaskedPayment(invoice), deductedInPart(company, invoice)].filter((remark) => remark !== undefined);
+}
+
+function deductedInPart(company: Company, invoice: Invoice): string | undefined {
+  const { cycle, imposta } = invoice;
+  if (cycle !== "passiva" || isFlatRateInvoice(company, invoice)) return undefined;
+  const deducted = deductedVat(invoice);
+  if (!differs(deducted, imposta)) return undefined;
+  return `Secondo le regole fiscali dell'azienda si detraggono ${formatEuro(deducted)} di IVA su ${formatEuro(imposta)}: se non e cosi, correggilo nel dettaglio.`;
 }
 
 function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {

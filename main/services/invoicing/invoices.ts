@@ -9,6 +9,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { proposedShare, withShares } from "../../../shared/deductibility";
 import {
   addsOnlyVat,
   compareInvoiceDocumentsNewestFirst,
@@ -131,12 +132,13 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     createdAt: now,
     updatedAt: now,
   };
-  draft.invoices.unshift(invoice);
+  const document = purchase ? withShares(invoice, proposedShare(reading(company))) : invoice;
+  draft.invoices.unshift(document);
   if (refused) {
     archiveRefused(draft, refused);
-    moveToNewCustomer(draft, scope, invoice);
+    moveToNewCustomer(draft, scope, document);
   }
-  return invoice;
+  return document;
 }
 
 function refusedInvoice(draft: Snapshot, scope: Scope, invoiceId: string): Invoice {

@@ -21,7 +21,7 @@ import {
 } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { isCriticalPecMessage } from "../../../shared/pec";
-import { settlesSamePeriod } from "../../../shared/vat";
+import { closedLiquidation } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { restorePosting, reversePosting } from "../accounting/posting";
 import { reverseMovement } from "../accounting/reversals";
@@ -219,10 +219,5 @@ function consequencesOfReturn(data: Snapshot, invoice: Invoice): string[] {
 }
 
 function closedSettlement(data: Snapshot, { companyId, issueDate }: Invoice): VatLiquidation | undefined {
-  const period = issueDate.slice(0, 7);
-  const company = recordById(reading(data.companies), companyId);
-  return findRecord(
-    reading(data.vatLiquidations),
-    (one) => one.status === "chiusa" && company !== undefined && settlesSamePeriod(company, one, period),
-  );
+  return closedLiquidation(reading(data.vatLiquidations), recordById(reading(data.companies), companyId), issueDate);
 }

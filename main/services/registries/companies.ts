@@ -10,6 +10,7 @@ import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/c
 import { isValidIsoDate } from "../../../shared/dates";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
+import { defaultDeductibilityRules } from "../../storage/seed/journal";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
 import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
@@ -36,6 +37,7 @@ function withOpenQuestions(payload: CompanyPayload): Partial<Company> {
 
 function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
   const company = {
+    deductibilityRules: defaultDeductibilityRules(),
     ...normalizeCompanyPayload(payload),
     id: payload.id || randomUUID(),
     createdAt: new Date().toISOString(),

@@ -1,4 +1,6 @@
 import {
+  deductibleShare,
+  deductibleVat,
   invoiceAccountingSign,
   invoiceLineTaxable,
   invoiceLineVat,
@@ -111,10 +113,15 @@ function entriesOfCycle(
     invoiceNumber: documentName(invoice),
     subjectName: counterparty.denominazione || invoice.supplierName || invoice.customerId,
     taxable: sign * invoiceLineTaxable(line),
-    vat: sign * invoiceLineVat(line),
+    vat: sign * (cycle === "passiva" ? deductibleVat(invoice, line) : invoiceLineVat(line)),
     vatRate: line.vatRate,
     vatNature: line.vatNature,
+    ...(cycle === "passiva" && deductedInPart(line.vatRate, deductibleShare(line))),
   }));
+}
+
+function deductedInPart(vatRate: number, share: number): Pick<VatRegisterEntry, "vatRecoverabilityPercent"> {
+  return vatRate > 0 && share < 100 ? { vatRecoverabilityPercent: share } : {};
 }
 
 /**
@@ -150,6 +157,7 @@ const documentEntries = remembered((document: CashLedgerDocument): VatRegisterEn
     vatRate: document.vatRate,
     vatNature: document.vatNature,
   };
+  if (!taking) Object.assign(entry, deductedInPart(document.vatRate, document.vatRecoverabilityPercent ?? 100));
   if (!isSelfCharged(document)) return [entry];
   return [
     entry,

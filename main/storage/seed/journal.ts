@@ -59,12 +59,21 @@ function costCenter(id: string, companyId: string, [, code, name, kind]: CenterR
   return { id, companyId, code, name, kind, active: true };
 }
 
-type RuleRow = [id: string, category: string, sector: string, cost: number, vat: number, note: string];
+type RuleRow = [
+  id: string,
+  category: string,
+  account: string | undefined,
+  sector: string,
+  cost: number,
+  vat: number,
+  note: string,
+];
 
 const deductibilityRules: RuleRow[] = [
   [
     "rule-carburante-promiscuo",
     "Carburante",
+    "630.003",
     "generale",
     20,
     40,
@@ -73,6 +82,7 @@ const deductibilityRules: RuleRow[] = [
   [
     "rule-trasporti-carburante",
     "Carburante",
+    "630.003",
     "trasporti",
     100,
     100,
@@ -81,6 +91,7 @@ const deductibilityRules: RuleRow[] = [
   [
     "rule-telefonia",
     "Telefonia",
+    "610.025",
     "generale",
     80,
     50,
@@ -89,22 +100,32 @@ const deductibilityRules: RuleRow[] = [
   [
     "rule-ordinario",
     "Servizi",
+    "610.020",
     "generale",
     100,
     100,
     "Applicare solo a costi documentati, inerenti e fiscalmente ammessi.",
   ],
+  [
+    "rule-autovetture",
+    "Autovetture",
+    undefined,
+    "generale",
+    20,
+    40,
+    "Auto a uso promiscuo: acquisto, noleggio e manutenzione. Percentuali da validare in base all'impiego.",
+  ],
 ];
 
 /** The rules that every company starts with. */
 export function defaultDeductibilityRules(): DeductibilityRule[] {
-  return deductibilityRules.map(([id, category, sector, cost, vat, note]) => ({
+  return deductibilityRules.map(([id, category, account, sector, cost, vat, note]) => ({
     id,
     category,
     sector,
     costDeductibilityPercent: cost,
     vatRecoverabilityPercent: vat,
-    suggestedAccountCode: "610.001",
+    ...(account && { suggestedAccountCode: account }),
     suggestedCause: "DOCUMENTO_SPESA",
     note,
     active: true,
