@@ -14,7 +14,9 @@ import type {
   InvoiceCycle,
   LedgerAccount,
   ManagementItem,
+  SettledInvoice,
 } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { invoiceTitle, isFlatRateInvoice, isToReplace } from "../../../../shared/invoices";
 import { groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
@@ -49,18 +51,27 @@ function statesOf(invoice: Invoice, left: number): RowState[] {
   return [...exchange, ...money, ...(canPostInvoiceAccounting(invoice) ? (["unposted"] as const) : [])];
 }
 
+const knownRows = new WeakMap<Invoice, { grounds: unknown[]; row: Row }>();
+
+/** The row made before, while all that it tells is the same: there may be many thousands. */
 function invoiceRow(invoice: Invoice, context: AiContext): Row {
+  const settled = recordsById(context.settledInvoices).get(invoice.id);
+  const reason = context.refusals.get(invoice.id)?.message;
+  const grounds = [settled, reason, context.customers, context.accounts, todayUtc()];
+  const known = knownRows.get(invoice);
+  if (known && grounds.every((one, place) => one === known.grounds[place])) return known.row;
+  const row = { ...newInvoiceRow(invoice, settled, context), reason };
+  knownRows.set(invoice, { grounds, row });
+  return row;
+}
+
+function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, context: AiContext): Row {
   const { id, companyId, cycle, type, number, issueDate, dueDate, installments, causale = "" } = invoice;
-  const settled = recordsById(context.settledInvoices).get(id);
   const left = openAmount(invoice, settled);
   const sign = invoiceAccountingSign(invoice);
   const party = invoiceCounterpartyName(context, invoice);
   const parts = partsOf(invoice, context);
-  const dues = openInstallments(invoice, settled).map((installment) => ({
-    id: `${id} ${installment.id}`,
-    dueDate: installment.dueDate,
-    left: installment.open,
-  }));
+  const dues = installments.length > 1 && left > 0 ? openInstallments(invoice, settled, left) : [];
   return {
     rows: cycle === "attiva" ? "sales" : "purchases",
     id,
@@ -69,7 +80,7 @@ function invoiceRow(invoice: Invoice, context: AiContext): Row {
     companyId,
     partyId: invoice.customerId || party,
     partyName: party,
-    matter: [...new Set(parts.flatMap(({ matter }) => matter)), causale],
+    matter: [...parts.flatMap(({ matter }) => matter), causale],
     kind: [kindOfType[type] ?? "invoice"],
     date: issueDate,
     dueDate,
@@ -79,10 +90,12 @@ function invoiceRow(invoice: Invoice, context: AiContext): Row {
     left,
     states: statesOf(invoice, left),
     isApart: !isEconomicallyRelevantInvoice(invoice),
-    reason: context.refusals.get(id)?.message,
     fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
     parts: parts.length > 1 ? parts : undefined,
-    dues: installments.length > 1 && left > 0 ? dues : undefined,
+    dues:
+      dues.length > 0
+        ? dues.map((one) => ({ id: `${id} ${one.id}`, dueDate: one.dueDate, left: one.open }))
+        : undefined,
   };
 }
 
@@ -90,7 +103,12 @@ function invoiceRow(invoice: Invoice, context: AiContext): Row {
 function partsOf(invoice: Invoice, context: AiContext): RowPart[] {
   const sign = invoiceAccountingSign(invoice);
   const withVat = invoice.imponibile === 0 ? 1 : invoice.totale / invoice.imponibile;
-  return [...groupBy(invoice.lines, ({ accountCode }) => accountCode)].map(([code, lines]) => {
+  const [first] = invoice.lines;
+  const isOfOne = invoice.lines.every(({ accountCode }) => accountCode === first?.accountCode);
+  const groups = isOfOne
+    ? [[first?.accountCode, invoice.lines] as const]
+    : groupBy(invoice.lines, ({ accountCode }) => accountCode);
+  return [...groups].map(([code, lines]) => {
     const net = sign * sumMoney(lines, invoiceLineTaxable);
     const account = accountLabel(context, code);
     return {
