@@ -1,5 +1,5 @@
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
-import type { AskedPeriod } from "./periods";
+import { type AskedPeriod, isOfMonths } from "./periods";
 import type { Known, Sentence } from "./sentence";
 import { type Subject, subjects } from "./subjects";
 import type { AskedTime } from "./times";
@@ -22,6 +22,7 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
   const only = filterOf(sentence, known);
   if (Object.keys(only).length > 0) query.only = only;
   refine(subject, query, sentence, known);
+  if (sentence.parties.length > 0) query.rows = query.rows.map((one) => onSideOf(sideOf(sentence), one));
   const time = timeOf(query, sentence);
   if (time) query.time = time;
   // "Quella di aprile, se pago il 10": the day is no period of a tax.
@@ -38,17 +39,39 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
 
 // Of whom and what
 
-export function filterOf(sentence: Sentence, { documentsCalled }: Known): QueryFilter {
+export function filterOf(sentence: Sentence, { documentsCalled }: Known, things = sentence.things): QueryFilter {
   const { parties, companies, documents } = sentence;
-  const matter = valuesOf(sentence, "matter").flatMap((words) => words.split(", "));
+  const matter = [...valuesOf(sentence, "matter").flatMap((words) => words.split(", ")), ...things];
   const kind = valuesOf<Kind>(sentence, "kind");
   return {
     ...(parties.length > 0 && { party: parties.map(({ id }) => id) }),
     ...(companies.length > 0 && { company: companies.map(({ id }) => id) }),
-    ...(documents.length > 0 && { document: documents.flatMap((number) => documentsCalled(number).slice(0, 1)) }),
+    ...(documents.length > 0 && { document: documents.map((number) => documentsCalled(number)[0] ?? number) }),
     ...(matter.length > 0 && { matter }),
     ...(kind.length > 0 && { kind }),
   };
+}
+
+const otherSide: Partial<Record<RowKind, RowKind>> = {
+  sales: "purchases",
+  purchases: "sales",
+  collections: "payments",
+  payments: "collections",
+};
+
+type Side = "cliente" | "fornitore";
+
+/** On which side those stand who are named, or customers and suppliers at large. */
+export function sideOf({ parties, signals }: Pick<Sentence, "parties" | "signals">): Side | undefined {
+  const isAll = (side: Side) => parties.length > 0 && parties.every(({ kind }) => kind === side);
+  if (isAll("fornitore") || (parties.length === 0 && signals.has("suppliers"))) return "fornitore";
+  return isAll("cliente") || (parties.length === 0 && signals.has("clients")) ? "cliente" : undefined;
+}
+
+/** A supplier makes it purchases and a customer sales, whatever the verb. */
+export function onSideOf(side: Side | undefined, rows: RowKind): RowKind {
+  const own: Side = rows === "sales" || rows === "collections" ? "cliente" : "fornitore";
+  return side && side !== own ? (otherSide[rows] ?? rows) : rows;
 }
 
 // What is asked
@@ -57,26 +80,25 @@ const asks = ["why", "when", "average", "number", "amount"] as const;
 
 /** Without a word that asks for a figure, a day or a list the question is whether something is so. */
 function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
-  const { plain } = sentence;
-  const fields = valuesOf<RowField>(sentence, "field");
-  if (fields.length > 0 && (subject === "registers" || isOfRow(fields))) return fields;
+  const { plain, saysIs } = sentence;
   if (subject === "standing") return "overview";
-  const said = askSaid(sentence);
-  if (said) return said;
-  return verb.test(plain) && !listed.test(plain) ? "whether" : "amount";
+  const said = askSaid(sentence, subject === "registers");
+  // "Quante tasse devo pagare?" is asked of the money.
+  if (said) return said === "number" && subject === "taxes" ? "amount" : said;
+  if (sentence.past?.comparedWith) return "amount";
+  return (saysIs || verb.test(plain)) && !listed.test(plain) ? "whether" : "amount";
 }
 
-/** What an invoice tells of itself. */
-function isOfRow([field]: readonly RowField[]): boolean {
-  return field === "account" || field === "party";
-}
-
-export function askSaid({ signals }: Sentence): Query["ask"] | undefined {
-  return asks.find((ask) => signals.has(`ask=${ask}`));
+/** Of what stands in the registers only the account and the name are told of an invoice, too. */
+export function askSaid(sentence: Sentence, isOfRegisters = false): Query["ask"] | undefined {
+  const fields = valuesOf<RowField>(sentence, "field");
+  const isOfRow = fields[0] === "account" || fields[0] === "party";
+  if (fields.length > 0 && (isOfRegisters || isOfRow)) return fields;
+  return asks.find((ask) => sentence.signals.has(`ask=${ask}`));
 }
 
 const verb =
-  /\b(?:ho|ha|hanno|abbiamo|e|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
+  /\b(?:ho|ha|hanno|abbiamo|e (?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
 /** Who begins so wants to have them named. */
 const listed =
   /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|qual[ei]?|che|cosa|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
@@ -96,6 +118,10 @@ function refine(subject: Subject, query: Query, { signals, words, plain, past }:
     else if ((isJudged || isOfOne) && !isOfDays && !has("late"))
       Object.assign(query, { rows: [billed], state: "paid" });
     else query.rows = [moved!];
+  }
+  // Whoever keeps the books is a cost like others.
+  if (has("adviser") && query.rows.some((one) => one === "purchases" || one === "payments")) {
+    query.only = { ...query.only, matter: [...(query.only?.matter ?? []), "commercialista"] };
   }
   if (subject === "taxes") {
     if (has("credit")) query.value = "credit";
@@ -150,16 +176,18 @@ export function timeOf({ rows, state }: Query, { past, due, signals }: Sentence)
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isOwed = !isMoved && (state === "open" || state === "late");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past?.preposition ?? "");
+  const isOfWholeMonths = past !== undefined && (past.period.parts ?? [past.period]).some(isOfMonths);
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   if (isOfTaxes && past) {
     // "Tra arretrati e agosto" is all until then.
     if (signals.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
-    if (isOf || signals.has("kind=closure")) return { periods: periodsOf(past), by: "taxPeriod" };
+    if ((isOf && isOfWholeMonths) || signals.has("kind=closure")) return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isIssued = !isOwed && !isOfTaxes;
-  const time = isIssued || isOf ? past : due;
+  const isOwn = isIssued || (isOf && !isOfTaxes);
+  const time = isOwn ? past : due;
   if (!time) return undefined;
-  return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isIssued || isOf ? "own" : "due" };
+  return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
 }
 
 function upTo({ period }: AskedTime): Period {
@@ -195,7 +223,7 @@ function firstBy(said: "most" | "least" | "next" | "last" | "earliest", isOfDays
   return { which: said, of: isOfDays ? "days" : "amount" };
 }
 
-function compare(query: Query, { past }: Sentence): void {
+export function compare(query: Query, { past }: Sentence): void {
   const { comparedWith } = past ?? {};
   if (comparedWith && !query.against && query.state === undefined) {
     query.against = { time: { from: comparedWith.from, to: comparedWith.to } };

@@ -24,6 +24,10 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   words: readonly string[];
   phrases: readonly Said[];
   signals: Signals;
+  /** Nouns that no question on the data has: what it is about. */
+  things: readonly string[];
+  /** "È più alta?": without its accent it would be an "and". */
+  saysIs: boolean;
   companies: Company[];
   parties: Counterparty[];
   tense: Tense | undefined;
@@ -32,6 +36,9 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   /** The next one, as what falls due has it. */
   due?: AskedTime;
 }
+
+const beforeNoun =
+  /^(?:d|di|del|dello|della|dell|dei|degli|delle|per|in|il|lo|la|l|i|gli|le|un|una|con|da|dal|dalla|dall|a|al|alla|all|spese|costi|acquisti|vendite|fatture)$/;
 
 const participle = "(?=(?:gia |mai )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
 /** How people type verbs without their "h" and apostrophes. */
@@ -72,12 +79,22 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isReply: before !== undefined,
   });
   const phrases = phrasesIn(named.words, language.lexicon);
+  const isRead = (place: number) => phrases.some(({ from, to }) => place >= from && place < to);
   return {
     ...numbers,
     plain,
     words: named.words,
     phrases,
     signals: signalsOf(phrases),
+    things: named.words.filter(
+      (word, place) =>
+        word.length > 2 &&
+        /^(?!x[a-z]{4})[a-z]+$/.test(word) &&
+        !isRead(place) &&
+        language.isUsedFor(word, "") === undefined &&
+        beforeNoun.test(named.words[place - 1] ?? ""),
+    ),
+    saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     companies: named.companies,
     parties: named.parties,
     tense,

@@ -76,6 +76,7 @@ export function isOfDealing(subject: Subject): boolean {
 /** What is said beside these words is about them, whatever money does: the first that is there counts. */
 const ownWords: [string, Subject][] = [
   ["late-cost", "late-cost"],
+  ["hand-over", "requests"],
   ["reminded", "reminders"],
   ["asset", "assets"],
   ["bank-line", "bank-lines"],
@@ -85,12 +86,16 @@ const ownWords: [string, Subject][] = [
   ["unposted", "unposted"],
 ];
 
+/** What companies are told apart by. */
+const companyKinds = ["mensile", "trimestrale", "ordinaria", "semplificata", "forfettario"];
+
 export function subjectOf(words: readonly string[], signals: Signals): Subject | undefined {
   const has = (...names: string[]) => names.some((name) => signals.has(name));
   const hasPart = (part: string) => [...signals.keys()].some((name) => name.startsWith(`${part}=`));
   if (has("field=account")) return "bought";
   if (has("field=party")) return "sold";
   if (hasPart("field")) return "registers";
+  if (!has("invoice", "limit", "tax") && companyKinds.some((kind) => has(`kind=${kind}`))) return "registers";
   const own = ownWords.find(([name]) => has(name));
   if (own) return own[1];
   const isOfInvoice = has("invoice");

@@ -1,7 +1,7 @@
 import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
 import { comparesTimes } from "./compared";
-import { askSaid, filterOf, orderSaid, stateSaid, timeOf } from "./compose";
+import { askSaid, compare, filterOf, onSideOf, orderSaid, sideOf, stateSaid, timeOf } from "./compose";
 import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
 import type { Known, Sentence } from "./sentence";
 import { timeMark } from "./times";
@@ -76,6 +76,7 @@ export function thingOf({ rows, state, only, value }: Query): string {
     draft: "bozza",
     late: "in ritardo",
     paid: rows.includes("taxes") ? "pagata in ritardo" : "",
+    unsent: "da inviare allo sdi",
   };
   const kind = only?.kind?.map((one) => kinds[one]).find(Boolean);
   const thing = value === "credit" ? "credito iva" : (kind ?? things[rows[0]!] ?? "");
@@ -84,20 +85,23 @@ export function thingOf({ rows, state, only, value }: Query): string {
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
 const ofThird =
-  /\b(?:gli|lui|lei|suo|sua|suoi|sue|(?:mi|ci) (?:ha|deve|paga|da|devono)|(?<!\b(?:si|quanto) )(?:ha|deve|puo|sta)|(?:il|la) prim[oa]|(?:il|la) second[oa])\b/;
+  /\b(?:gli|lui|lei|suo|sua|suoi|sue|(?:mi|ci) (?:ha|deve|paga|da|devono)|(?<!\bsi )(?:ha|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) prim[oa]|(?:il|la) second[oa])\b/;
 
 /** Whom it is about where it names nobody: the one who was named, or was the answer. */
-export function spokenOf({ plain, signals, companies, parties }: Sentence, { asked, named }: Turn): QueryFilter {
+export function spokenOf(sentence: Sentence, { asked, named }: Turn): QueryFilter {
+  const { plain, signals, companies, parties } = sentence;
   const isOfAnybody = ["per=party", "clients", "suppliers", "firm-clients"].some((name) => signals.has(name));
-  if (companies.length + parties.length > 0 || isOfAnybody || !ofThird.test(plain)) return {};
+  const refers = ofThird.test(plain) || ofObject.test(plain) || signals.has("field=party");
+  if (companies.length + parties.length > 0 || isOfAnybody || !refers) return {};
   const only = onlyOf(asked);
-  const place = /\bsecond[oa]\b/.test(plain) ? 1 : 0;
-  const pick = (ids: string[] | undefined) => ids?.slice(place, place + 1);
   // "Il primo" is the first that the answer named, whoever was asked about.
-  const isOfPlace = /\b(?:il|la|al|del|dal) (?:prim|second)[oa]\b/.test(plain);
-  const party = (isOfPlace ? undefined : only.party) ?? pick(named?.party);
+  const place = ordinalIn(sentence);
+  const pick = (ids: string[] | undefined) => ids?.slice(place ?? 0, (place ?? 0) + 1);
+  const party = (place === undefined ? only.party : undefined) ?? pick(named?.party);
   const company = only.company ?? (party ? undefined : pick(named?.company));
-  return { ...(party && { party }), ...(company && { company }) };
+  // "Gliel'ho mandata?"
+  const document = ofObject.test(plain) || signals.has("field=party") ? only.document : undefined;
+  return { ...(party && { party }), ...(company && { company }), ...(document && { document }) };
 }
 
 /** What was only understood in part is what the next question goes on from, too. */
@@ -134,6 +138,8 @@ export function continued(before: Query, sentence: Sentence, known: Known, named
   const { per, first } = orderSaid(query, sentence, known);
   if (Object.keys(said).length > 0) {
     query.only = { ...before.only, ...said };
+    // "E la scuola?" is somebody else, whoever that is.
+    if (sentence.things.length > 0 && !said.party) delete query.only.party;
     if (isOfOther) {
       delete query.only.document;
       if (said.company) delete query.only.party;
@@ -142,11 +148,22 @@ export function continued(before: Query, sentence: Sentence, known: Known, named
     }
   }
   if (state) query.state = state;
+  // "Quando scade?" is asked of what is still to be paid.
+  if (sentence.signals.has("falls") && query.state === "paid") query.state = "open";
+  query.rows = narrowed(query.rows, sentence).map((one) => onSideOf(sideOf(sentence), one));
+  const place = ordinalIn(sentence);
+  if (place !== undefined && before.per) {
+    const those = placeOf(place, before.per, named);
+    if (Object.keys(those).length === 0) return undefined;
+    query.only = { ...query.only, ...those };
+    delete query.per;
+    delete query.first;
+  }
   if (ask) {
     query.ask = ask;
     delete query.per;
     // "Quante fatture sono?" is asked of the one who came first.
-    if (before.first && before.per && !isOfOther) query.only = { ...query.only, ...firstOf(before.per, named) };
+    if (before.first && before.per && !isOfOther) query.only = { ...query.only, ...placeOf(0, before.per, named) };
     delete query.first;
   }
   if (per) query.per = per;
@@ -161,14 +178,42 @@ export function continued(before: Query, sentence: Sentence, known: Known, named
   if (atLeast) query.atLeast = { ...before.atLeast, ...atLeast };
   if (atMost) query.atMost = { ...before.atMost, ...atMost };
   if (isCompared) Object.assign(query, againstBefore(before));
+  else if (time) compare(query, sentence);
   const hasChanged =
-    Object.keys(said).length > 0 || state || ask || per || first || time || atLeast || atMost || amount || isCompared;
+    Object.keys(said).length > 0 ||
+    place !== undefined ||
+    query.rows.length < before.rows.length ||
+    state ||
+    ask ||
+    per ||
+    first ||
+    time ||
+    atLeast ||
+    atMost ||
+    amount ||
+    isCompared;
   return hasChanged ? query : undefined;
 }
 
-function firstOf(per: Query["per"], named: QueryFilter = {}): QueryFilter {
+/** Whom the answer named in that place. */
+function placeOf(place: number, per: Query["per"], named: QueryFilter = {}): QueryFilter {
   const of = per === "company" ? "company" : "party";
-  return named[of] ? { [of]: named[of].slice(0, 1) } : {};
+  const ids = named[of]?.slice(place, place + 1) ?? [];
+  return ids.length > 0 ? { [of]: ids } : {};
+}
+
+/** "E il secondo?" */
+function ordinalIn({ plain }: Sentence): number | undefined {
+  const [, said] = /\b(?:il|la|al|del|dal) (prim|second|terz)[oa]\b/.exec(plain) ?? [];
+  return said ? ["prim", "second", "terz"].indexOf(said) : undefined;
+}
+
+/** "Solo i fornitori?" after all that is to be paid. */
+function narrowed(rows: RowKind[], { signals }: Sentence): RowKind[] {
+  if (rows.length < 2) return rows;
+  const said = { purchases: "suppliers", sales: "clients", taxes: "tax" } as const;
+  const named = rows.filter((one) => signals.has(said[one as keyof typeof said]));
+  return named.length > 0 ? named : rows;
 }
 
 /** "Con quella di agosto?", "e anche luglio?": one more time beside the others. */

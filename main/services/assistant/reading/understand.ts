@@ -2,7 +2,7 @@ import { descending } from "../../../../shared/lists";
 import { refusalOf, smallTalkOf } from "../guards";
 import type { Asked, Exchange, Proposal } from "./asked";
 import type { Guess } from "./classifier";
-import { filterOf, isFirm, queryOf } from "./compose";
+import { filterOf, isFirm, onSideOf, queryOf, sideOf } from "./compose";
 import { type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
 import { type AskedPeriod, labelled } from "./periods";
@@ -87,24 +87,23 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
   const [{ label }] = guesses.subjects as [Guess];
   const subject = label as Subject;
   if (isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
-  const isOrder = sentence.signals.has("order") && sentence.phrases[0]!.from === 0;
+  const isOrder = sentence.phrases.some(({ from, meanings }) => from === 0 && meanings[0]!.value === "order");
   if (isOrder || guesses.isOfData < leastOfData(sentence)) {
     const [section] = guesses.sections;
     if (section!.confidence < sureOfText) {
       return isOrder ? { is: "section", section: notDone } : unsure(guesses, sentence, reader);
     }
-    return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known) } };
+    return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known, []) } };
   }
   if (label === notInData) return { is: "section", section: notInData };
   const query = queryOf(subject, sentence, known);
   if (Object.keys(about).length > 0) query.only = { ...about, ...query.only };
+  const spoken = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => about.party?.includes(id)));
+  query.rows = query.rows.map((one) => onSideOf(sideOf({ parties: spoken, signals: new Map() }), one));
   const read = subjectOf(sentence.words, sentence.signals);
   const others = guesses.subjects.filter(({ label }) => label !== subject && label !== read);
   const isSure = read === subject || others.every(({ confidence }) => confidence < 1 - sure);
-  const left = leftOver(subject, sentence, language);
-  const things = thingsIn(subject, sentence, language, left);
-  if (things.length > 0) query.only = { ...query.only, matter: [...(query.only?.matter ?? []), ...things] };
-  const words = left.filter((word) => !things.includes(word));
+  const words = leftOver(subject, sentence, language);
   return isSure && words.length === 0
     ? { is: "query", query }
     : { ...unsure(guesses, sentence, reader), understood: query, words };
@@ -118,8 +117,9 @@ const sure = 0.9;
 const sureOfText = 0.35;
 
 /** Whoever names one of his own customers or documents, or asks for the day of a tax, is told so by his data. */
-function leastOfData({ parties, documents, signals }: Sentence): number {
-  const isOfOwn = parties.length + documents.length > 0 && (signals.has("ask=amount") || signals.has("ask=when"));
+function leastOfData({ parties, companies, documents, signals }: Sentence): number {
+  const isAsked = signals.has("ask=amount") || signals.has("ask=when") || !signals.has("way");
+  const isOfOwn = parties.length + companies.length + documents.length > 0 && isAsked;
   const isOfTaxDay = signals.has("tax") && signals.has("ask=when");
   return isOfOwn || isOfTaxDay || signals.has("field=account") ? 0.1 : 0.5;
 }
@@ -133,25 +133,15 @@ function isOfOwnFee(subject: Subject, { plain, companies, parties }: Sentence, k
 }
 
 /** Words that mean something, and nothing here: other questions use them. */
-function leftOver(subject: Subject, { words, phrases }: Sentence, { isUsedFor }: Language): string[] {
+function leftOver(subject: Subject, { words, phrases, things }: Sentence, { isUsedFor }: Language): string[] {
   const isThing = ({ meanings }: Said) => meanings[0]!.part === "matter";
   return words.filter((word, place) => {
     const said = phrases.filter(({ from, to }) => place >= from && place < to);
     if (said.some(({ meanings }) => meanings[0]!.value === "except")) return true;
     if (said.length > 0) return said.every(isThing) && !ofThings.has(subject);
+    if (things.includes(word)) return !ofThings.has(subject);
     return word.length > 2 && /^(?!x[a-z]{4})[a-z]/.test(word) && !isUsedFor(word, subject);
   });
-}
-
-/** "Quanto ho speso di guarnizioni?": a noun that no question has is what it is about. */
-const beforeNoun =
-  /^(?:d|di|del|dello|della|dell|dei|degli|delle|per|in|il|lo|la|l|i|gli|le|un|una|con|da|dal|dalla|dall|al|alla|all)$/;
-
-function thingsIn(subject: Subject, { words }: Sentence, { isUsedFor }: Language, left: readonly string[]): string[] {
-  if (!ofThings.has(subject)) return [];
-  return left.filter(
-    (word) => isUsedFor(word, subject) === undefined && beforeNoun.test(words[words.indexOf(word) - 1] ?? ""),
-  );
 }
 
 // What may be meant
@@ -192,9 +182,16 @@ function proposalOf(about: string, sentence: Sentence, { known, language }: Read
 
 // Questions that go on
 
+const ofPeople = new Set(["clients", "suppliers", "firm-clients", "open", "late"]);
+
 function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
   const { known } = reader;
-  const own = subjectOf(sentence.words, sentence.signals);
+  // "E a Enel?", "e i fornitori?" name somebody and no rows.
+  const { words, signals } = sentence;
+  const own = subjectOf(
+    words.filter((word) => !word.startsWith("x")),
+    new Map([...signals].filter(([name]) => !ofPeople.has(name))),
+  );
   // "E quando scade la prossima?" has no rows of its own.
   const hasOwnRows = own !== undefined && (own !== "due" || sentence.signals.has("deadline"));
   const query = queryIn(before.asked);
@@ -203,9 +200,10 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
     const isOfSame = isPart(sentence, own !== undefined) || beginsAsPart(sentence) || refersBack(sentence);
     return isOfSame ? textOn(before.text, text, sentence, before, reader) : undefined;
   }
-  const isOfThat = refersBack(sentence) && sentence.signals.has("way");
+  const asksWay = signals.has("way") || signals.has("order");
+  const isOfThat = refersBack(sentence) && asksWay;
   if (!isOfThat && !isPart(sentence, hasOwnRows)) return undefined;
-  const way = sentence.signals.has("way") ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
+  const way = asksWay ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
   if (way) return way;
   // "Quella di luglio l'ho pagata?" is asked of what was spoken of, whoever pays it.
   const isOfOther = hasOwnRows && !isOfDealing(own);
@@ -219,7 +217,7 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
 function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
   const [alone, spoken, together] = [text, spokenOf, `${spokenOf} ${text}`].map(reader.language.guess) as Guesses[];
   const isOfText = queryIn(before.asked) === undefined;
-  const about = { ...onlyOf(before.asked), ...filterOf(sentence, reader.known) };
+  const about = { ...onlyOf(before.asked), ...filterOf(sentence, reader.known, []) };
   const isTiny = isOfText && sentence.words.length <= 3;
   if ((alone!.isOfData + together!.isOfData) / 2 >= 0.5 && !isTiny) return undefined;
   // "Deve mettere il bollo?" says by itself what it is about.
