@@ -30,9 +30,7 @@ export const bookedF24Fields = [
   "date",
   "direction",
   "amount",
-  "surcharge",
   "vatCredit",
-  "accountCode",
   "paymentStatus",
   "paidAt",
 ] as const satisfies (keyof CashLedgerPayload)[];

@@ -106,6 +106,12 @@ export function accountingRegimeOn(
   return earlier ? earlier.accountingRegime : accountingRegime;
 }
 
+/** From when on a regime holds that is entered today: what is changed in December is meant for the new year. */
+export function usualRegimeStart(today: string): string {
+  const year = Number(today.slice(0, 4)) + (today.slice(5, 7) === "12" ? 1 : 0);
+  return `${year}-01-01`;
+}
+
 /** What may be collected in a year under the flat rate, in euro. */
 export const flatRateLimit = 85_000;
 
@@ -153,10 +159,10 @@ export function vatPeriodicityOf({ ivaPeriodicity, earlierRegimes = [] }: VatRhy
   return earlier?.ivaPeriodicity ?? ivaPeriodicity;
 }
 
-/** Whether the VAT of a day or month is settled by quarter. What is owed under the flat rate is paid month by month. */
+/** Whether the VAT of a day or month is settled by quarter: by choice, and always what is owed under the flat rate. */
 export function settlesByQuarter(company: VatRhythm, time: string): boolean {
   const isQuarterly = vatPeriodicityOf(company, time) === "trimestrale";
-  return isQuarterly && accountingRegimeWithin(company, monthsOfQuarter(time)) !== "forfettario";
+  return isQuarterly || accountingRegimeWithin(company, monthsOfQuarter(time)) === "forfettario";
 }
 
 /** The defaults in place of what is missing or blank. */

@@ -5,7 +5,7 @@ import type {
   RavvedimentoResult,
   RavvedimentoTaxType,
 } from "./contracts";
-import { addDaysIso, daysBetween, isValidIsoDate } from "./dates";
+import { addDaysIso, daysBetween, isValidIsoDate, taxDueDate } from "./dates";
 import { roundMoney, sumMoney } from "./money";
 
 // The voluntary late payment of a tax: reduced penalty, legal interest, F24 lines. The page shows a result and sends
@@ -50,8 +50,8 @@ export const RAVVEDIMENTO_TRIBUTE_TYPES: { value: RavvedimentoTaxType; label: st
 type Regime = RavvedimentoResult["normativeRegime"];
 
 interface Bracket {
-  /** The last day of delay that the bracket covers. */
-  until: number;
+  /** The last day of delay that the bracket covers, or the day by which the return of the year is due. */
+  until: number | "return";
   label: string;
   rate: (daysLate: number) => number;
 }
@@ -71,10 +71,10 @@ const brackets: Record<Regime, Bracket[]> = {
     { until: 14, label: "Sprint 1-14 giorni", rate: (days) => (days * 12.5) / 15 / 10 },
     { until: 30, label: "Breve 15-30 giorni", rate: () => 12.5 / 10 },
     { until: 90, label: "Intermedio 31-90 giorni", rate: () => 12.5 / 9 },
-    { until: 365, label: "Entro un anno", rate: () => 25 / 8 },
+    { until: "return", label: "Entro la dichiarazione dell'anno", rate: () => 25 / 8 },
     {
       until: Number.POSITIVE_INFINITY,
-      label: "Oltre un anno, prima di atti o contestazioni",
+      label: "Oltre la dichiarazione dell'anno, prima di atti o contestazioni",
       rate: () => 25 / 7,
     },
   ],
@@ -136,7 +136,9 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
 
   const daysLate = Math.max(0, daysBetween(dueDate, paymentDate));
   const normativeRegime: Regime = dueDate < "2024-09-01" ? "ante_2024_09" : "dal_2024_09";
-  const bracket = brackets[normativeRegime].find(({ until }) => daysLate > 0 && daysLate <= until) ?? onTime;
+  const covers = ({ until }: Bracket) =>
+    until === "return" ? paymentDate <= returnDueDate(taxType, dueDate) : daysLate <= until;
+  const bracket = (daysLate > 0 && brackets[normativeRegime].find(covers)) || onTime;
   const penaltyRate = roundRate(bracket.rate(daysLate));
   const penalty = roundMoney((taxAmount * penaltyRate) / 100);
   const interestBreakdown = calculateInterestBreakdown(taxAmount, dueDate, paymentDate, legalInterestRate);
@@ -185,6 +187,19 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
     warning: headline(daysLate, isBlocked),
     disclaimer,
   };
+}
+
+/** What a late payment costs beyond the tax. */
+export function costOfDelay(late: RavvedimentoInput): number {
+  if (!(late.taxAmount > 0)) return 0;
+  const { penalty, interest } = calculateRavvedimentoOperoso2026(late);
+  return roundMoney(penalty + interest);
+}
+
+/** By when the return is made for the year in which a tax was not paid. */
+function returnDueDate(taxType: RavvedimentoTaxType, dueDate: string): string {
+  const year = Number(dueDate.slice(0, 4)) + 1;
+  return taxDueDate(taxType === "iva_periodica" ? `${year}-04-30` : `${year}-10-31`);
 }
 
 function normalizedInput(request: RavvedimentoInput): RavvedimentoResult["input"] {

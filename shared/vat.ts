@@ -1,13 +1,5 @@
 import { accountingRegimeWithin, settlesByQuarter, type VatRhythm } from "./companies";
-import type {
-  CashLedgerDocument,
-  Company,
-  PaidTax,
-  RavvedimentoCalculation,
-  VatLiquidation,
-  VatRegisterEntry,
-  VatSettlement,
-} from "./contracts";
+import type { Company, RavvedimentoCalculation, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
 import { addDaysIso, dateIso, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
@@ -69,11 +61,18 @@ export function isFlatRatePeriod(company: VatRhythm, period: string): boolean {
   return accountingRegimeWithin(company, vatPeriodMonths(company, period)) === "forfettario";
 }
 
+/** Whether what is paid for a period bears the 1 % of those who have chosen to settle by quarter. */
+export function bearsInterest(company: VatRhythm, period: string): boolean {
+  return settlesByQuarter(company, period) && !isFlatRatePeriod(company, period);
+}
+
 /** The day by which the VAT of a period is to be paid. */
 export function vatDueDate(company: VatRhythm, period: string): string {
-  const [year, month] = vatPeriodMonths(company, period).at(-1)!.split("-").map(Number) as [number, number];
-  // The last quarter is paid with the balance of the year.
-  const monthsLater = !settlesByQuarter(company, period) ? 1 : month === 12 ? 3 : 2;
+  const isFlatRate = isFlatRatePeriod(company, period);
+  const months = isFlatRate ? monthsOfQuarter(period) : vatPeriodMonths(company, period);
+  const [year, month] = months.at(-1)!.split("-").map(Number) as [number, number];
+  // The last quarter is paid with the balance of the year; the flat rate knows none.
+  const monthsLater = months.length === 1 ? 1 : month === 12 && !isFlatRate ? 3 : 2;
   return taxDueDate(dateIso(year, month + monthsLater, 16));
 }
 
@@ -118,15 +117,9 @@ export function vatFollowedSince(company: Company): string {
 }
 
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */
-function vatPeriodNamedIn(text: string): string | undefined {
+export function vatPeriodNamedIn(text: string): string | undefined {
   const [, year, month, quarter] = /^(\d{4})(?:-(0[1-9]|1[0-2])(?![\d-])|[ -]Q([1-4])\b)/.exec(text.trim()) ?? [];
   return year && `${year}-${month ?? String(Number(quarter) * 3).padStart(2, "0")}`;
-}
-
-/** The tax that a form names as data, or with the very words that this application once wrote into it. */
-export function taxNamedBy({ pays, description }: CashLedgerDocument): PaidTax | undefined {
-  const period = vatPeriodNamedIn(/\bF24 IVA (.*)/.exec(description)?.[1] ?? "");
-  return pays ?? (period ? { tax: "iva", period } : undefined);
 }
 
 /** The last month whose VAT a late payment is for. The month in which it was due stands there where nobody has named one. */

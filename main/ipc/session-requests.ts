@@ -1,10 +1,18 @@
 import type { CommandName, Commands, Queries, QueryName, SessionUser } from "../../shared/contracts";
 import type { AppServices } from "../services/app-services";
+import { completeArchive } from "../services/registry";
 import { createPreloginSupportTicket } from "../services/support/prelogin";
 import { firstPasswordFile } from "../services/users/first-sign-in";
 import { acceptLegalDocuments, changePassword, login } from "../services/users/sign-in";
 import { isCentralStore } from "../storage/data-store";
-import { refreshRemoteSession, registerSession, replaceSession, reportRevision, type Sessions } from "./sessions";
+import {
+  emptyLists,
+  refreshRemoteSession,
+  registerSession,
+  replaceSession,
+  reportRevision,
+  type Sessions,
+} from "./sessions";
 
 /** The service object together with the people who are signed in to it. */
 export interface Reception {
@@ -23,9 +31,13 @@ export const publicQueries = {
 
 /** Commands that need no session. */
 export const publicCommands = {
-  async "auth.login"({ services: { store }, sessions }, { email, password }) {
-    if (!isCentralStore(store)) return registerSession(sessions, await login(store, email, password));
-    return registerSession(sessions, await store.authenticate(email, password), store.getRevision());
+  async "auth.login"({ services, sessions }, { email, password }) {
+    const { store } = services;
+    const user = isCentralStore(store)
+      ? await store.authenticate(email, password)
+      : await login(store, email, password);
+    await completeArchive(services, { ...emptyLists, ...user });
+    return registerSession(sessions, user, isCentralStore(store) ? store.getRevision() : undefined);
   },
 
   async "support.createPreloginTicket"({ services: { store } }, request) {

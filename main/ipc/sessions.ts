@@ -11,7 +11,14 @@ interface OpenSession {
 /** The signed-in users by the token that the page holds. Nothing outlives the process. */
 export type Sessions = Map<string, OpenSession>;
 
-const emptyLists = { companyIds: [], roleIds: [], permissionCodes: [], enabledModules: [], legalAcceptances: [] };
+/** The central server may leave empty lists out. */
+export const emptyLists = {
+  companyIds: [],
+  roleIds: [],
+  permissionCodes: [],
+  enabledModules: [],
+  legalAcceptances: [],
+};
 
 export function requireSession(sessions: Sessions, token: string | undefined): SessionUser {
   return requireOpenSession(sessions, token).user;
@@ -30,7 +37,6 @@ export function replaceSession(sessions: Sessions, token: string, session: Centr
   return open.user;
 }
 
-/** The central server may leave empty lists out. */
 function complete(session: CentralSession, token: string): SessionUser {
   return { ...emptyLists, ...session, token };
 }

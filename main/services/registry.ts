@@ -85,6 +85,15 @@ export function startAreas(services: AppServices): void {
   for (const { start } of tables) start?.(services);
 }
 
+/** Nobody is kept out by it: what could not be written is written at another sign-in. */
+export async function completeArchive(services: AppServices, scope: Scope): Promise<void> {
+  for (const area of tables) {
+    await area
+      .completeArchive?.(services, scope)
+      .catch((error) => console.warn("Archivio precedente non completato:", error));
+  }
+}
+
 function stored(change: Change): Command {
   return ({ store }, scope, payload) => store.mutate((draft) => change(draft, scope, payload));
 }

@@ -35,4 +35,9 @@ export interface AreaRequests {
   operations?: { [Name in CommandName]?: OperationService<Name> };
   /** What the area does by itself, from the start of the application on. */
   start?: (services: AppServices) => void;
+  /**
+   * What older archives don't say is written down once, for whom the user may: by whoever signs in first, since the
+   * central archive is open to signed-in users alone.
+   */
+  completeArchive?: (services: AppServices, scope: Scope) => Promise<void>;
 }

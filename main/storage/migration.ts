@@ -18,12 +18,9 @@ import {
   type UserAccount,
   type VatLiquidation,
 } from "../../shared/contracts";
-import { yearStart } from "../../shared/dates";
 import { descending, groupBy } from "../../shared/lists";
-import { roundMoney } from "../../shared/money";
 import { assessRisk, costToJudge, possibleDouble } from "../../shared/risk";
 import { noteMarker } from "../../shared/studio";
-import { vatPaidLate } from "../../shared/vat";
 import { emptyRecords } from "./migration/empty-records";
 import {
   completeDeductibleVat,
@@ -33,7 +30,7 @@ import {
 } from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
 import { updateAll, withDefaults, withFields, withMissing, withoutGaps } from "./migration/records";
-import { recordsById, recordsOfCompany } from "./remember";
+import { recordsById } from "./remember";
 import { createSeedData } from "./seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
 
@@ -68,7 +65,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
 
   const companyIds = data.companies.map(idOf);
   data.users = updateAll(data.users, (user) => completeUser(user, companyIds));
-  data.companies = updateAll(data.companies, (company) => withBeginning(completeCompany(company), data));
+  data.companies = updateAll(data.companies, completeCompany);
   data.costCenters = withMissing(data.costCenters, companyIds.flatMap(defaultCostCenters), companyAndCode);
 
   const companyId = companyIds[0] ?? "company-initial";
@@ -82,7 +79,6 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   const registered = completeRegistrations(invoices, data.movements, data.customers);
   data.invoices = completeDeductibleVat({ ...data, invoices: updateAll(registered, completeIntegration) });
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
-  data.cashLedgerDocuments = completeLatePayments(data);
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
   data.vatLiquidations = oneForEachPeriod(data.vatLiquidations);
@@ -186,16 +182,6 @@ function completeRules(rules: DeductibilityRule[]): DeductibilityRule[] {
 }
 
 /**
- * No later document may change since when a client is known, and with that what he owes. Earlier versions have kept no
- * more of it than the year.
- */
-function withBeginning(company: Company, { invoices }: Snapshot): Company {
-  if (company.createdAt || company.clientSince) return company;
-  const entered = recordsOfCompany(invoices, company.id).flatMap(({ createdAt }) => createdAt || []);
-  return { ...company, createdAt: yearStart(entered.sort()[0] ?? new Date().toISOString()) };
-}
-
-/**
  * Earlier versions took a missing answer for "nessuna". Who answers it as the last question is noted as the reviewer of
  * the profile, and nobody answers it alone. The invented company of a new installation has no reviewer.
  */
@@ -225,22 +211,6 @@ function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument 
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,
     risk: { level: "giallo", message: "Documento da controllare.", reasons: [] },
-  });
-}
-
-/** What a form for a late payment pays, and how much of it is penalty and interest, once stood in its calculation alone. */
-function completeLatePayments(data: Snapshot): CashLedgerDocument[] {
-  const { companies, cashLedgerDocuments, ravvedimentoCalculations } = data;
-  const companyOf = recordsById(companies);
-  const late = new Map(ravvedimentoCalculations.map((one) => [one.linkedF24DocumentId, one]));
-  return updateAll(cashLedgerDocuments, (form) => {
-    const calculation = form.type === "f24" && !form.pays && late.get(form.id);
-    if (!calculation) return form;
-    const { companyId, taxType, period, taxAmount } = calculation;
-    const company = companyOf.get(companyId);
-    const vatPeriod = company && taxType === "iva_periodica" && vatPaidLate(company, calculation);
-    const pays = vatPeriod ? { tax: "iva", period: vatPeriod } : { tax: taxType, period };
-    return withDefaults(form, { pays, surcharge: roundMoney(Math.max(0, form.total - taxAmount)) });
   });
 }
 

@@ -2,6 +2,7 @@ import { cashDocumentTypeLabel, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerDocument, FiscalCaseControl } from "../../shared/contracts";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { stands } from "../../shared/reversal";
+import { f24Rows, f24Surcharge, rowLabel } from "../../shared/taxes";
 import { renderReversed } from "../accounting/reversal";
 import { mayAsk } from "../records/access";
 import { isUnlinkedCashDocument } from "../records/labels";
@@ -23,6 +24,7 @@ export function renderCashDocument(id: string): Detail | undefined {
   const document = recordById(appState.cashDocuments, id);
   if (!document) return undefined;
   const { amount, total, risk, professionalControls = [] } = document;
+  const rows = f24Rows(document);
   const mayReverse = stands(document) && mayAsk("cash.reverseDocument");
   const mayComplete = document.type === "f24" && stands(document) && mayAsk("cash.completeF24");
   const { attachmentName, attachmentDataUrl, attachmentMimeType, attachmentSize } = document;
@@ -36,8 +38,8 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${renderInfoField("Descrizione", document.description)}
         ${renderInfoField("Categoria", document.category)}
         ${renderInfoField("Importo", total === amount ? formatEuro(total) : `${formatEuro(amount)} + IVA ${vatText(document)} = ${formatEuro(total)}`)}
-        ${document.surcharge && renderInfoField("Di cui sanzioni e interessi", formatEuro(document.surcharge))}
-        ${document.pays?.tax === "iva" && renderInfoField("Tributo pagato", `IVA ${document.pays.period}`)}
+        ${rows.map((row) => renderInfoField(rowLabel(row), formatEuro(row.amount)))}
+        ${f24Surcharge(rows) > 0 && renderInfoField("Di cui sanzioni e interessi", formatEuro(f24Surcharge(rows)))}
         ${renderInfoField("Pagamento", paymentOf(document).filter(Boolean).join(" - "))}
         ${renderInfoField("Conto / centro", [accountName(document.accountCode), document.costCenterCode].filter(Boolean).join(" / "))}
         ${!onlyMovesMoney(document) && renderInfoField("Deducibilita", deductibilityText(document))}

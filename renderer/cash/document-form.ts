@@ -1,12 +1,12 @@
 import { usualVatRecoverability } from "../../shared/cash";
 import type { CashLedgerDocument } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { f24Total, taxKey } from "../../shared/taxes";
 import { settledByBookkeeper } from "../accounting/open-items";
 import { canUseAccounting } from "../records/access";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, scopeToBooks } from "../records/active-client";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
-import { openTax } from "../records/open-taxes";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
 import { checkbox, field, formFoot, formSection, options } from "../ui/components";
@@ -28,7 +28,7 @@ import {
   usualAccount,
   usualCategories,
 } from "./document-choices";
-import { completedF24, proposedTax, taxOptions } from "./taxes";
+import { completedF24, namedAfter, proposedRows, renderF24Rows } from "./f24-rows";
 
 // The form of a receipt, an F24 form, a bank statement or another document.
 
@@ -82,7 +82,8 @@ export function closeCashDocument(): void {
 /** What was typed for one payment is not proposed for the next. */
 export function cashDocumentDraft(): string {
   const { cashDocumentDraftType, cashDocumentId } = appState;
-  return ["cash-document", cashDocumentDraftType, cashDocumentId ?? proposedTax()].filter(Boolean).join("-");
+  const taxes = proposedRows().map(taxKey).join("-");
+  return ["cash-document", cashDocumentDraftType, cashDocumentId ?? taxes].filter(Boolean).join("-");
 }
 
 export function cashDocumentTitle(): string {
@@ -97,6 +98,7 @@ export function renderCashDocumentForm(): Markup {
     <form id="cash-document-${type}" class="form" data-form="cash-document">
       ${type === "f24" ? f24Guidance() : documentGuidance()}
       ${renderDocumentFields(proposed)}
+      ${renderF24Rows()}
       ${renderPaymentFields(proposed)}
       ${renderAccountFields(proposed)}
       ${renderTaxFields(proposed)}
@@ -135,20 +137,20 @@ function proposedF24(): Proposed {
       f24Protocol: isReceipt ? f24Protocol : undefined,
     };
   }
-  const { title, dueDate = "", amount, surcharge, accountCode } = openTax(proposedTax()) ?? {};
+  const rows = proposedRows();
+  const { description, dueDate = "" } = namedAfter(rows) ?? {};
   return {
     type: "f24",
     // No form is younger than what it pays.
     date: dueDate && dueDate < today ? dueDate : today,
-    description: title ?? "Versamento tramite modello F24",
+    description: description ?? "Versamento tramite modello F24",
     category: "F24 tributi",
     subjectType: "altro",
     subjectName: "Agenzia delle Entrate",
     paymentStatus: "non_pagato",
     dueDate,
-    amount,
-    surcharge,
-    accountCode: accountCode ?? usualAccount("f24", "uscita"),
+    amount: f24Total(rows) || undefined,
+    accountCode: rows[0]?.accountCode ?? usualAccount("f24", "uscita"),
   };
 }
 
@@ -175,19 +177,12 @@ const documentGuidance = () => html`
 
 function renderDocumentFields(proposed: Proposed): Markup {
   const customers = scopeToBooks(appState.customers);
-  const { type, date: issued, description, category, subjectType, subjectName, amount, notes } = proposed;
+  const { type, date: issued, description, category, subjectType, subjectName, notes } = proposed;
   const isF24 = type === "f24";
   return formSection({
     title: "Documento",
     fields: html`
       ${isF24 && select("Cosa vuoi fare?", "f24Operation", options(f24Operations, proposed.id ? "receipt" : "debt"))}
-      ${
-        isF24 &&
-        field(
-          { label: "Tributo pagato", width: "wide" },
-          html`<select name="pays" required>${taxOptions(proposedTax(), amount)}</select>`,
-        )
-      }
       ${select("Tipo documento", "type", options(types, type))}
       ${select("Direzione", "direction", options(directions, proposed.direction ?? "uscita"))}
       ${field({ label: "Data" }, html`<input name="date" type="date" required value="${issued}">`)}
@@ -232,22 +227,12 @@ function renderCategory(usual = ""): Markup {
 }
 
 function renderPaymentFields(proposed: Proposed): Markup {
-  const {
-    dueDate,
-    amount,
-    surcharge,
-    vatCredit,
-    paymentStatus,
-    paidAt,
-    f24DocumentType,
-    f24Protocol,
-    f24PaymentOutcome,
-  } = proposed;
+  const { dueDate, amount, vatCredit, paymentStatus, paidAt, f24DocumentType, f24Protocol, f24PaymentOutcome } =
+    proposed;
   return formSection({
     title: "Importo e pagamento",
     fields: html`
       ${field({ label: "Imponibile/importo", hint: computed(html`name="total"`) }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
-      ${field({ label: "Di cui sanzioni e interessi" }, amountInput("surcharge", surcharge || undefined, html`min="0" placeholder="0,00"`))}
       ${field({ label: "Di cui con credito IVA" }, amountInput("vatCredit", vatCredit, html`min="0" placeholder="0,00"`))}
       ${select("Aliquota IVA", "vatRate", vatRateOptions())}
       ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}

@@ -2,11 +2,11 @@ import { bookedF24Fields, cashLedgerAmounts, onlyMovesMoney, usualVatRecoverabil
 import type { CashLedgerPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
-import { openTax } from "../records/open-taxes";
+import { f24Total } from "../../shared/taxes";
 import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
-import { completedF24, creditKept, deductedCredit, paidTax, surchargeIn } from "./taxes";
+import { alignF24Rows, completedF24, namedAfter, readF24Rows, remarkOnCredit } from "./f24-rows";
 
 // What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
@@ -25,8 +25,8 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
     control("attachmentName").value ||= control("attachmentFile").files?.[0]?.name ?? "";
   alignSubject(control, changed);
   narrowChoices(control);
-  if (type === "f24") alignTax(control, changed);
-  show(control("surcharge"), type === "f24");
+  form.querySelector<HTMLElement>("[data-f24-rows]")!.hidden = type !== "f24";
+  if (type === "f24") alignTaxes(form, control, changed);
   alignCredit(control, type === "f24");
   alignVat(control, !onlyMovesMoney({ type }));
   showTotal(control, !onlyMovesMoney({ type }));
@@ -39,8 +39,7 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   if (partly) offer(partly, type !== "f24");
   form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = onlyMovesMoney({ type });
   (form.elements.namedItem("consequences") as HTMLOutputElement).value =
-    (type === "f24" && creditKept(typedNumber(control("amount").value), openTax(control("pays")?.value ?? ""))) ||
-    consequences[type];
+    (type === "f24" && remarkOnCredit(readF24Rows(form, control("accountCode").value))) || consequences[type];
 }
 
 function show(control: Control | null, shown: boolean): void {
@@ -64,45 +63,36 @@ function proposeUsual(control: Controls, type: DocumentType, changed: "type" | "
   if (changed === "type") control("vatRate").value = onlyMovesMoney({ type }) ? "0" : "22";
 }
 
-/** What is known of the tax that is chosen. Its interest, and what is paid too late, are a part of the amount. */
-function alignTax(control: Controls, changed?: string): void {
-  const [choice, amount, paidAt] = [control("pays"), control("amount"), control("paidAt")];
-  if (!choice) return;
-  const tax = openTax(choice.value);
-  if (changed === "pays" && tax) {
-    control("description").value = tax.title;
-    control("dueDate").value = tax.dueDate;
-    if (tax.dueDate < control("date").value) control("date").value = tax.dueDate;
-    if (!amount.value && tax.amount !== undefined) amount.value = formatNumber(tax.amount, 2);
-    propose(control("accountCode"), tax.accountCode);
+/** The total follows from the taxes that are ticked, and so do the name and the due date until the user writes his own. */
+function alignTaxes(form: HTMLFormElement, control: Controls, changed?: string): void {
+  const [description, dueDate, date] = [control("description"), control("dueDate"), control("date")];
+  const accountCode = control("accountCode").value;
+  const before = namedAfter(readF24Rows(form, accountCode));
+  alignF24Rows(form, control("paidAt").value || todayUtc(), changed);
+  const rows = readF24Rows(form, accountCode);
+  control("amount").value = rows.length > 0 ? formatNumber(f24Total(rows), 2) : "";
+  control("amount").readOnly = true;
+  const named = changed?.startsWith("tax:") && namedAfter(rows);
+  if (!named) return;
+  if (
+    !description.value ||
+    description.value === description.defaultValue ||
+    description.value === before?.description
+  ) {
+    description.value = named.description;
   }
-  if (changed === "amount") offerFirst(choice, typedNumber(amount.value));
-  if (changed && ["pays", "amount", "paidAt", "paymentStatus", "f24Operation"].includes(changed)) {
-    const surcharge = surchargeIn(typedNumber(amount.value), tax, paidAt.value || todayUtc());
-    control("surcharge").value = surcharge > 0 ? formatNumber(surcharge, 2) : "";
-  }
+  dueDate.value = named.dueDate;
+  if (named.dueDate < date.value) date.value = named.dueDate;
 }
 
-/**
- * Taxes may be paid with VAT credit. From the VAT itself it is taken off already, but for a credit that is older than the
- * documents which are kept here.
- */
+/** Taxes may be paid with VAT credit. */
 function alignCredit(control: Controls, isF24: boolean): void {
   const credit = control("vatCredit");
-  const tax = control("pays")?.value ?? "";
-  const isUnknown = openTax(tax)?.earlierCredit === 0 || Boolean(completedF24()?.vatCredit);
-  const isOffered = isF24 && tax !== "" && (paidTax(tax)?.tax !== "iva" || isUnknown);
-  show(credit, isOffered);
-  if (!isOffered) credit.value = "";
-}
-
-/** The taxes of this very amount stand first, behind the empty choice. */
-function offerFirst(choice: Control, amount: number): void {
-  const [none, ...others] = [...choice.options];
-  const isOf = ({ value }: HTMLOptionElement) => amount > 0 && openTax(value)?.amount === amount;
-  const chosen = choice.value;
-  choice.append(none!, ...others.filter(isOf), ...others.filter((option) => !isOf(option)));
-  choice.value = chosen;
+  show(credit, isF24);
+  if (!isF24) {
+    credit.value = "";
+    control("amount").readOnly = false;
+  }
 }
 
 /** An F24 that is completed stays one. What the journal holds of it isn't changed here. */
@@ -183,11 +173,7 @@ function showTotal(control: Controls, bearsTax: boolean): void {
   const amount = typedNumber(control("amount").value) || 0;
   const { total } = cashLedgerAmounts({ amount, vatRate });
   const sum = total > 0 ? `, totale ${formatEuro(total)}` : "";
-  output.value = bearsTax
-    ? vatRate > 0
-      ? `IVA esclusa${sum}`
-      : ""
-    : deductedCredit(amount, openTax(control("pays")?.value ?? ""));
+  output.value = bearsTax ? (vatRate > 0 ? `IVA esclusa${sum}` : "") : "";
 }
 
 function alignDeductibility(control: Controls, changed?: string): void {

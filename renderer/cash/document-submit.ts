@@ -1,7 +1,6 @@
 import { bookedF24Fields, onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerDocument, CashLedgerPayload, CompanySelection } from "../../shared/contracts";
 import { companyOfBooks } from "../records/active-client";
-import { openTax } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -20,8 +19,8 @@ import {
   subjectTypes,
   types,
 } from "./document-choices";
+import { completedF24, readF24Rows } from "./f24-rows";
 import { showSavedDocument } from "./navigation";
-import { completedF24, deductedCredit, paidTax } from "./taxes";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   if (!(await mayChangeYears([typedTexts(form)("date")]))) return;
@@ -47,7 +46,6 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
   const text = typedTexts(form);
   const optional = (name: string) => text(name) || undefined;
   const type = chosen(types, text("type")) ?? "altro";
-  const pays = type === "f24" ? paidTax(text("pays")) : undefined;
   const amount = typedNumber(text("amount"));
   const subjectType = chosen(subjectTypes, text("subjectType")) ?? "altro";
   const subject = recordById(appState.customers, text("subjectId"));
@@ -69,10 +67,9 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     costCenterCode: text("costCenterCode"),
     projectCode: text("projectCode"),
     attachmentName: text("attachmentName"),
-    notes: notesWithCredit(text("notes"), pays && deductedCredit(amount, openTax(text("pays")))),
+    notes: text("notes"),
     ...(type === "f24" && {
-      pays,
-      surcharge: typedNumber(text("surcharge")) || undefined,
+      rows: readF24Rows(form, text("accountCode")),
       vatCredit: typedNumber(text("vatCredit")) || undefined,
       f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
       f24Protocol: optional("f24Protocol"),
@@ -80,11 +77,6 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     }),
     ...(onlyMovesMoney({ type }) ? withoutTax : readTaxData(text)),
   };
-}
-
-/** What was taken off stands in the notes once, also when the form is completed later. */
-function notesWithCredit(notes: string, credit = ""): string {
-  return [!notes.includes(credit) && credit, notes].filter(Boolean).join(" - ");
 }
 
 const withoutTax = {

@@ -1,7 +1,7 @@
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
 import type { Invoice, ManagementSeriesPoint, SettledInvoice, ViewId, WorkProfile } from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
-import { formatEuro } from "../../shared/format";
+import { formatDate, formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
@@ -22,7 +22,7 @@ import {
 } from "../records/access";
 import { companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
-import { overdueVat } from "../records/open-taxes";
+import { overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
@@ -133,7 +133,8 @@ function renderClientCockpit(): Markup {
   );
   const checks = rejected + toSend + toPost + overdue;
   const company = companyOfBooks();
-  const lateVat = company ? sumMoney(overdueVat(company), ({ toPay }) => toPay) : 0;
+  const [nextVat] = company ? unpaidVat() : [];
+  const lateVat = company ? sumMoney(overdueVat(), ({ toPay }) => toPay) : 0;
   const opens = (view: ViewId) => canOpenView(view) && html`data-view="${view}"`;
   return panel({
     title: "Quadro operativo cliente",
@@ -154,8 +155,8 @@ function renderClientCockpit(): Markup {
       },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
       {
-        label: "IVA stimata",
-        value: formatEuro(dashboard?.vatPayable ?? 0),
+        label: nextVat ? `IVA da versare entro il ${formatDate(nextVat.dueDate)}` : "IVA stimata",
+        value: formatEuro(nextVat?.toPay ?? dashboard?.vatPayable ?? 0),
         note: lateVat > 0 && `Scaduta e non versata: ${formatEuro(lateVat)}`,
         tone: lateVat > 0 ? "red" : undefined,
         opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),

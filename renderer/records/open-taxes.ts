@@ -1,35 +1,36 @@
-import type { Company, OpenTax, PaidTax, VatSettlement } from "../../shared/contracts";
+import type { TaxAccount, VatSettlement } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { vatFollowedSince } from "../../shared/vat";
+import { taxKey } from "../../shared/taxes";
 import { scopeToBooks } from "./active-client";
 import { appState } from "./state";
 
 // The taxes that a company has still to pay, as forms offer them.
 
-export function openTaxes(): OpenTax[] {
+/** By due date. */
+export function openTaxes(): TaxAccount[] {
   return scopeToBooks(appState.openTaxes);
 }
 
-/** How a choice among taxes names one of them. */
-export function taxKey({ tax, period }: PaidTax): string {
-  return `${tax} ${period}`.trim();
+export function openTax(key: string): TaxAccount | undefined {
+  return openTaxes().find((tax) => taxKey(tax) === key);
 }
 
-export function openTax(key: string): OpenTax | undefined {
-  return openTaxes().find(({ pays }) => taxKey(pays) === key);
+/** Those that were due before today. */
+export function overdueTaxes(): TaxAccount[] {
+  return openTaxes().filter(({ dueDate }) => dueDate < todayUtc());
 }
 
-export function taxLabel({ title, amount, dueDate }: OpenTax): string {
-  return [title, amount !== undefined && formatEuro(amount), `scad. ${formatDate(dueDate)}`]
-    .filter(Boolean)
-    .join(" - ");
+/** The periods whose VAT is still to be paid: what is overdue comes first, however long ago it was due. */
+export function unpaidVat(): VatSettlement[] {
+  return scopeToBooks(appState.vatSettlements).filter(({ toPay }) => toPay > 0);
 }
 
-/** The VAT that is overdue, of whatever period and however long ago it was due. */
-export function overdueVat(company: Company): VatSettlement[] {
-  const [today, since] = [todayUtc(), vatFollowedSince(company)];
-  return scopeToBooks(appState.vatSettlements).filter(
-    ({ toPay, dueDate }) => toPay > 0 && dueDate < today && dueDate >= since,
-  );
+export function overdueVat(): VatSettlement[] {
+  return unpaidVat().filter(({ dueDate }) => dueDate < todayUtc());
+}
+
+export function taxLabel({ title, left, isMinimum, dueDate }: TaxAccount): string {
+  const amount = left !== undefined && `${isMinimum ? "almeno " : ""}${formatEuro(left)}`;
+  return [title, amount, `scad. ${formatDate(dueDate)}`].filter(Boolean).join(" - ");
 }

@@ -4,10 +4,12 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
+import { standing } from "../../shared/reversal";
+import { paysVat } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { isFlatRatePeriod, lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
-import { overdueVat } from "../records/open-taxes";
+import { overdueVat, unpaidVat } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -15,11 +17,14 @@ import { html, type Markup } from "../ui/html";
 import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, settlementOf } from "./periods";
 import { entriesBetween } from "./registers";
 
-// What is due to the tax office for the period that the chosen days begin in, whatever registers are shown.
+// What is due to the tax office next: the oldest period that is still to be paid, whatever registers are shown. Where
+// nothing is open, it is the one that the chosen days begin in.
 
-/** The F24 forms of a company, the one that is due last before the others. */
-const f24Forms = remembered((documents: CashLedgerDocument[]) =>
-  documents.filter(({ type }) => type === "f24").sort(descending(({ dueDate, date }) => dueDate || date)),
+/** The forms with which a company pays VAT, the one that is due last before the others. */
+const vatForms = remembered((documents: CashLedgerDocument[]) =>
+  standing(documents)
+    .filter((form) => paysVat(form))
+    .sort(descending(({ dueDate, date }) => dueDate || date)),
 );
 
 /** For a period that nothing is known of. */
@@ -62,16 +67,17 @@ function accountNotes({ earlierCredit, interest, owed, paid, remainingCredit }: 
 }
 
 export function renderVatDeadlines(company: Company): Markup {
-  const period = settledPeriodOf(company, resolveVatPeriod().fromDate);
+  const [next] = unpaidVat();
+  const period = settledPeriodOf(company, next ? `${next.period}-01` : resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
   const { entries, toPay, dueDate, isPaid, isLate, flatRate } = ofPeriod;
-  const forms = f24Forms(activeCompanyCashDocuments());
+  const forms = vatForms(activeCompanyCashDocuments());
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
   const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
   const payment = toPay > 0 && paymentOf(vatPeriodMonths(company, period).at(-1)!);
-  const overdue = overdueVat(company);
+  const overdue = overdueVat();
   const [longest] = overdue;
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);
   const mustSettle = isLate || longest !== undefined;
@@ -82,7 +88,7 @@ export function renderVatDeadlines(company: Company): Markup {
   ];
   const reminders = [
     ...(flatRate && toPay === 0 ? ["verificare solo operazioni fuori regime"] : ofVat),
-    open > 0 ? `${open} F24 da chiudere` : longest ? "versare l'IVA scaduta" : "F24 senza arretrati aperti",
+    open > 0 ? `${open} F24 IVA da chiudere` : longest ? "versare l'IVA scaduta" : "F24 senza arretrati aperti",
     "confermare eventuale ravvedimento prima del pagamento tardivo",
   ];
   return html`

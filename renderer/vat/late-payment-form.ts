@@ -1,4 +1,4 @@
-import type { OpenTax, RavvedimentoTaxType } from "../../shared/contracts";
+import type { RavvedimentoTaxType, TaxAccount } from "../../shared/contracts";
 import { isValidIsoDate, todayUtc } from "../../shared/dates";
 import { formatPercentPrecise } from "../../shared/format";
 import {
@@ -7,10 +7,11 @@ import {
   RAVVEDIMENTO_LEGAL_INTEREST_RATES,
   RAVVEDIMENTO_TRIBUTE_TYPES,
 } from "../../shared/ravvedimento";
+import { taxKey } from "../../shared/taxes";
 import { vatPeriodDueOn, vatPeriodLabel } from "../../shared/vat";
 import { companyOfBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
-import { openTax, openTaxes, taxKey, taxLabel } from "../records/open-taxes";
+import { openTax, overdueTaxes, taxLabel } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { typedTexts } from "../shell/forms";
 import { navigateToView } from "../shell/navigation";
@@ -39,15 +40,14 @@ export function openLatePayment({ tax, period = "" }: Arguments): void {
   appState.taxToPay = tax ? { tax, period } : undefined;
 }
 
-function overdueTaxes(): [key: string, label: string][] {
-  const overdue = openTaxes().filter(({ dueDate }) => dueDate < todayUtc());
-  return overdue.map((tax) => [taxKey(tax.pays), taxLabel(tax)]);
+function choices(): [key: string, label: string][] {
+  return overdueTaxes().map((tax) => [taxKey(tax), taxLabel(tax)]);
 }
 
 /** What the form asks for a tax that the company has open. */
-function knownOf({ pays, taxType, amount, dueDate }: OpenTax) {
+function knownOf({ tax, period: ofTax, taxType, left: amount, dueDate }: TaxAccount) {
   const company = companyOfBooks();
-  const period = company && pays.tax === "iva" ? vatPeriodLabel(company, pays.period) : pays.period;
+  const period = company && tax === "iva" ? vatPeriodLabel(company, ofTax) : ofTax;
   return { taxType, amount, dueDate, period, taxYear: period.slice(0, 4) };
 }
 
@@ -56,7 +56,7 @@ export function renderLatePaymentForm(): Markup {
   const chosenTax = appState.taxToPay ? taxKey(appState.taxToPay) : "";
   const tax = openTax(chosenTax);
   const known = tax && knownOf(tax);
-  const overdue = overdueTaxes();
+  const overdue = choices();
   const date = (label: string, name: string, value = today) =>
     field({ label }, html`<input name="${name}" type="date" required value="${value}">`);
   return html`
@@ -114,7 +114,7 @@ export function alignLatePayment(form: HTMLFormElement, changed?: string): void 
   form.querySelector<HTMLInputElement>('[name="taxYear"]')!.value = period.slice(0, 4);
 }
 
-function fillIn(form: HTMLFormElement, tax: OpenTax | undefined): void {
+function fillIn(form: HTMLFormElement, tax: TaxAccount | undefined): void {
   if (!tax) return;
   const { amount, ...texts } = knownOf(tax);
   const values = { ...texts, taxAmount: amount === undefined ? "" : formatNumber(amount, 2) };
@@ -127,6 +127,7 @@ function fillIn(form: HTMLFormElement, tax: OpenTax | undefined): void {
 export function submitRavvedimentoCalculation(form: HTMLFormElement): void {
   const text = typedTexts(form);
   const isTicked = (name: keyof typeof preclusions) => Boolean(text(name));
+  const tax = openTax(text("pays"));
   appState.ravvedimentoResult = calculateRavvedimentoOperoso2026({
     taxAmount: typedNumber(text("taxAmount")),
     taxType: chosen(taxTypes, text("taxType")) ?? "iva_periodica",
@@ -141,7 +142,7 @@ export function submitRavvedimentoCalculation(form: HTMLFormElement): void {
     hasPaymentNotice: isTicked("hasPaymentNotice"),
     hasTaxCollectionAct: isTicked("hasTaxCollectionAct"),
     notes: text("notes"),
-    pays: openTax(text("pays"))?.pays,
+    pays: tax && { tax: tax.tax, period: tax.period },
   });
   navigateToView("cash", { tab: "latePayments" });
 }

@@ -1,5 +1,4 @@
 import type { CompanySelection, FileAttachment, Request } from "./request";
-import type { RavvedimentoTaxType } from "./vat";
 
 export interface FiscalCaseControl {
   id: string;
@@ -21,28 +20,22 @@ export interface Risk {
 }
 
 /**
- * The tax that an F24 form pays: "iva", or what tells a deadline apart from the others of its period, such as
- * "ritenute" or "inps-05". "altro" is none that the system asks for.
+ * A tax for one period: "iva", or what tells a deadline apart from the others of its period, such as "ritenute" or
+ * "inps-05". `shared/taxes.ts` has the names of what no deadline asks for.
  */
-export interface PaidTax {
+export interface TaxId {
   tax: string;
   /** As the deadline has it; of VAT the last month of its period. */
   period: string;
 }
 
-/** A tax that a company has still to pay, with what the form of its F24 proposes. */
-export interface OpenTax {
-  companyId: string;
-  pays: PaidTax;
-  taxType: RavvedimentoTaxType;
-  title: string;
-  dueDate: string;
-  /** What is left to pay, where the system knows it. */
-  amount?: number;
-  /** How much of that is no tax but interest. */
-  surcharge: number;
-  /** The VAT credit of earlier periods that is taken off already. */
-  earlierCredit?: number;
+/** A row of an F24 form: what it pays of one tax. */
+export interface F24Row extends TaxId {
+  /** All that is paid with the row. */
+  amount: number;
+  /** What of it is no tax but a cost: interest and, of a late payment, the penalty. */
+  surcharge?: number;
+  /** The account on which the tax is owed. */
   accountCode: string;
 }
 
@@ -78,10 +71,8 @@ export interface CashLedgerPayload extends FileAttachment {
   withholding?: boolean;
   asset?: boolean;
   foreignDocument?: boolean;
-  /** On F24 forms only. */
-  pays?: PaidTax;
-  /** Of an F24 form: what of its amount is no tax but a cost, such as penalty and interest of a late payment. */
-  surcharge?: number;
+  /** Of an F24 form: what it pays. Its amount is their sum. */
+  rows?: F24Row[];
   /**
    * Of an F24 form: what of its amount was paid with VAT credit in place of money. On one for VAT only a credit that no
    * document tells of: the others are taken off already.
@@ -98,6 +89,12 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   companyId: string;
   /** The amount with its VAT. */
   total: number;
+  /** Of a paid F24 form: it was made before. Taking its payment back leaves it to be paid. */
+  wasPrepared?: true;
+  /** In place of rows, of a form of an older archive: the one tax that it names. `f24Rows` reads it. */
+  pays?: TaxId;
+  /** The same of what goes beyond the tax. */
+  surcharge?: number;
   professionalControls?: FiscalCaseControl[];
   risk: Risk;
   createdAt: string;

@@ -78,6 +78,9 @@ type FiscalProfile = Pick<
 /** `null` opens a question of the fiscal profile again. */
 export type CompanyPayload = Partial<Omit<Company, keyof FiscalProfile>> & {
   [Question in keyof FiscalProfile]?: FiscalProfile[Question] | null;
+} & {
+  /** The first day of a regime that is changed; without it the first of the year. */
+  regimeSince?: string;
 };
 
 export type CounterpartyKind = "cliente" | "fornitore" | "entrambi";

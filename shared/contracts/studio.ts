@@ -1,4 +1,4 @@
-import type { OpenTax, PaidTax } from "./cash";
+import type { TaxId } from "./cash";
 import type { InvoiceCycle } from "./invoicing";
 import type {
   CompanyItem,
@@ -9,6 +9,7 @@ import type {
   Priority,
   Request,
 } from "./request";
+import type { TaxAccount } from "./vat";
 import type { ViewId } from "./views";
 
 export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
@@ -284,7 +285,7 @@ export interface F24OperationalItem extends CompanyItem {
   dueDate: string;
   amount: number;
   /** The tax that a deadline asks for. */
-  pays?: PaidTax;
+  pays?: TaxId;
   status: F24WorkflowStatus;
   detail: string;
   fiscalDeadlineId?: string;
@@ -517,7 +518,7 @@ export interface StudioQueries {
   "studio.aging": Request<CompanySelection | undefined, CompanyAging[]>;
   "studio.bankReconciliation": Request<CompanySelection | undefined, BankReconciliationItem[]>;
   "studio.f24Workflows": Request<CompanySelection | undefined, F24OperationalItem[]>;
-  "studio.openTaxes": Request<CompanySelection | undefined, OpenTax[]>;
+  "studio.openTaxes": Request<CompanySelection | undefined, TaxAccount[]>;
   "studio.teamWorkload": Request<CompanySelection | undefined, TeamWorkloadRow[]>;
   "studio.clientReports": Request<CompanySelection | undefined, StudioClientReport[]>;
   "studio.cases": Request<CompanySelection | undefined, ProfessionalCase[]>;

@@ -1,4 +1,4 @@
-import type { CashLedgerDocument, PaidTax } from "./cash";
+import type { CashLedgerDocument, TaxId } from "./cash";
 import type { CompanySelection, DateRange, ExportedFile, PeriodSelection, Request } from "./request";
 
 export type VatSectional =
@@ -72,6 +72,31 @@ export interface VatSettlement {
   isPaid: boolean;
 }
 
+/** The account of a tax for one period: what is owed, what was paid, what is left. */
+export interface TaxAccount extends TaxId {
+  companyId: string;
+  /** The deadline that asks for it. */
+  deadlineId: string;
+  taxType: RavvedimentoTaxType;
+  title: string;
+  dueDate: string;
+  /** None where neither documents nor a form nor the firm tell it: then the tax is open until something is paid for it. */
+  owed?: number;
+  /** Whether more may be owed than is known: for a period that still runs, or for wages that are kept elsewhere. */
+  isMinimum?: true;
+  /** Without penalty and interest. */
+  paid: number;
+  /** What is still to be paid, as far as it is known. */
+  left?: number;
+  /** How much of that is no tax but interest. */
+  surcharge: number;
+  /** The VAT credit of earlier periods that is taken off already. */
+  earlierCredit?: number;
+  isPaid: boolean;
+  /** The account on which it is owed. */
+  accountCode: string;
+}
+
 export type RavvedimentoTaxType = "iva_periodica" | "ritenute" | "imposte_dirette" | "irap" | "inps" | "altro";
 
 export interface RavvedimentoInput {
@@ -89,7 +114,7 @@ export interface RavvedimentoInput {
   hasPaymentNotice?: boolean;
   notes?: string;
   /** The tax, where it was chosen among those that the company has open. */
-  pays?: PaidTax;
+  pays?: TaxId;
 }
 
 export interface RavvedimentoInterestPeriod {

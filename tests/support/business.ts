@@ -11,6 +11,7 @@ import type {
 import { addDaysIso } from "../../shared/dates";
 import { integratesPurchase } from "../../shared/invoices";
 import { roundMoney, sumMoney } from "../../shared/money";
+import { f24Row } from "./f24";
 
 const companyId = "company-initial";
 
@@ -167,16 +168,18 @@ function createCashDocument(random: Random, customers: Counterparty[]): CashLedg
   const paymentStatus = random.pick(["pagato", "non_pagato", "parziale"] as const);
   const subject = random.pick(customers);
   const date = someDay(random);
+  const amount = random.integer(1, 500_000) / 100;
   return {
     date,
     type,
     direction,
+    ...(type === "f24" && { rows: [f24Row("altro", amount)] }),
     subjectType: direction === "entrata" ? "cliente" : "fornitore",
     subjectId: subject.id,
     subjectName: subject.denominazione,
     category: "Gestione",
     description: "Documento",
-    amount: random.integer(1, 500_000) / 100,
+    amount,
     vatRate,
     ...(vatRate === 0 && { vatNature: "N2.2" }),
     paymentStatus,

@@ -16,6 +16,15 @@ export const choice = (page: Page, name: string) => page.getByRole("combobox", {
 
 export const field = (page: Page, label: string) => page.getByRole("dialog").getByLabel(label, { exact: true });
 
+/** Ticks a tax of the F24 form, or names what is paid beside them. */
+export async function paysTax(page: Page, name: string | RegExp, amount?: string): Promise<void> {
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("checkbox", { name }).check();
+  if (!amount) return;
+  const start = typeof name === "string" ? name : name.source.replace(/^\^/, "");
+  await dialog.getByLabel(new RegExp(`^Importo di ${start}`)).fill(amount);
+}
+
 /** What a view says at a glance. */
 export const figure = (page: Page, label: string) =>
   page.locator(`.figures [data-key="${label}"] strong`).textContent();

@@ -207,14 +207,12 @@ function withdrawSettlement(
 function withdrawCashDocument(
   draft: Snapshot,
   scope: Scope,
-  { id, createdAt }: AccountingMovement,
+  { id }: AccountingMovement,
   opposite: AccountingMovement,
 ): void {
   const document = findRecord(draft.cashLedgerDocuments, ({ movementId }) => movementId === id);
   if (!document) return;
-  // One that was entered as paid has its movement since then. What came later was the confirmation of its payment.
-  const wasConfirmed = document.type === "f24" && document.createdAt !== createdAt;
-  if (wasConfirmed) reopenPayment(draft, scope, document);
+  if (document.wasPrepared) reopenPayment(draft, scope, document);
   else withdrawDocument(draft, scope, document, opposite.id);
 }
 
@@ -222,6 +220,7 @@ function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocume
   document.paymentStatus = "non_pagato";
   delete document.paidAt;
   delete document.movementId;
+  delete document.wasPrepared;
   withdrawConfirmation(draft, scope, document);
 }
 

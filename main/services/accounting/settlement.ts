@@ -181,7 +181,8 @@ interface InvoicePayment {
   amount: number;
 }
 
-const invoicePayments = companyFigures(["movements", "studioSettlements"], (data): InvoicePayment[] => [
+/** Each collection and payment on its day, below zero what was paid back. One that was only reconciled counts on the day of that. */
+export const invoicePayments = companyFigures(["movements", "studioSettlements"], (data): InvoicePayment[] => [
   ...[...settlementMovements(data.movements)].flatMap(([invoiceId, movements]) =>
     invoiceId
       ? movements.map((movement) => ({ invoiceId, date: movement.date, amount: settledByMovement(movement) }))
@@ -192,7 +193,6 @@ const invoicePayments = companyFigures(["movements", "studioSettlements"], (data
   ),
 ]);
 
-/** Each collection and payment on its day, below zero what was paid back. One that was only reconciled counts on the day of that. */
 export const listInvoicePayments = listOverCompanies(invoicePayments);
 
 // What is used of a bank statement

@@ -11,7 +11,6 @@ import type {
 import { addDaysIso, dateIso, isValidPeriod, monthLabel, taxDueDate, todayUtc } from "../../../shared/dates";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
-import { taxOf } from "../studio/deadlines";
 import type { AiContext } from "./context";
 
 // What is still to be done, by the same rules as in the lists that the user sees.
@@ -64,7 +63,8 @@ function withoutInterest<Item extends FiscalDeadline | F24OperationalItem>(
 }
 
 function taxAskedBy(item: FiscalDeadline | F24OperationalItem): string | undefined {
-  return "type" in item ? taxOf(item).tax : item.pays?.tax;
+  if (!("type" in item)) return item.pays?.tax;
+  return item.id.startsWith("f24-iva-") ? "iva" : item.type === "ritenute" ? "ritenute" : item.type;
 }
 
 /**

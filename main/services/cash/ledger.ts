@@ -7,24 +7,29 @@ import {
   onlyMovesMoney,
   usualVatRecoverability,
 } from "../../../shared/cash";
+import { isFlatRate } from "../../../shared/companies";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
   Commands,
+  Company,
   CompanySelection,
+  F24Row,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate, isValidPeriod } from "../../../shared/dates";
 import { isAmount, isPercentage, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
+import { f24Rows, f24Total, isSameRow, isUnnamed, vatCreditTax } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
-import { reading } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
+import { assertOwed } from "../vat/taxes";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
 
@@ -42,10 +47,12 @@ export function createCashLedgerDocument(
   scope: Scope,
   request: CashLedgerPayload & CompanySelection,
 ): CashLedgerDocument {
-  const payload = request.deductible === "no" ? { ...request, costDeductibilityPercent: 0 } : request;
+  const payload = withTotal(request.deductible === "no" ? { ...request, costDeductibilityPercent: 0 } : request);
   validateCashLedgerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   assertSubject(draft, companyId, payload);
+  assertRegime(recordById(reading(draft.companies), companyId), payload);
+  if (isPaidForm(payload)) assertOwed(draft, companyId, payload.rows);
 
   const createdAt = new Date().toISOString();
   const document = newDocument(draft, companyId, payload, createdAt);
@@ -63,12 +70,18 @@ export function createCashLedgerDocument(
   return document;
 }
 
+/** The amount of an F24 form is the sum of its rows. */
+function withTotal<Payload extends CashLedgerPayload>(payload: Payload): Payload {
+  return payload.type === "f24" && payload.rows?.length ? { ...payload, amount: f24Total(payload.rows) } : payload;
+}
+
 /** Completes a prepared F24 form. A file that was attached stays until another one takes its place. */
 export function completeF24(
   draft: Snapshot,
   scope: Scope,
-  { documentId, ...payload }: Commands["cash.completeF24"]["payload"],
+  { documentId, ...request }: Commands["cash.completeF24"]["payload"],
 ): CashLedgerDocument {
+  const payload = withTotal(request);
   const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento F24 non trovato.");
   if (document.type !== "f24" || payload.type !== "f24" || !stands(document)) {
     throw new Error("Solo un F24 gia preparato e non stornato si puo completare.");
@@ -89,19 +102,21 @@ export function completeF24(
   const completed = { ...newDocument(draft, companyId, payload, createdAt, id), ...file, movementId };
   if (movementId) assertJournalStays(document, completed);
   else if (isPaidForm(completed)) {
+    assertOwed(draft, companyId, completed.rows, true);
+    completed.wasPrepared = true;
     const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
     completed.movementId = storeMovement(draft, scope, movement).id;
   }
   return Object.assign(document, completed);
 }
 
-/** What the journal says of a payment is corrected there. A form that names no tax yet may still be given one. */
+/** What the journal says of a payment is corrected there. Rows that name no tax yet may still be given one. */
 function assertJournalStays(before: CashLedgerDocument, after: CashLedgerDocument): void {
-  const booked = [...bookedF24Fields, "total"] as const;
-  const known = before.pays && before.pays.tax !== "altro";
+  const isSame = [...bookedF24Fields, "total"] as const;
+  const known = f24Rows(before).filter(({ tax }) => !isUnnamed(tax));
   if (
-    booked.every((field) => (before[field] || "") === (after[field] || "")) &&
-    (!known || after.pays?.tax === before.pays?.tax)
+    isSame.every((field) => (before[field] || "") === (after[field] || "")) &&
+    known.every((row) => after.rows?.some((other) => isSameRow(row, other)))
   )
     return;
   throw new Error(
@@ -136,7 +151,7 @@ function newDocument(
     paymentStatus: payload.paymentStatus,
     dueDate: payload.dueDate || undefined,
     paidAt: payload.paidAt || undefined,
-    accountCode: payload.accountCode.trim(),
+    accountCode: (payload.rows?.[0] ?? payload).accountCode.trim(),
     costCenterCode: payload.costCenterCode || undefined,
     projectCode: payload.projectCode || undefined,
     deductible: payload.deductible,
@@ -154,8 +169,7 @@ function newDocument(
     foreignDocument: Boolean(payload.foreignDocument),
     professionalControls: buildFiscalCaseControls(payload),
     ...sentAttachment(payload),
-    pays: f24 && payload.pays ? { tax: payload.pays.tax, period: payload.pays.period } : undefined,
-    surcharge: (f24 && roundMoney(payload.surcharge ?? 0)) || undefined,
+    rows: f24 ? payload.rows?.map(plainRow) : undefined,
     vatCredit: (f24 && roundMoney(payload.vatCredit ?? 0)) || undefined,
     f24DocumentType: f24 ? payload.f24DocumentType : undefined,
     f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
@@ -164,6 +178,14 @@ function newDocument(
     risk: assessCashLedgerRisk({ ...payload, id }, data, companyId),
     createdAt,
   };
+}
+
+/** Under the flat rate nobody is charged VAT. */
+function assertRegime(company: Company | undefined, { direction, type, vatRate, date }: CashLedgerPayload): void {
+  if (direction !== "entrata" || onlyMovesMoney({ type }) || vatRate === 0 || !isFlatRate(company, date)) return;
+  throw new Error(
+    "In regime forfettario un incasso non ha IVA: usa aliquota 0 e natura N2.2. Se quel giorno valeva un altro regime, correggilo in Dati azienda.",
+  );
 }
 
 /** The chosen customer or supplier must be one of the company's, and of the kind that it is chosen as. */
@@ -207,19 +229,35 @@ function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   assertAttachmentSize(payload);
 }
 
-function validateF24({ pays, surcharge = 0, vatCredit = 0, amount }: CashLedgerPayload): void {
-  if (pays && (typeof pays.tax !== "string" || typeof pays.period !== "string" || !pays.tax)) {
-    throw new Error("Indica il tributo che l'F24 paga.");
-  }
-  if (pays?.tax === "iva" && !isValidPeriod(pays.period)) {
-    throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
-  }
-  if (!isAmount(surcharge) || surcharge > amount) {
-    throw new Error("Sanzioni e interessi non possono superare l'importo dell'F24.");
+function validateF24({ rows = [], vatCredit = 0, amount }: CashLedgerPayload): void {
+  if (rows.length === 0) throw new Error("Indica quali tributi paga l'F24.");
+  for (const { tax, period, amount: paid, surcharge = 0, accountCode } of rows) {
+    if (typeof tax !== "string" || typeof period !== "string" || !tax) {
+      throw new Error("Indica il tributo di ogni riga dell'F24.");
+    }
+    if ((tax === "iva" || tax === vatCreditTax) && !isValidPeriod(period)) {
+      throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
+    }
+    if (!isPositiveAmount(paid)) throw new Error("Ogni riga dell'F24 vuole un importo positivo.");
+    if (!isAmount(surcharge) || surcharge > paid) {
+      throw new Error("Sanzioni e interessi non possono superare l'importo della loro riga.");
+    }
+    if (!accountCode?.trim()) throw new Error("Indica il conto di ogni riga dell'F24.");
   }
   if (!isAmount(vatCredit) || vatCredit > amount) {
     throw new Error("Il credito IVA compensato non puo superare l'importo dell'F24.");
   }
+}
+
+function plainRow({ tax, period, amount, surcharge = 0, accountCode }: F24Row): F24Row {
+  const cost = roundMoney(surcharge);
+  return {
+    tax,
+    period,
+    amount: roundMoney(amount),
+    ...(cost > 0 && { surcharge: cost }),
+    accountCode: accountCode.trim(),
+  };
 }
 
 function assertPercentage(label: string, percentage: number | undefined): void {

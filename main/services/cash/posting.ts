@@ -16,6 +16,8 @@ import type {
   MovementLine,
   Snapshot,
 } from "../../../shared/contracts";
+import { roundMoney } from "../../../shared/money";
+import { f24Rows, f24Surcharge } from "../../../shared/taxes";
 import { reading, recordById } from "../../storage/draft";
 import { automaticMovement, creditLine, debitLine } from "../accounting/movements";
 
@@ -33,7 +35,7 @@ export function buildCashLedgerMovement(
   const date = type === "f24" ? document.paidAt || document.date : document.date;
   const company = withCompanyDefaults(recordById(reading(data.companies), companyId) ?? {});
   const flatRate = isFlatRate(company, date);
-  const linesOf = document.direction === "entrata" ? takingLines : expenseLines;
+  const linesOf = type === "f24" ? f24Lines : document.direction === "entrata" ? takingLines : expenseLines;
   const lines = linesOf(document, company, flatRate);
   return automaticMovement(
     data,
@@ -52,9 +54,31 @@ export function buildCashLedgerMovement(
 
 type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" | "defaultSupplierAccount">;
 
-/** VAT that is not recovered is part of the cost. Of a tax that is paid penalty and interest are a cost. */
+/** Each tax settles its debt; penalty and interest are a cost. */
+function f24Lines(form: CashLedgerDocument, own: OwnAccounts): MovementLine[] {
+  const { description, vatCredit = 0, total } = form;
+  const rows = f24Rows(form);
+  return [
+    ...rows.map(({ accountCode, amount, surcharge = 0 }) =>
+      debitLine({ accountCode, description, amount: roundMoney(amount - surcharge) }),
+    ),
+    debitLine({
+      accountCode: accounts.nonDeductibleCosts,
+      description: "Sanzioni e interessi",
+      amount: f24Surcharge(rows),
+    }),
+    creditLine({ accountCode: own.defaultVatAccount, description: "Credito IVA compensato", amount: vatCredit }),
+    creditLine({
+      accountCode: accounts.bank,
+      description: "Pagamento da banca/cassa",
+      amount: roundMoney(total - vatCredit),
+    }),
+  ];
+}
+
+/** VAT that is not recovered is part of the cost. */
 function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
-  const { accountCode, description, costCenterCode, projectCode, subjectName, surcharge = 0, vatCredit = 0 } = document;
+  const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
   const { amount } = cashLedgerAmounts(document);
   const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
   const paid = document.paymentStatus === "pagato";
@@ -63,11 +87,10 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
     debitLine({
       accountCode: document.asset && !accountCode.startsWith("1") ? accounts.assets : accountCode,
       description,
-      amount: amount + charged + owed - recovered - surcharge,
+      amount: amount + charged + owed - recovered,
       costCenterCode,
       projectCode,
     }),
-    debitLine({ accountCode: accounts.nonDeductibleCosts, description: "Sanzioni e interessi", amount: surcharge }),
     debitLine({
       accountCode: accounts.inputVat,
       description: isSelfCharged(document) ? "IVA a credito reverse/estero" : "IVA a credito da prima nota cassa",
@@ -79,11 +102,10 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
       amount: owed,
     }),
     creditLine({ accountCode: accounts.withheldFromSuppliers, description: "Ritenuta da versare", amount: withheld }),
-    creditLine({ accountCode: own.defaultVatAccount, description: "Credito IVA compensato", amount: vatCredit }),
     creditLine({
       accountCode: paid ? accounts.bank : own.defaultSupplierAccount,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
-      amount: cashPartyAmount(document) - vatCredit,
+      amount: cashPartyAmount(document),
     }),
   ];
 }

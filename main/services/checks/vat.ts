@@ -7,6 +7,7 @@ import { formatDate, formatEuro } from "../../../shared/format";
 import { documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { differs } from "../../../shared/money";
+import { paysVat } from "../../../shared/taxes";
 import { counted } from "../../../shared/text";
 import {
   closedLiquidation,
@@ -15,7 +16,6 @@ import {
   vatHasChanged,
   vatPeriodMonths,
 } from "../../../shared/vat";
-import { isForVatOf } from "../vat/f24-forms";
 import { companyVatSettlements, vatSettlementOf } from "../vat/settlements";
 import type { Check, Checked, Finding } from "./check";
 
@@ -170,7 +170,7 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
     });
   }
   const months = vatPeriodMonths(company, period);
-  const isPrepared = data.cashLedgerDocuments.some((form) => !isPaidForm(form) && isForVatOf(months, form));
+  const isPrepared = data.cashLedgerDocuments.some((form) => !isPaidForm(form) && paysVat(form, months));
   if (settlement.toPay > 0 && !isPrepared) {
     findings.push({
       severity: status === "chiusa" ? "critical" : "warning",

@@ -178,6 +178,7 @@ export const bookCollections = [
   "managementSeries",
   "vatLiquidations",
   "ravvedimentoCalculations",
+  "manualFiscalDeadlines",
 ] as const satisfies CollectionKey[];
 
 /** All that figures of the books are computed from. */

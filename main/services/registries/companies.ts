@@ -7,10 +7,14 @@ import {
   withCompanyDefaults,
 } from "../../../shared/companies";
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
-import { isValidIsoDate } from "../../../shared/dates";
+import { isValidIsoDate, todayUtc, yearStart } from "../../../shared/dates";
+import { taxRegimeOf } from "../../../shared/invoices";
+import { missingRight } from "../../../shared/rights";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import { defaultDeductibilityRules } from "../../storage/seed/journal";
+import type { AppServices } from "../app-services";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
 import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
@@ -25,13 +29,13 @@ export function listCompanies(data: Snapshot, scope: Scope): Company[] {
 /** The platform drafts a company from its name and a tax number; every later save asks for the complete record. */
 export function upsertCompany(draft: Snapshot, scope: Scope, payload: CompanyPayload): Company {
   const existing = recordById(draft.companies, payload.id);
-  const company = withOpenQuestions(payload);
+  const { regimeSince, ...company } = withOpenQuestions(payload);
   return existing || scope.scope !== "platform"
-    ? updateCompany(draft, scope, existing, company)
+    ? updateCompany(draft, scope, existing, company, regimeSince)
     : createCompany(draft, company);
 }
 
-function withOpenQuestions(payload: CompanyPayload): Partial<Company> {
+function withOpenQuestions(payload: CompanyPayload): Partial<Company> & Pick<CompanyPayload, "regimeSince"> {
   return Object.fromEntries(Object.entries(payload).map(([field, value]) => [field, value ?? undefined]));
 }
 
@@ -58,6 +62,7 @@ function updateCompany(
   scope: Scope,
   existing: Company | undefined,
   changes: Partial<Company>,
+  regimeSince?: string,
 ): Company {
   const stored = existing && canAccessCompany(scope, existing.id) ? reading(existing) : undefined;
   const company = { ...stored, ...changes };
@@ -68,12 +73,21 @@ function updateCompany(
   if (!existing) throw new Error("Solo un account autorizzato puo creare nuove aziende.");
   assertCompanyAccess(scope, existing.id);
   if (changes.partitaIva && changes.partitaIva !== stored?.partitaIva) assertOwnVatNumber(draft, company);
+  if (stored && changes.regimeFiscale && changes.regimeFiscale !== stored.regimeFiscale) noteRegimes(draft, stored);
   return Object.assign(
     existing,
     changes,
-    stored && regimeHistory(draft, stored, changes),
+    stored && regimeHistory(draft, stored, { ...changes, regimeSince }),
     hasFiscalProfile(changes) && fiscalProfileReview(draft, scope),
   );
+}
+
+/** What was written before a change keeps its regime, from whatever day on the new one holds. */
+function noteRegimes(draft: Snapshot, company: Company): void {
+  const written = recordsOfCompany(reading(draft.invoices), company.id).filter(
+    ({ cycle, state, regimeFiscale }) => cycle === "attiva" && state !== "bozza" && !regimeFiscale,
+  );
+  for (const invoice of written) recordById(draft.invoices, invoice.id)!.regimeFiscale = taxRegimeOf(company, invoice);
 }
 
 function normalizeCompanyPayload(payload: Partial<Company>): Omit<Company, "id"> {
@@ -185,4 +199,21 @@ function isAnswered(answer: boolean | undefined): boolean {
 
 function fiscalProfileReview(data: Snapshot, scope: Scope): Partial<Company> {
   return { fiscalProfileReviewedAt: new Date().toISOString(), fiscalProfileReviewedBy: userName(data, scope.id) };
+}
+
+/**
+ * Writes down since when a company has been a client where an older archive doesn't say: no later document or New Year may
+ * change what it owes.
+ */
+export async function noteBeginnings({ store }: AppServices, scope: Scope): Promise<void> {
+  if (missingRight(scope, "company.upsert")) return;
+  const isUnknown = ({ id, createdAt, clientSince }: Company) =>
+    !createdAt && !clientSince && canAccessCompany(scope, id);
+  if (!(await store.load()).companies.some(isUnknown)) return;
+  await store.mutate((draft) => {
+    for (const { id } of reading(draft.companies).filter(isUnknown)) {
+      const entered = recordsOfCompany(reading(draft.invoices), id).flatMap(({ createdAt }) => createdAt || []);
+      recordById(draft.companies, id)!.createdAt = yearStart(entered.sort()[0] ?? todayUtc());
+    }
+  });
 }

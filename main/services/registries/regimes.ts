@@ -1,8 +1,9 @@
 import { isPaidForm } from "../../../shared/cash";
+import { usualRegimeStart } from "../../../shared/companies";
 import type { Company, EarlierRegime, Snapshot } from "../../../shared/contracts";
-import { addDaysIso, todayUtc, yearStart } from "../../../shared/dates";
+import { isValidIsoDate, todayUtc } from "../../../shared/dates";
 import { standing } from "../../../shared/reversal";
-import { taxNamedBy } from "../../../shared/vat";
+import { f24Rows } from "../../../shared/taxes";
 import { recordsOfCompany } from "../../storage/remember";
 
 // How a company is taxed, and since when: what is changed today leaves the time before as it was.
@@ -13,7 +14,11 @@ type Regimes = Pick<Company, "accountingRegime" | "regimeFiscale" | "ivaPeriodic
 const never = "9999-12-31";
 
 /** The history of a company whose regimes change; nothing where they stay as they are. */
-export function regimeHistory(data: Snapshot, company: Company, changes: Partial<Regimes>): Partial<Company> {
+export function regimeHistory(
+  data: Snapshot,
+  company: Company,
+  { regimeSince, ...changes }: Partial<Regimes> & { regimeSince?: string },
+): Partial<Company> {
   const { accountingRegime, regimeFiscale, ivaPeriodicity, earlierRegimes = [] } = company;
   const next = { accountingRegime, regimeFiscale, ivaPeriodicity, ...changes };
   const taxation = { accountingRegime: next.accountingRegime, regimeFiscale: next.regimeFiscale };
@@ -22,9 +27,14 @@ export function regimeHistory(data: Snapshot, company: Company, changes: Partial
   const isSettledAnew = ivaPeriodicity !== next.ivaPeriodicity;
   if (!isTaxedAnew && !isSettledAnew) return {};
 
-  const dates = documentDates(data, company.id);
+  const today = todayUtc();
+  const dates = [...documentDates(data, company.id), today];
   let all: EarlierRegime[] = [...earlierRegimes, { accountingRegime, regimeFiscale, ivaPeriodicity, until: never }];
-  if (isTaxedAnew) all = changedFrom(taxationStart(dates), all, taxation);
+  if (isTaxedAnew) {
+    const start = regimeSince || usualRegimeStart(today);
+    assertRegimeStart(start, accountingRegime === "forfettario" && next.accountingRegime !== "forfettario");
+    all = changedFrom(start, all, taxation);
+  }
   if (isSettledAnew) all = changedFrom(rhythmStart(data, company.id), all, rhythm);
   // What was before the first document concerns nobody.
   return { earlierRegimes: all.filter(({ until }) => until !== never && dates.some((date) => date < until)) };
@@ -37,17 +47,12 @@ function documentDates({ invoices, cashLedgerDocuments }: Snapshot, companyId: s
   ];
 }
 
-/**
- * From the beginning of the year, or from the day after the last document that is already in the books. The next one
- * that is written has the new regime in any case.
- */
-function taxationStart(dates: string[]): string {
-  const today = todayUtc();
-  const last = dates
-    .filter((date) => date < today)
-    .sort()
-    .at(-1);
-  return [yearStart(today), last ? addDaysIso(last, 1) : ""].sort().at(-1)!;
+/** The law knows one regime for a whole year, but who grows too large for the flat rate leaves it at once. */
+function assertRegimeStart(start: string, leavesFlatRate: boolean): void {
+  if (isValidIsoDate(start) && (start.endsWith("-01-01") || leavesFlatRate)) return;
+  throw new Error(
+    "Il nuovo regime vale dal 1 gennaio di un anno. Un altro giorno lo puo indicare solo chi esce dal forfettario durante l'anno.",
+  );
 }
 
 /**
@@ -59,10 +64,9 @@ function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, company
   const isClosed = recordsOfCompany(vatLiquidations, companyId).some(
     ({ status, period }) => status === "chiusa" && period.startsWith(year),
   );
-  const isPaid = standing(recordsOfCompany(cashLedgerDocuments, companyId)).some((form) => {
-    const pays = isPaidForm(form) ? taxNamedBy(form) : undefined;
-    return pays?.tax === "iva" && pays.period.startsWith(year);
-  });
+  const isPaid = standing(recordsOfCompany(cashLedgerDocuments, companyId)).some(
+    (form) => isPaidForm(form) && f24Rows(form).some(({ tax, period }) => tax === "iva" && period.startsWith(year)),
+  );
   return `${Number(year) + (isClosed || isPaid ? 1 : 0)}-01-01`;
 }
 

@@ -1,5 +1,5 @@
 import type { AreaRequests } from "../requests";
-import { listCompanies, upsertCompany } from "./companies";
+import { listCompanies, noteBeginnings, upsertCompany } from "./companies";
 import { createCustomer, listCustomers } from "./counterparties";
 import { listProducts, upsertProduct } from "./products";
 
@@ -14,4 +14,5 @@ export const registriesRequests = {
     "customer.create": createCustomer,
     "product.upsert": upsertProduct,
   },
+  completeArchive: noteBeginnings,
 } satisfies AreaRequests;

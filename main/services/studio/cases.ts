@@ -25,8 +25,8 @@ import { invoiceResidual } from "../accounting/settlement";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
+import { asksForPayment } from "../vat/fiscal-calendar";
 import { deadlineCollections, openDeadlines } from "./deadlines";
-import { asksForPayment } from "./f24";
 import { workCollections } from "./work-items";
 import { companyWork } from "./work-queue";
 

@@ -4,20 +4,20 @@ import type {
   Company,
   FiscalDeadline,
   ManualFiscalDeadline,
-  PaidTax,
   Scope,
   Snapshot,
+  TaxAccount,
 } from "../../../shared/contracts";
 import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { isFiscalDeadlineClosedStatus, isMarkedDone, isOpenDeadline, noteMarker } from "../../../shared/studio";
+import { isFiscalDeadlineClosedStatus, isOpenDeadline, noteMarker } from "../../../shared/studio";
+import { taxKey } from "../../../shared/taxes";
 import { counted } from "../../../shared/text";
 import {
   settlesSamePeriod,
-  takenOn,
   vatDueDate,
   vatFollowedSince,
   vatLeft,
@@ -27,23 +27,23 @@ import {
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
-import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { activeStudioWorkflow, annulStudioWorkflows, unmarkWork } from "../common/workflows";
-import { entriesForVatPeriod } from "../vat/registers";
-import { partsOfVat, vatSettlementOf } from "../vat/settlements";
+import { type Books, companyFigures, listOverCompanies } from "../common/figures";
+import { isSaidDone } from "../common/resolutions";
+import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
+import { taxOf, vatPayment } from "../vat/asked-taxes";
 import {
   applyFiscalDeadlineApplicability,
+  asksForPayment,
   type ComputedDeadline,
-  fiscalCalendarDeadlinesForCompany,
-} from "./fiscal-calendar";
+  companyCalendar,
+  withholdingsDue,
+} from "../vat/fiscal-calendar";
+import { entriesForVatPeriod } from "../vat/registers";
+import { partsOfVat, vatSettlementOf } from "../vat/settlements";
+import { companyTaxes, isSaidPaid, taxCollections } from "../vat/taxes";
 
 /** All that deadlines are computed from, and what is computed from them in turn. */
-export const deadlineCollections = [
-  ...bookCollections,
-  "manualFiscalDeadlines",
-  "professionalNotes",
-  "studioWorkflowRecords",
-] as const;
+export const deadlineCollections = taxCollections;
 
 type Sources = Pick<Snapshot, (typeof deadlineCollections)[number]>;
 
@@ -54,14 +54,24 @@ const inDueOrder = ascending<FiscalDeadline>(
 );
 
 /** The fiscal deadlines of one company. */
-export const companyDeadlines = companyFigures(deadlineCollections, (data): FiscalDeadline[] => {
+export const companyDeadlines = companyFigures(deadlineCollections, (data, companyId): FiscalDeadline[] => {
   const [company] = data.companies;
   if (!company) return [];
-  const vat = vatDeadlines(data, company).map((deadline) =>
-    judged(data, applyFiscalDeadlineApplicability(company, deadline)),
-  );
-  const entered = data.manualFiscalDeadlines.map((deadline) => enteredDeadline(data, company, deadline));
-  return [...vat, ...calendarDeadlines(data, company), ...entered].sort(inDueOrder);
+  const accounts = companyTaxes(data, companyId);
+  const byTax = new Map(accounts.map((account) => [taxKey(account), account]));
+  const judged = (deadline: FiscalDeadline) =>
+    asksForPayment(deadline)
+      ? withAccount(deadline, byTax.get(taxKey(taxOf(company, deadline))))
+      : judgedByWord(data, deadline);
+
+  const current = currentVatPeriods(data, company);
+  const vat = vatPeriods(data, company)
+    .flatMap((period) => deadlinesOfVatPeriod(data, company, period))
+    .map((deadline) => judged(applyFiscalDeadlineApplicability(company, deadline)))
+    // Of what is overdue the payment is asked for until it is made, however long ago it was due.
+    .filter((deadline) => current.includes(deadline.period) || (asksForPayment(deadline) && isOpenDeadline(deadline)));
+  const entered = data.manualFiscalDeadlines.map((deadline) => judged(enteredDeadline(company, deadline)));
+  return [...vat, ...calendarDeadlines(company, accounts, judged), ...entered].sort(inDueOrder);
 });
 
 /** What a company has still to do for the tax office, by due date. */
@@ -69,65 +79,21 @@ export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[
   return companyDeadlines(data, companyId).filter(isOpenDeadline);
 }
 
+/** What was paid of a tax is taken off, and a part of it leaves the rest open. */
+function withAccount(deadline: FiscalDeadline, account: TaxAccount | undefined): FiscalDeadline {
+  if (!account) return deadline;
+  if (!account.isPaid) return { ...deadline, amount: account.left ?? deadline.amount };
+  const saysItself = isFiscalDeadlineClosedStatus(deadline.status) || isSaidPaid(deadline);
+  return saysItself ? deadline : { ...deadline, status: "ok" };
+}
+
 /** What doesn't concern the company is done, too. */
-function judged(data: Sources, deadline: FiscalDeadline): FiscalDeadline {
-  const isDone = deadline.applicability === "non_applicabile" || isResolved(data, deadline);
+function judgedByWord(data: Sources, deadline: FiscalDeadline): FiscalDeadline {
+  const isDone = deadline.applicability === "non_applicabile" || isSaidDone(data, deadline.id);
   return isDone ? { ...deadline, status: "ok" } : deadline;
 }
 
-/**
- * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Earlier versions took a word for
- * it, which speaks of no sale that came later.
- */
-function isResolved(data: Sources, deadline: ComputedDeadline): boolean {
-  const [company] = data.companies;
-  if (!isStudioDeadlineResolved(data, deadline.id)) return false;
-  if (!company || !isVatPayment(deadline)) return true;
-  const months = vatPeriodMonths(company, deadline.period);
-  const said = lastWordOn(data, deadline.id);
-  const hasGrown = data.invoices.some(
-    ({ cycle, issueDate, createdAt }) =>
-      cycle === "attiva" && createdAt > said && months.includes(issueDate.slice(0, 7)),
-  );
-  return !hasGrown && vatSettlementOf(data, company, deadline.period).paid === 0;
-}
-
-/** When a deadline was last said to be done. */
-function lastWordOn({ professionalNotes, studioWorkflowRecords }: Sources, deadlineId: string): string {
-  const words = [
-    ...professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(`:${deadlineId}]`)),
-    ...studioWorkflowRecords.filter(({ entityId }) => entityId === deadlineId),
-  ];
-  return (
-    words
-      .map(({ createdAt }) => createdAt ?? "")
-      .sort()
-      .at(-1) ?? ""
-  );
-}
-
-export function isVatPayment({ type, source }: Pick<FiscalDeadline, "type" | "source">): boolean {
-  return type === "f24" && source === "calcolata";
-}
-
-/** The tax that a deadline asks for, as an F24 form names it. */
-export function taxOf({ id, companyId, period, ...deadline }: FiscalDeadline): PaidTax {
-  return { tax: isVatPayment(deadline) ? "iva" : id.replace(`-${companyId}-${period}`, ""), period };
-}
-
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
-
-/** Whether the studio has dealt with a deadline, by a note or by the confirmed payment of its F24. */
-function isStudioDeadlineResolved(
-  data: Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">,
-  deadlineId: string,
-): boolean {
-  return (
-    isMarkedDone(data.professionalNotes, noteMarker("studio-deadline", deadlineId)) ||
-    isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", deadlineId)) ||
-    activeStudioWorkflow(data, "deadline_resolution", deadlineId) !== undefined
-  );
-}
 
 /** The tax payment that a deadline asks for. */
 export function f24ItemId(deadlineId: string): string {
@@ -136,15 +102,16 @@ export function f24ItemId(deadlineId: string): string {
 
 /** Notes and confirmations that have settled a deadline stay, but settle it no more. */
 function unresolveDeadline(draft: Snapshot, scope: Scope, deadlineId: string): void {
-  const payment = f24ItemId(deadlineId);
+  const payments = reading(draft.studioWorkflowRecords)
+    .filter(({ kind, relatedEntityIds }) => kind === "f24_confirmation" && relatedEntityIds.includes(deadlineId))
+    .map(({ entityId }) => entityId);
   unmarkWork(draft, [
     noteMarker("studio-deadline", deadlineId),
-    noteMarker("f24-confirmed", deadlineId),
-    noteMarker("f24-confirmed", payment),
     noteMarker("case", `deadline:${deadlineId}`),
+    ...[deadlineId, f24ItemId(deadlineId), ...payments].map((id) => noteMarker("f24-confirmed", id)),
   ]);
   annulStudioWorkflows(draft, scope, "deadline_resolution", deadlineId);
-  annulStudioWorkflows(draft, scope, "f24_confirmation", payment);
+  for (const payment of new Set(payments)) annulStudioWorkflows(draft, scope, "f24_confirmation", payment);
 }
 
 /** The months with documents, in their order; without any the current one. */
@@ -156,17 +123,20 @@ function activeMonths({ invoices, costRevenueItems }: Books): string[] {
 
 // The calendar
 
-/** What this year brings, and what was due in the last one and is still open. */
-function calendarDeadlines(data: Sources, company: Company): FiscalDeadline[] {
-  const thisYear = Number(todayUtc().slice(0, 4));
-  const since = takenOn(company);
-  const isKnown = ({ dueDate }: FiscalDeadline) => dueDate >= since && dueDate >= `${thisYear - 1}-01-01`;
-  return [thisYear - 2, thisYear - 1, thisYear].flatMap((year) =>
-    fiscalCalendarDeadlinesForCompany(company, year)
-      .filter(isKnown)
-      .map((deadline) => judged(data, deadline))
-      .filter((deadline) => year === thisYear || isOpenDeadline(deadline)),
-  );
+/** What this year brings, and what was due before and is still open: also what was withheld months ago. */
+function calendarDeadlines(
+  company: Company,
+  accounts: TaxAccount[],
+  judged: (deadline: FiscalDeadline) => FiscalDeadline,
+): FiscalDeadline[] {
+  const calendar = companyCalendar(company);
+  const known = new Set(calendar.map(({ id }) => id));
+  const withheld = accounts.filter(({ tax, deadlineId }) => tax === "ritenute" && !known.has(deadlineId));
+  const [thisYear] = todayUtc().split("-") as [string];
+  return [
+    ...withheld.map(({ period }) => judged(withholdingsDue(company, period))).filter(isOpenDeadline),
+    ...calendar.map(judged).filter((deadline) => deadline.period >= thisYear || isOpenDeadline(deadline)),
+  ];
 }
 
 // VAT
@@ -187,18 +157,6 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
   const thisPeriod = vatPeriodMonths(company, todayUtc().slice(0, 7)).at(-1)!;
   const latest = periods.findLast((period) => period <= thisPeriod) ?? periods.at(-1);
   return periods.filter((period) => period === latest || vatDueDate(company, period) >= todayUtc());
-}
-
-/** Of what is overdue the payment is asked for until it is made, however long ago it was due. */
-function vatDeadlines(data: Sources, company: Company): ComputedDeadline[] {
-  const current = currentVatPeriods(data, company);
-  return vatPeriods(data, company).flatMap((period) => {
-    if (current.includes(period)) return deadlinesOfVatPeriod(data, company, period);
-    if (vatSettlementOf(data, company, period).toPay === 0) return [];
-    return deadlinesOfVatPeriod(data, company, period).filter(
-      (deadline) => isVatPayment(deadline) && !isResolved(data, deadline),
-    );
-  });
 }
 
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
@@ -250,7 +208,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
   if (toPay > 0) {
     deadlines.push({
       ...common,
-      id: `f24-iva-${company.id}-${period}`,
+      id: `${vatPayment}-${company.id}-${period}`,
       type: "f24",
       title: `F24 IVA ${label}`,
       amount: toPay,
@@ -274,7 +232,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
 
 // Deadlines entered by hand
 
-function enteredDeadline(data: Sources, company: Company, deadline: ManualFiscalDeadline): FiscalDeadline {
+function enteredDeadline(company: Company, deadline: ManualFiscalDeadline): FiscalDeadline {
   const { id, type, title, period, dueDate, amount, status, detail, actionView, requestedRole } = deadline;
   return {
     id,
@@ -285,7 +243,7 @@ function enteredDeadline(data: Sources, company: Company, deadline: ManualFiscal
     period,
     dueDate,
     amount,
-    status: isStudioDeadlineResolved(data, id) ? "ok" : status,
+    status,
     detail,
     actionView,
     source: "manuale",

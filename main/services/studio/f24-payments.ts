@@ -1,3 +1,4 @@
+import { isPaidForm } from "../../../shared/cash";
 import type { CashLedgerDocument, Commands, F24OperationalItem, Scope, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate, todayUtc } from "../../../shared/dates";
 import { isPositiveAmount } from "../../../shared/money";
@@ -11,6 +12,8 @@ import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { recordStudioWorkflow } from "../common/workflows";
+import { companyF24Rows } from "../vat/settlements";
+import { assertOwed, taxAccountOf } from "../vat/taxes";
 import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveClosedNote } from "./notes";
 
@@ -35,12 +38,16 @@ export function confirmStudioF24Payment(
   const paidAt = request.paidAt || todayUtc();
   assertProvesPayment(document, protocol, paidAt);
 
+  const rows = companyF24Rows(draft, document.companyId).get(document.id) ?? [];
+  const deadlineIds = rows.flatMap((row) => taxAccountOf(draft, document.companyId, row)?.deadlineId ?? []);
+  const isPaid = isPaidForm(document);
+  if (!isPaid) assertOwed(draft, document.companyId, rows, true);
+
   const note = filledText(request.note);
   Object.assign(document, {
-    paymentStatus: "pagato",
-    paidAt,
+    ...(!isPaid && { paymentStatus: "pagato", paidAt, wasPrepared: true }),
     f24Protocol: protocol,
-    pays: document.pays ?? item.pays,
+    rows,
     notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
   } satisfies Partial<CashLedgerDocument>);
   document.risk = assessCashLedgerRisk(document, draft, document.companyId);
@@ -48,8 +55,8 @@ export function confirmStudioF24Payment(
     const movement = buildCashLedgerMovement(draft, document, new Date().toISOString());
     document.movementId = storeMovement(draft, scope, movement).id;
   }
-  recordConfirmation(draft, scope, item, document, note);
-  return { ...item, status: "confermato", paidAt };
+  recordConfirmation(draft, scope, item, document, deadlineIds, note);
+  return { ...item, status: "confermato", paidAt: document.paidAt };
 }
 
 function assertProvesPayment(document: CashLedgerDocument, protocol: string | undefined, paidAt: string): void {
@@ -76,8 +83,9 @@ function assertProvesPayment(document: CashLedgerDocument, protocol: string | un
 function recordConfirmation(
   draft: Snapshot,
   scope: Scope,
-  { id, companyId, title, period, fiscalDeadlineId }: F24OperationalItem,
+  { id, companyId, title, period }: F24OperationalItem,
   document: CashLedgerDocument,
+  deadlineIds: string[],
   note = "",
 ): void {
   const { total: amount, paidAt = "", f24Protocol: protocol = "", f24DocumentType: documentType = null } = document;
@@ -86,16 +94,14 @@ function recordConfirmation(
     kind: "f24_confirmation",
     entityId: id,
     period,
-    relatedEntityIds: [document.id, ...(fiscalDeadlineId ? [fiscalDeadlineId] : [])],
+    relatedEntityIds: [document.id, ...deadlineIds],
     metadata: { paidAt, protocol, amount, documentType },
   });
-  const markers = [noteMarker("f24-confirmed", id)];
-  if (fiscalDeadlineId) markers.push(noteMarker("studio-deadline", fiscalDeadlineId));
   leaveClosedNote(draft, scope, {
     companyId,
     category: "fiscale",
     title: `F24 confermato: ${title}`,
-    content: `F24 confermato dal professionista. Pagamento ${paidAt}. ${note} ${markers.join(" ")}`,
+    content: `F24 confermato dal professionista. Pagamento ${paidAt}. ${note} ${noteMarker("f24-confirmed", id)}`,
   });
   appendOperationalAudit(
     draft,

@@ -1,4 +1,5 @@
 import type { AreaRequests } from "../requests";
+import { listOpenTaxes } from "../vat/taxes";
 import { computeStudioAging } from "./aging";
 import { listProfessionalCases } from "./cases";
 import { exportStudioClientReport, listStudioClientReports } from "./client-report";
@@ -20,7 +21,6 @@ import { listClientDossiers } from "./dossiers";
 import { computeF24OperationalItems } from "./f24";
 import { confirmStudioF24Payment } from "./f24-payments";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
-import { listOpenTaxes } from "./open-taxes";
 import { acknowledgeNormativeRadar, computeNormativeRadarForScope } from "./radar";
 import { computeStudioBankReconciliation } from "./reconciliation";
 import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./reconciliation-settlements";

@@ -3,27 +3,29 @@ import type {
   CashLedgerDocument,
   Company,
   CompanySelection,
-  PaidTax,
   RavvedimentoCalculation,
   RavvedimentoInput,
   RavvedimentoResult,
   Scope,
   Snapshot,
+  TaxId,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { stands } from "../../../shared/reversal";
-import { vatPaidLate } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
 import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
-import { debtAccount } from "./f24-forms";
+import { askedTaxes } from "./asked-taxes";
+import { taxPaidLate } from "./older-forms";
 import { vatSettlementOf } from "./settlements";
+import { debtAccount } from "./tax-payments";
+import { assertOwed } from "./taxes";
 
 type LatePayment = RavvedimentoInput & CompanySelection;
 
@@ -81,6 +83,7 @@ export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: La
   if (prepared && stands(prepared)) return prepared;
 
   const document = f24Document(draft, companyId, result);
+  assertOwed(draft, companyId, document.rows);
   draft.cashLedgerDocuments.unshift(document);
   calculation.linkedF24DocumentId = document.id;
   calculation.status = "f24_creato";
@@ -139,8 +142,12 @@ function findOrAddCalculation(
 
 function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResult): CashLedgerDocument {
   const createdAt = new Date().toISOString();
-  const company = recordById(data.companies, companyId);
-  const pays = taxPaidLate(result, company);
+  const company = recordById(data.companies, companyId)!;
+  const pays = result.input.pays ?? taxPaidLate(result, { company, asked: askedTaxes(data, company) });
+  const accountCode = debtAccount(company, result.taxType, pays.tax === "iva" ? `${pays.period}-01` : result.dueDate);
+  const surcharge = roundMoney(
+    result.totalDue - result.taxAmount + interestWithin(data, company, pays, result.taxAmount),
+  );
   const earlier = reading(data.cashLedgerDocuments).filter(
     (document) => document.companyId === companyId && document.type === "f24",
   ).length;
@@ -159,13 +166,12 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     total: result.totalDue,
     paymentStatus: "non_pagato",
     dueDate: result.paymentDate,
-    accountCode: debtAccount(company, result.taxType, pays.tax === "iva" ? `${pays.period}-01` : result.dueDate),
+    accountCode,
     deductible: "no",
     costDeductibilityPercent: 0,
     vatRecoverabilityPercent: 0,
     deductibilityReason: "Tributi, sanzioni e interessi da verificare separatamente con il professionista.",
-    pays,
-    surcharge: roundMoney(result.totalDue - result.taxAmount + interestWithin(data, company, pays, result.taxAmount)),
+    rows: [{ ...pays, amount: result.totalDue, surcharge, accountCode }],
     f24DocumentType: "modello",
     f24Protocol: `RAVV-${result.taxYear}-${String(earlier + 1).padStart(4, "0")}`,
     notes: result.f24Codes
@@ -180,21 +186,9 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   };
 }
 
-/** The tax that was chosen among those of the company, else the one that type and period tell. */
-function taxPaidLate(result: RavvedimentoResult, company: Company | undefined): PaidTax {
-  const { input, taxType, period } = result;
-  const vatPeriod = company && taxType === "iva_periodica" && vatPaidLate(company, result);
-  return input.pays ?? (vatPeriod ? { tax: "iva", period: vatPeriod } : { tax: taxType, period });
-}
-
 /** The VAT of a quarter is paid late together with the interest that is due on it in any case. */
-function interestWithin(
-  data: Snapshot,
-  company: Company | undefined,
-  { tax, period }: PaidTax,
-  amount: number,
-): number {
-  if (!company || tax !== "iva") return 0;
+function interestWithin(data: Snapshot, company: Company, { tax, period }: TaxId, amount: number): number {
+  if (tax !== "iva") return 0;
   const { toPay, interestToPay } = vatSettlementOf(data, company, period);
   return Math.min(interestToPay, Math.max(0, amount - (toPay - interestToPay)));
 }

@@ -3,7 +3,8 @@ import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory }
 import { closeVatLiquidation, generateVatLiquidation, listVatLiquidations, reopenVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf } from "./register-exports";
 import { getVatRegisters } from "./registers";
-import { listVatSettlements, nameOldPayments } from "./settlements";
+import { listVatSettlements } from "./settlements";
+import { nameOldPayments } from "./taxes";
 
 export const vatRequests = {
   queries: {
@@ -23,7 +24,5 @@ export const vatRequests = {
     "vat.exportRegistersPdf": exportVatRegistersPdf,
     "ravvedimento.exportPdf": exportRavvedimentoPdf,
   },
-  start: (services) => {
-    nameOldPayments(services).catch((error) => console.warn("F24 di archivi precedenti non attribuiti:", error));
-  },
+  completeArchive: nameOldPayments,
 } satisfies AreaRequests;

@@ -1,19 +1,24 @@
 import { isPaidForm } from "../../../shared/cash";
-import { settlesByQuarter } from "../../../shared/companies";
-import type { Company, VatSettlement } from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, F24Row, VatSettlement } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
-import { differs, roundMoney, sumMoney } from "../../../shared/money";
-import { isFlatRatePeriod, taxNamedBy, vatDueDate, vatPeriodMonths, vatTotals } from "../../../shared/vat";
-import { isCentralStore } from "../../storage/data-store";
-import { recordById } from "../../storage/draft";
-import type { AppServices } from "../app-services";
+import { roundMoney, sumMoney } from "../../../shared/money";
+import { f24Rows, f24Total, vatCreditTax } from "../../../shared/taxes";
+import {
+  bearsInterest,
+  isFlatRatePeriod,
+  vatDueDate,
+  vatFollowedSince,
+  vatPeriodMonths,
+  vatTotals,
+} from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { formsWithoutTax, type VatPayment, vatPayment } from "./f24-forms";
+import { rowsOfForms } from "./older-forms";
 import { computeVatRegisters } from "./registers";
+import { dayOfForm, paymentsWith, type TaxPayment } from "./tax-payments";
 
 // The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and
 // what was paid for it.
@@ -21,11 +26,12 @@ import { computeVatRegisters } from "./registers";
 type Totals = ReturnType<typeof vatTotals>;
 
 interface Account {
-  payments: VatPayment[];
+  /** What each F24 form pays, whatever the tax. */
+  rows: ReadonlyMap<string, F24Row[]>;
   settlements: VatSettlement[];
 }
 
-const noAccount: Account = { payments: [], settlements: [] };
+const noAccount: Account = { rows: new Map(), settlements: [] };
 
 const companyVatAccount = companyFigures(bookCollections, (data, companyId): Account => {
   const [company] = data.companies;
@@ -34,44 +40,41 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
     settledPeriod(company, date.slice(0, 7)),
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
-  const named = paymentsNamed(data);
-  const paid = new Set(named.map(({ period }) => settledPeriod(company, period)));
   // What was paid on an invoice that was refused afterwards is credit, even if its period has no other document.
-  for (const { issueDate } of data.invoices.filter(isRejected)) {
-    const period = settledPeriod(company, issueDate.slice(0, 7));
-    if (paid.has(period) && !totals.has(period)) totals.set(period, vatTotals([]));
-  }
+  const refused = new Set(
+    data.invoices.filter(isRejected).map(({ issueDate }) => settledPeriod(company, issueDate.slice(0, 7))),
+  );
   const used = compensations(data, company);
-  const settled = (payments: VatPayment[]) => vatAccount(company, totals, used, payments);
-  return withOldForms(data, company, settled, named);
+  const settledWith = (payments: TaxPayment[]) => {
+    const ofVat = payments.filter(({ tax }) => tax === "iva" || tax === vatCreditTax);
+    const paid = groupBy(ofVat, ({ period }) => settledPeriod(company, period));
+    const corrected = [...refused].filter((period) => paid.has(period) && !totals.has(period));
+    const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
+    return vatAccount(company, known, used, paid);
+  };
+  const rows = rowsOfForms(data, company, settledWith);
+  return { rows, settlements: settledWith(paymentsOf(data, rows)) };
 });
 
-/** The settlements of a company, oldest first, up to the present one. Under the flat rate only some months owe VAT. */
+/** What paid forms have paid. */
+function paymentsOf({ cashLedgerDocuments: forms }: Books, rows: Account["rows"]): TaxPayment[] {
+  return forms.filter(isPaidForm).flatMap((form) => paymentsWith(form, rows.get(form.id) ?? []));
+}
+
+/** The settlements of a company, oldest first, up to the present one. Under the flat rate only some quarters owe VAT. */
 export function companyVatSettlements(data: Books, companyId: string): VatSettlement[] {
   return companyVatAccount(data, companyId).settlements;
 }
 
-/**
- * Writes into the forms of an older archive which VAT they pay, as far as their amounts tell. Once another document
- * arrives, they may tell it no more.
- */
-export async function nameOldPayments({ store }: AppServices): Promise<void> {
-  // The central archive is open to signed-in users alone.
-  if (isCentralStore(store)) return;
-  const data = await store.load();
-  const unnamed = data.cashLedgerDocuments.filter((form) => isPaidForm(form) && !form.pays);
-  const ids = new Set(unnamed.map(({ id }) => id));
-  const found = [...new Set(unnamed.map(({ companyId }) => companyId))]
-    .flatMap((companyId) => companyVatAccount(data, companyId).payments)
-    .filter(({ formId }) => ids.has(formId));
-  if (found.length === 0) return;
-  await store.mutate((draft) => {
-    for (const { formId, period } of found) {
-      const form = recordById(draft.cashLedgerDocuments, formId);
-      if (form) form.pays ??= { tax: "iva", period };
-    }
-  });
+/** What each F24 form of a company pays, by the ids of the forms. */
+export function companyF24Rows(data: Books, companyId: string): ReadonlyMap<string, F24Row[]> {
+  return companyVatAccount(data, companyId).rows;
 }
+
+/** All that a company has paid with F24 forms. */
+export const companyTaxPayments = companyFigures(bookCollections, (data, companyId) =>
+  paymentsOf(data, companyF24Rows(data, companyId)),
+);
 
 export const listVatSettlements = listOverCompanies(companyVatSettlements);
 
@@ -111,9 +114,8 @@ function vatAccount(
   company: Company,
   totals: Map<string, Totals>,
   used: Map<string, number>,
-  payments: VatPayment[],
+  paid: Map<string, TaxPayment[]>,
 ): VatSettlement[] {
-  const paid = groupBy(payments, ({ period }) => settledPeriod(company, period));
   let credit = 0;
   return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
@@ -134,13 +136,13 @@ function settle(
   company: Company,
   period: string,
   totals: Totals | undefined,
-  payments: VatPayment[],
+  payments: TaxPayment[],
   credit: number,
 ): VatSettlement {
   const { salesVat, purchaseVat, balance } = totals ?? vatTotals([]);
   const tax = Math.max(0, balance);
   const offered = Math.min(credit, tax);
-  const interest = settlesByQuarter(company, period) ? interestOn(tax - offered, period, payments) : 0;
+  const interest = bearsInterest(company, period) ? interestOn(tax - offered, period, payments) : 0;
   const interestPaid = Math.min(
     interest,
     sumMoney(payments, ({ surcharge }) => surcharge),
@@ -150,13 +152,16 @@ function settle(
   // Who has paid without the credit still has it.
   const earlierCredit = roundMoney(Math.max(0, offered - Math.max(0, paid - (tax - offered + interest))));
   const owed = roundMoney(tax - earlierCredit + interest);
-  const toPay = roundMoney(Math.max(0, owed - paid));
+  const dueDate = vatDueDate(company, period);
+  // What fell due before the company was a client was somebody else's business.
+  const isFollowed = dueDate >= vatFollowedSince(company);
+  const toPay = isFollowed ? roundMoney(Math.max(0, owed - paid)) : 0;
   // What was paid for a period without documents pays for documents that are kept elsewhere.
   const excess = totals ? Math.max(0, paid - owed) : 0;
   return {
     companyId: company.id,
     period,
-    dueDate: vatDueDate(company, period),
+    dueDate,
     salesVat,
     purchaseVat,
     balance,
@@ -167,58 +172,26 @@ function settle(
     toPay,
     interestToPay: Math.min(toPay, roundMoney(interest - interestPaid)),
     remainingCredit: roundMoney(credit - earlierCredit + tax - balance + excess),
-    isPaid: owed > 0 && toPay === 0,
+    isPaid: owed > 0 && paid >= owed,
   };
 }
 
 /** Who settles by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
-function interestOn(tax: number, period: string, payments: VatPayment[]): number {
+function interestOn(tax: number, period: string, payments: TaxPayment[]): number {
   const advances = payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
   const left = tax - sumMoney(advances, ({ amount }) => amount);
   return roundMoney(Math.max(0, left) * 0.01);
 }
 
-/**
- * The credit with which other taxes were paid, by the period in which that was. What a form for VAT names is older than
- * this account.
- */
+/** The credit with which other taxes were paid, by the period in which that was. */
 function compensations({ cashLedgerDocuments }: Books, company: Company): Map<string, number> {
-  const forms = cashLedgerDocuments.filter(
-    (form) => isPaidForm(form) && form.vatCredit && taxNamedBy(form)?.tax !== "iva",
-  );
-  const byPeriod = groupBy(forms, ({ paidAt, date }) => settledPeriod(company, (paidAt || date).slice(0, 7)));
-  return new Map(
-    [...byPeriod].map(([period, ofPeriod]) => [period, sumMoney(ofPeriod, ({ vatCredit = 0 }) => vatCredit)]),
-  );
+  const forms = cashLedgerDocuments.filter((form) => isPaidForm(form) && form.vatCredit);
+  const byPeriod = groupBy(forms, (form) => settledPeriod(company, dayOfForm(form).slice(0, 7)));
+  return new Map([...byPeriod].map(([period, ofPeriod]) => [period, sumMoney(ofPeriod, creditForOthers)]));
 }
 
-/** What was paid with forms that name a period. */
-function paymentsNamed({ cashLedgerDocuments: forms }: Books): VatPayment[] {
-  return forms.filter(isPaidForm).flatMap((form) => {
-    const pays = taxNamedBy(form);
-    return pays?.tax === "iva" ? vatPayment(form, pays.period) : [];
-  });
-}
-
-/** Adds the forms that name none, where their very amount is open of one period alone. */
-function withOldForms(
-  { cashLedgerDocuments: forms }: Books,
-  company: Company,
-  settled: (payments: VatPayment[]) => VatSettlement[],
-  named: VatPayment[],
-): Account {
-  let account: Account = { payments: named, settlements: settled(named) };
-  for (const form of formsWithoutTax(forms, company)) {
-    const paidIn = (form.paidAt || form.date).slice(0, 7);
-    const fitting = account.settlements.filter(({ period, ...open }) => period < paidIn && mayBeAll(form.total, open));
-    if (fitting.length !== 1) continue;
-    const payments = [...account.payments, vatPayment(form, fitting[0]!.period)];
-    account = { payments, settlements: settled(payments) };
-  }
-  return account;
-}
-
-/** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */
-function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: Omit<VatSettlement, "period">): boolean {
-  return [toPay, toPay - interestToPay, ...(paid > 0 ? [] : [balance])].some((one) => !differs(one, amount));
+/** What of its credit a form has used for other taxes than VAT. That with which VAT is paid is older than this account. */
+function creditForOthers(form: CashLedgerDocument): number {
+  const others = f24Rows(form).filter(({ tax }) => tax !== "iva" && tax !== vatCreditTax);
+  return Math.min(form.vatCredit ?? 0, f24Total(others));
 }

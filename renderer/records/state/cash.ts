@@ -1,4 +1,4 @@
-import type { CashLedgerPayload, PaidTax } from "../../../shared/contracts";
+import type { CashLedgerPayload, TaxId } from "../../../shared/contracts";
 
 export interface CashState {
   cashTab: "documents" | "openItems" | "latePayments" | "summary";
@@ -6,7 +6,7 @@ export interface CashState {
   /** What kind of document the form is opened for; it may become another one there. */
   cashDocumentDraftType: Extract<CashLedgerPayload["type"], "scontrino" | "f24">;
   /** The tax that a form is opened for, where it is known: that of its F24, or of its late payment. */
-  taxToPay?: PaidTax;
+  taxToPay?: TaxId;
   /** The prepared F24 that the form completes. */
   cashDocumentId?: string;
 }

@@ -12,6 +12,7 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
 import { accountant, keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
 import { receivedXml } from "../../support/received";
 import { application, realCompany, rossi } from "../../support/requests";
 
@@ -96,8 +97,8 @@ const requests: ((random: Random, data: Snapshot) => Request | undefined)[] = [
   (random) => cashDocument({ date: someDay(random), amount: random.pick([50, 5000]) }),
   (random, data) => {
     const owed = some(random, companyVatSettlements(data, companyId), ({ toPay }) => toPay > 0);
-    const form = { type: "f24", vatRate: 0, accountCode: "260.001", deductible: "no" } as const;
-    return owed && cashDocument({ ...form, amount: owed.toPay, pays: { tax: "iva", period: owed.period } });
+    const form = { type: "f24", vatRate: 0, deductible: "no" } as const;
+    return owed && cashDocument({ ...form, rows: [f24Row(`iva ${owed.period}`, owed.toPay)] });
   },
   (random, { movements }) => {
     const movement = some(random, standing(movements), () => true);

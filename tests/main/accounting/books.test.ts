@@ -27,7 +27,11 @@ async function keepBooks(seed: number, accountingRegime: Company["accountingRegi
         () =>
           app.command("accountant", "invoice.postAccounting", { invoiceId: id }),
     ),
-    ...cashDocuments.map((document) => () => app.command("accountant", "cash.createDocument", document)),
+    ...cashDocuments.map((document) => () => {
+      const bearsNoVat = accountingRegime === "forfettario" && document.direction === "entrata";
+      const payload = bearsNoVat ? { ...document, vatRate: 0, vatNature: "N2.2" } : document;
+      return app.command("accountant", "cash.createDocument", payload);
+    }),
     ...Array.from({ length: 10 }, () => () => writeByHand(app, random.integer(1, 100_000) / 100)),
     ...[7, 33.33, 100].map((rate) => () => depreciate(app, rate)),
   ];

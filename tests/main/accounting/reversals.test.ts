@@ -23,6 +23,7 @@ import { migrateSnapshot } from "../../../main/storage/migration";
 import type { CashLedgerDocument, CashLedgerPayload, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { standing } from "../../../shared/reversal";
 import { keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
 import { firmOn, partner, unpaid } from "../../support/firm";
 
 const day = "2026-07-15";
@@ -115,9 +116,8 @@ const form: CashLedgerPayload = {
   subjectName: "Agenzia delle Entrate",
   category: "F24 ritenute",
   description: "Ritenute di giugno",
-  amount: 300,
+  rows: [f24Row("ritenute 2026-07", 300, { accountCode: "260.010" })],
   vatRate: 0,
-  accountCode: "260.010",
   deductible: "no",
   attachmentName: "quietanza.pdf",
   f24DocumentType: "quietanza_addebito",
@@ -255,9 +255,8 @@ const mistakes: Record<string, Mistake> = {
     right: (archive) => archive.change(createCashLedgerDocument, receipt),
   },
   "an F24 that was entered as paid for the VAT of another month": {
-    wrong: (archive) => archive.change(createCashLedgerDocument, { ...form, pays: { tax: "iva", period: "2026-05" } }),
-    right: (archive) =>
-      archive.change(createCashLedgerDocument, { ...form, amount: 132, pays: { tax: "iva", period: "2026-06" } }),
+    wrong: (archive) => archive.change(createCashLedgerDocument, { ...form, rows: [f24Row("iva 2026-05", 132)] }),
+    right: (archive) => archive.change(createCashLedgerDocument, { ...form, rows: [f24Row("iva 2026-06", 132)] }),
   },
   "the confirmed payment of an F24": {
     before: (archive) =>
@@ -270,10 +269,10 @@ const mistakes: Record<string, Mistake> = {
   },
   "the confirmed rest of a VAT that was paid in part": {
     before: (archive) => {
-      const june = { ...form, pays: { tax: "iva", period: "2026-06" }, paymentStatus: "non_pagato" } as const;
-      archive.change(createCashLedgerDocument, { ...june, amount: 100, dueDate: "2026-07-16" });
+      const june = { ...form, paymentStatus: "non_pagato", dueDate: "2026-07-16" } as const;
+      archive.change(createCashLedgerDocument, { ...june, rows: [f24Row("iva 2026-06", 100)] });
       archive.change(confirmStudioF24Payment, { itemId: vatItemId, paidAt: "2026-07-11" });
-      archive.change(createCashLedgerDocument, { ...june, amount: 32, dueDate: "2026-07-16" });
+      archive.change(createCashLedgerDocument, { ...june, rows: [f24Row("iva 2026-06", 32)] });
     },
     wrong: (archive) => {
       archive.change(confirmStudioF24Payment, { itemId: vatItemId, paidAt: "2026-07-11" });

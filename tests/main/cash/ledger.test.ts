@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { completeF24, createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
 import type { CashLedgerPayload, Company } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
 
 const receipt: CashLedgerPayload = {
   date: "2026-03-05",
@@ -55,7 +56,10 @@ test("the movement of a document follows its direction, payment and special case
       ["120.001 122", "705.002 -100", "260.001 -22"],
     ],
     // Contributions that are paid with VAT credit take it off the VAT accounts, and so much less off the bank.
-    [{ type: "f24", vatRate: 0, accountCode: "270.001", vatCredit: 80 }, ["270.001 100", "260.001 -80", "100.001 -20"]],
+    [
+      { type: "f24", vatRate: 0, rows: [f24Row("inps-02 2026", 100)], vatCredit: 80 },
+      ["270.001 100", "260.001 -80", "100.001 -20"],
+    ],
     // What is not recovered of the VAT is cost: all of it on receipts, unless somebody says otherwise.
     [{ vatRecoverabilityPercent: undefined }, ["610.001 122", "100.001 -122"]],
     [{ type: "altro", vatRecoverabilityPercent: undefined }, ["610.001 100", "260.002 22", "100.001 -122"]],
@@ -76,10 +80,10 @@ test("under the flat rate VAT belongs to the price, and only a supplier's that t
   const cases: [Partial<CashLedgerPayload>, string[]][] = [
     [{}, ["610.001 122", "100.001 -122"]],
     [{ foreignDocument: true }, ["610.001 122", "260.003 -22", "100.001 -100"]],
-    [{ direction: "entrata", accountCode: "705.002" }, ["100.001 122", "705.002 -122"]],
-    [{ direction: "entrata", accountCode: "705.002", splitPayment: true }, ["100.001 100", "705.002 -100"]],
+    [{ direction: "entrata", accountCode: "705.002", vatRate: 0, vatNature: "N2.2" }, ["100.001 100", "705.002 -100"]],
   ];
   for (const [parts, lines] of cases) expect(entries(enter(parts, flatRate))).toEqual(lines);
+  expect(() => enter({ direction: "entrata" }, flatRate)).toThrow("In regime forfettario un incasso non ha IVA");
 });
 
 test("a document leaves its movement and its item, as far as its type has them", () => {
@@ -102,7 +106,7 @@ test("a document leaves its movement and its item, as far as its type has them",
   expect(ledger.data.managementSeries).toMatchObject([{ month: "Mar", directCosts: 100 }]);
   expect(listCashLedgerDocuments(ledger.data, accountant, { companyId: "beta" })).toEqual([]);
 
-  const f24 = { type: "f24", vatRate: 0, f24Protocol: " 42 " } as const;
+  const f24 = { type: "f24" as const, vatRate: 0, f24Protocol: " 42 ", rows: [f24Row("altro", 100)] };
   expect(enter({ ...f24, ...unpaid })).toMatchObject({ document: { f24Protocol: "42" }, movement: undefined });
   expect(enter(f24)).toMatchObject({ movement: { origin: "f24" }, item: undefined });
   expect(enter({ type: "estratto_conto", accountCode: "999.999" })).toMatchObject({
@@ -155,8 +159,8 @@ test("the traffic light and the controls name what a professional has to check",
   const levels: [string, Partial<CashLedgerPayload>, number][] = [
     ["giallo", { vatRate: 6 }, 1],
     // A tax and a bank movement are no cost, and a paid tax is done.
-    ["giallo", { type: "f24", vatRate: 0, deductible: "no", ...unpaid }, 1],
-    ["verde", { type: "f24", vatRate: 0, deductible: "da_verificare" }, 1],
+    ["giallo", { type: "f24", vatRate: 0, rows: [f24Row("altro", 100)], deductible: "no", ...unpaid }, 1],
+    ["verde", { type: "f24", vatRate: 0, rows: [f24Row("altro", 100)], deductible: "da_verificare" }, 1],
     ["verde", { type: "estratto_conto", vatRate: 0, deductible: "da_verificare" }, 1],
     ["rosso", { splitPayment: true, paymentStatus: "non_pagato", dueDate: "2026-03-06" }, 2],
   ];
@@ -189,9 +193,11 @@ test("the traffic light and the controls name what a professional has to check",
 });
 
 test("a prepared F24 is completed where it stands, and what the journal holds of it changes no more", () => {
+  const withheld = f24Row("ritenute 2026-04", 200, { accountCode: "260.010" });
   const { ledger, document } = enter({
-    ...{ type: "f24", vatRate: 0, amount: 506.91, surcharge: 6.91, accountCode: "260.001", description: "IVA" },
-    ...{ ...unpaid, pays: { tax: "iva", period: "2026-02" }, attachmentName: "modello.pdf" },
+    ...{ type: "f24", vatRate: 0, description: "IVA e ritenute" },
+    rows: [f24Row("iva 2026-02", 506.91, { surcharge: 6.91 }), withheld, f24Row("altro", 50)],
+    ...{ ...unpaid, attachmentName: "modello.pdf" },
   });
   expect(ledger.data.movements).toEqual([]);
   const complete = (parts: Partial<CashLedgerPayload>) =>
@@ -206,23 +212,28 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
   expect(movement).toMatchObject({ date: "2026-04-20", origin: "f24" });
   expect(movement!.lines.map(({ accountCode, debit, credit }) => [accountCode, debit - credit])).toEqual([
     ["260.001", 500],
+    ["260.010", 200],
+    ["270.001", 50],
     ["680.001", 6.91],
-    ["100.001", -506.91],
+    ["100.001", -756.91],
   ]);
 
   const proof = { f24DocumentType: "quietanza_addebito", f24PaymentOutcome: "positivo" } as const;
-  const march = { tax: "iva", period: "2026-03" };
-  expect(complete({ ...paid, ...proof, pays: march })).toMatchObject({ ...proof, pays: march });
+  // What was entered as another tax may still be named.
+  const [vat, , other] = document.rows!;
+  const named = [vat!, withheld, { ...other!, tax: "inps-05", period: "2026" }];
+  expect(complete({ ...paid, ...proof, rows: named })).toMatchObject({ ...proof, rows: named });
   expect(ledger.data.movements).toHaveLength(1);
   const refused: [Partial<CashLedgerPayload>, reason: string][] = [
-    [{ ...paid, amount: 600 }, "gia in prima nota"],
+    [{ ...paid, rows: [vat!, withheld, f24Row("inps-05 2026", 60)] }, "gia in prima nota"],
     [{ ...paid, paidAt: "2026-04-21" }, "gia in prima nota"],
-    [{ ...paid, surcharge: 0 }, "gia in prima nota"],
-    [{ ...paid, pays: { tax: "ritenute", period: "2026-03" } }, "gia in prima nota"],
+    [{ ...paid, rows: [f24Row("iva 2026-02", 506.91), ...named.slice(1)] }, "gia in prima nota"],
+    [{ ...paid, rows: [{ ...vat!, period: "2026-03" }, ...named.slice(1)] }, "gia in prima nota"],
     [unpaid, "gia in prima nota"],
-    [{ ...paid, surcharge: 600 }, "non possono superare l'importo"],
-    [{ ...paid, pays: { tax: "iva", period: "marzo" } }, "Periodo IVA non valido"],
-    [{ ...paid, vatCredit: 600 }, "non puo superare l'importo"],
+    [{ ...paid, rows: [{ ...vat!, surcharge: 600 }] }, "non possono superare l'importo"],
+    [{ ...paid, rows: [{ ...vat!, period: "marzo" }] }, "Periodo IVA non valido"],
+    [{ ...paid, rows: [] }, "Indica quali tributi"],
+    [{ ...paid, rows: named, vatCredit: 800 }, "non puo superare l'importo"],
     [{ ...paid, type: "altro", vatNature: "N2.2" }, "Solo un F24 gia preparato"],
   ];
   const before = ledger.data;

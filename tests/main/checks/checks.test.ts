@@ -17,6 +17,7 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { invoice, keeping } from "../../support/books";
 import { business } from "../../support/business";
+import { f24Row } from "../../support/f24";
 import { firmOn, partner } from "../../support/firm";
 
 type Change = (draft: Snapshot) => unknown;
@@ -183,7 +184,7 @@ const mistakes: [what: string, change: Change, findings: string[]][] = [
   ],
   [
     "contributions paid with a VAT credit that isn't there",
-    added("cashLedgerDocuments", { ...harmless, type: "f24", paymentStatus: "pagato", vatCredit: 50 }),
+    added("cashLedgerDocuments", { ...harmless, type: "f24", paymentStatus: "pagato", total: 50, vatCredit: 50 }),
     [
       "critical F24 senza quietanza/allegato",
       "warning Allegati prima nota incompleti",
@@ -286,8 +287,12 @@ test("the VAT of a period asks for its F24 until one is prepared for what is lef
   const unpaid = (companyId: string, period: string, ...forms: Partial<CashLedgerDocument>[]) => {
     const archive = keeping(firmOn("2026-08-20"));
     archive.change(generateVatLiquidation, { companyId, period: "2026-05" }, partner);
-    const f24 = { ...harmless, companyId, type: "f24", pays: { tax: "iva", period } } as const;
-    archive.change(added("cashLedgerDocuments", ...forms.map((form) => ({ ...f24, ...form }))), undefined);
+    const rows = forms.map(({ total = 0 }) => [f24Row(`iva ${period}`, total)]);
+    const f24 = { ...harmless, companyId, type: "f24" } as const;
+    archive.change(
+      added("cashLedgerDocuments", ...forms.map((form, place) => ({ ...f24, ...form, rows: rows[place] }))),
+      undefined,
+    );
     const issue = companyIssues(archive.data, companyId).find(({ title }) => title === "F24 IVA non collegato");
     return issue?.detail.split(" con debito ")[1];
   };

@@ -266,33 +266,6 @@ test("a posted invoice gets the registration that stands in the journal", () => 
   expect(invoices[1]).not.toHaveProperty("accountingRegistrationStatus");
 });
 
-test("an F24 for a late payment names its tax, and what of it is penalty and interest", () => {
-  const late = (id: string, taxType: string, period: string) => ({
-    ...{ id: `late-${id}`, companyId: "c1", linkedF24DocumentId: id, taxType, period },
-    ...{ taxAmount: 500, totalAmount: 506.91, dueDate: "2026-05-18" },
-  });
-  const { cashLedgerDocuments } = migrated({
-    companies: [{ id: "c1", ragioneSociale: "Prima", ivaPeriodicity: "trimestrale" }],
-    cashLedgerDocuments: ["vat", "unnamed", "withheld", "alone"].map((id) => ({
-      id,
-      companyId: "c1",
-      type: "f24",
-      total: 506.91,
-    })),
-    ravvedimentoCalculations: [
-      late("vat", "iva_periodica", "2026 Q1"),
-      late("unnamed", "iva_periodica", "2026-05"),
-      late("withheld", "ritenute", "2026-03"),
-    ],
-  });
-  expect(cashLedgerDocuments.map(({ pays, surcharge }) => [pays, surcharge])).toEqual([
-    [{ tax: "iva", period: "2026-03" }, 6.91],
-    [{ tax: "iva", period: "2026-03" }, 6.91],
-    [{ tax: "ritenute", period: "2026-03" }, 6.91],
-    [undefined, undefined],
-  ]);
-});
-
 test("what earlier versions said of the cost of taxes and bank movements is taken back", () => {
   const cost = "Costo potenzialmente non deducibile o da verificare.";
   const others = ["F24: verificare codici tributo.", "Possibile documento duplicato."];

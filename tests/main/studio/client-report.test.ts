@@ -33,10 +33,10 @@ test("a client is told how he stands, on paper and in his file", async () => {
     // Nobody has paid the four months before.
     "warning: Saldo IVA stimato -88,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze aperte: 32.",
     "warning: Crediti 1.220,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
-    "critical: 17 F24 da completare, 2 movimenti/documenti da riconciliare.",
+    "critical: 15 F24 da completare, 2 movimenti/documenti da riconciliare.",
     "critical: 15 documenti da revisionare. Documenti prima nota nel periodo: 0.",
   ]);
-  expect(report.metrics.openIssues).toBe(32 + 17 + 2 + 15);
+  expect(report.metrics.openIssues).toBe(32 + 15 + 2 + 15);
   expect(app.data.professionalNotes[0]).toMatchObject({
     companyId: "alfa",
     title: "Report cliente generato: 2026-05",

@@ -15,6 +15,7 @@ import type {
 import { addDaysIso } from "../../../shared/dates";
 import { isOpenDeadline } from "../../../shared/studio";
 import { invoice, keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
 import { firmOn, partner } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -158,7 +159,7 @@ test("each payment leaves open what it does not pay", () => {
       deadlinesOf(archive, "alfa").flatMap(({ type, period, amount }) => (type === "f24" ? [[period, amount]] : [])),
     );
   };
-  const of = (period: string, total = 132) => ({ pays: { tax: "iva", period }, total });
+  const of = (period: string, total = 132) => ({ rows: [f24Row(`iva ${period}`, total)], total });
   const all = { "2026-01": 132, "2026-02": 132, "2026-03": 132, "2026-04": 132, "2026-05": 132, "2026-06": 220 };
   const { "2026-03": _march, ...withoutMarch } = all;
   expect(left([])).toEqual(all);
@@ -166,7 +167,7 @@ test("each payment leaves open what it does not pay", () => {
   expect(left([of("2026-05", 100)])).toEqual({ ...all, "2026-05": 32 });
   expect(left([of("2025-12", 500)])).toEqual(all);
   // The late payment of another tax, with the same period and total.
-  expect(left([{ pays: { tax: "ritenute", period: "2026-03" }, description: "F24 ravvedimento" }])).toEqual(all);
+  expect(left([{ rows: [f24Row("ritenute 2026-03", 132)], description: "F24 ravvedimento" }])).toEqual(all);
   // A purchase and a sale of March that arrive once it is paid.
   const ofMarch = data.invoices.find(({ id }) => id === "alfa-passiva-3")!;
   const purchase = { ...ofMarch, id: "late" };

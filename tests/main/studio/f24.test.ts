@@ -3,10 +3,10 @@ import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { computeFiscalDeadlines, updateFiscalDeadlineStatus } from "../../../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
-import { upsertProfessionalNote } from "../../../main/services/studio/notes";
 import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
 import type { CashLedgerDocument, ManualFiscalDeadline, Snapshot } from "../../../shared/contracts";
 import { keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
 import { firmOn, partner } from "../../support/firm";
 
 const receipt = {
@@ -44,7 +44,6 @@ test("what every client has to pay, and what is late, on chosen days", () => {
   expect(due("2026-07-01", "alfa")).toEqual([
     "F24 IVA 2026-06: 132 da_preparare",
     "Ritenute e contributi luglio 2026: 0 da_preparare",
-    "Saldo/acconto con maggiorazione: 0 da_preparare",
   ]);
   // What is due on 16 August waits until the 20th.
   const inAugust = (status: string) => [
@@ -74,14 +73,15 @@ test("an F24 document tells how far its payment is", () => {
   ];
   const data = firmOn("2026-07-17");
   for (const [parts, status, lacks] of cases) {
-    // One that explains a deadline, and one of a month in which nothing falls due.
+    // One that waits for its tax to be paid, and one of a month in which nothing falls due.
     const documents = [f24(parts), f24({ ...parts, id: "d2", date: "2025-01-10" })];
     const items = itemsOf({ ...data, cashLedgerDocuments: documents }, "alfa");
-    for (const id of ["f24-deadline-ritenute-alfa-2026-07", "f24-cash-d2"]) {
+    const asked = "f24-deadline-ritenute-alfa-2026-07";
+    for (const id of [parts.paymentStatus === "pagato" ? "f24-cash-d1" : asked, "f24-cash-d2"]) {
       const item = items.find((one) => one.id === id);
       expect(item).toMatchObject({ status, amount: 300, detail: expect.stringContaining(` ${lacks}`) });
     }
-    expect(items.some(({ id }) => id === "f24-cash-d1")).toBe(false);
+    expect(items.filter(({ id }) => [asked, "f24-cash-d1"].includes(id))).toHaveLength(1);
   }
 });
 
@@ -97,11 +97,12 @@ test("a form pays the tax that it names; one of an older archive that of its tit
     ["2026-05-30", { description: "F24 IVA 2026-05" }, ["f24"]],
     ["2026-06-10", { description: "IRES: saldo e primo acconto", dueDate: "2026-06-30" }, ["ires"]],
     ["2026-06-29", { accountCode: "260.010" }, ["ritenute"]],
-    ["2026-06-29", { accountCode: "260.021" }, ["acconti_saldi", "ires"]],
+    ["2026-06-29", { accountCode: "260.021" }, ["ires"]],
     ["2026-06-16", {}, []],
     ["2026-06-16", { category: "F24 ritenute" }, []],
-    // VAT of 132 euro is open for five months.
-    ["2026-06-16", { total: 132 }, []],
+    // VAT of 132 euro is open for five months, one of which falls due on the first of these days.
+    ["2026-06-16", { total: 132 }, ["f24"]],
+    ["2026-06-15", { total: 132 }, []],
     ["2026-06-16", { total: 84 }, ["tributi_locali"]],
   ];
   const imu = { id: "imu", companyId: "alfa", type: "tributi_locali", title: "IMU", status: "da_preparare" } as const;
@@ -158,7 +159,6 @@ test("deadlines entered by hand say themselves how far they are; an annulled one
   expect(items.map(({ fiscalDeadlineId, status }) => [fiscalDeadlineId, status])).toEqual([
     ["in_attesa_f24", "preparato"],
     ["pagata", "pagato"],
-    ["completata", "confermato"],
   ]);
 });
 
@@ -182,66 +182,47 @@ test("a payment is confirmed on its receipt: the bank account moves and the dead
     notes: "Visto",
   });
   expect(archive.data.professionalNotes[0]?.content).toBe(
-    `F24 confermato dal professionista. Pagamento 2026-08-20. Visto [f24-confirmed:${itemId}] [studio-deadline:ritenute-alfa-2026-08]`,
+    `F24 confermato dal professionista. Pagamento 2026-08-20. Visto [f24-confirmed:${itemId}]`,
   );
 
-  const journal = archive.data.movements.length;
-  confirm();
-  expect(archive.data.movements).toHaveLength(journal);
-  expect(archive.data.studioWorkflowRecords.map(({ version, status }) => [version, status])).toEqual([
-    [2, "attivo"],
-    [1, "attivo"],
-  ]);
+  // Paid is paid: the tax waits no more, and its form shows that it was checked.
+  const item = () => itemsOf(archive.data).find(({ cashDocumentId }) => cashDocumentId === "d1");
+  expect(itemsOf(archive.data).some(({ id }) => id === itemId)).toBe(false);
   // The note may be reopened: the record still stands for the payment.
   archive.change((draft) => {
     for (const note of draft.professionalNotes) note.status = "aperta";
   }, undefined);
-  expect(itemsOf(archive.data).find(({ id }) => id === itemId)?.status).toBe("confermato");
-  // Months later the deadline has left the list, and the document stands for itself.
+  expect(item()).toMatchObject({ id: "f24-cash-d1", status: "confermato" });
   vi.setSystemTime("2026-11-01");
-  expect(itemsOf(archive.data).find(({ cashDocumentId }) => cashDocumentId === "d1")).toMatchObject({
-    id: "f24-cash-d1",
-    status: "confermato",
-  });
+  expect(item()).toMatchObject({ status: "confermato" });
 });
 
-test("a deadline entered by hand that is reopened is open, whatever has settled it, and can be confirmed again", () => {
-  const entered = { id: "imu", companyId: "beta", type: "tributi_locali", title: "IMU", amount: 300 };
+test("a part of a tax leaves the rest open, and the firm's check of a payment can be taken back", () => {
+  const entered = { id: "imu", companyId: "beta", type: "tributi_locali", title: "IMU", amount: 1000 };
   const deadline = { ...entered, dueDate: "2026-06-16", period: "2026-06", status: "da_preparare" };
+  const rows = [f24Row("imu 2026-06", 400)];
   const archive = keeping({
     ...firmOn("2026-06-20"),
     manualFiscalDeadlines: [deadline as ManualFiscalDeadline],
-    cashLedgerDocuments: [f24({ ...receipt, companyId: "beta", date: "2026-06-16", description: "IMU" })],
+    cashLedgerDocuments: [f24({ ...receipt, companyId: "beta", date: "2026-06-16", total: 400, rows })],
   });
-  const itemId = "f24-deadline-imu";
   const state = () => {
     const listed = computeFiscalDeadlines(archive.data, partner).find(({ id }) => id === "imu");
+    const form = itemsOf(archive.data).find(({ cashDocumentId }) => cashDocumentId === "d1");
     const waits = listProfessionalCases(archive.data, partner, {}).some(({ id }) => id === "deadline:imu");
-    return [listed?.status, itemsOf(archive.data).find(({ id }) => id === itemId)?.status, waits];
+    return [listed?.amount, form?.status, waits];
   };
+  archive.change(confirmStudioF24Payment, { itemId: "f24-deadline-imu" }, partner);
+  expect(state()).toEqual([600, "confermato", true]);
   const setStatus = (status: "completata" | "da_verificare") =>
     archive.change(updateFiscalDeadlineStatus, { deadlineId: "imu", status }, partner);
-  const note = { companyId: "beta", category: "fiscale", visibility: "studio", status: "chiusa" } as const;
-  const settling: (() => unknown)[] = [
-    () => archive.change(confirmStudioF24Payment, { itemId }, partner),
-    () => archive.change(confirmStudioF24Payment, { itemId }, partner),
-    () => setStatus("completata"),
-    () => {
-      const [title, content] = ["Validazione: IMU", "Versata. [studio-deadline:imu] [case:deadline:imu]"];
-      return archive.change(upsertProfessionalNote, { ...note, title, content }, partner);
-    },
-  ];
-  for (const settle of settling) {
-    settle();
-    expect(state()).toEqual([expect.stringMatching(/^(ok|completata)$/), "confermato", false]);
-    setStatus("da_verificare");
-    expect(state()).toEqual(["da_verificare", "pagato", true]);
-  }
-  expect(archive.data.professionalNotes[0]?.content).toBe("Versata.");
-  expect(archive.data.studioWorkflowRecords.map(({ version, status }) => [version, status])).toEqual([
-    [2, "annullato"],
-    [1, "annullato"],
-  ]);
+  setStatus("da_verificare");
+  expect(state()).toEqual([600, "pagato", true]);
+  // The firm may know of a reduction.
+  setStatus("completata");
+  expect(state()).toEqual([1000, "pagato", false]);
+  archive.change(confirmStudioF24Payment, { itemId: "f24-cash-d1" }, partner);
+  expect(state()).toEqual([1000, "confermato", false]);
 });
 
 test("a payment without proof is not confirmed", () => {
@@ -268,14 +249,14 @@ test("a payment without proof is not confirmed", () => {
 
 test("a late payment settles the debt of its own tax; penalty and interest are costs", () => {
   const cases = [
-    ["alfa", "ritenute", "260.010"],
-    ["alfa", "iva_periodica", "260.001"],
-    ["alfa", "imposte_dirette", "260.021"],
-    ["gamma", "imposte_dirette", "260.020"],
+    ["alfa", "ritenute", "260.010", 1000, 13.82],
+    ["alfa", "iva_periodica", "260.001", 132, 1.82],
+    ["alfa", "imposte_dirette", "260.021", 1000, 13.82],
+    ["gamma", "imposte_dirette", "260.020", 1000, 13.82],
   ] as const;
-  for (const [companyId, taxType, debt] of cases) {
+  for (const [companyId, taxType, debt, taxAmount, cost] of cases) {
     const archive = keeping(firmOn("2026-04-15"));
-    const late = { companyId, taxType, taxAmount: 1000, dueDate: "2026-03-16", paymentDate: "2026-04-15" };
+    const late = { companyId, taxType, taxAmount, dueDate: "2026-03-16", paymentDate: "2026-04-15" };
     const { id } = archive.change(createRavvedimentoF24, late, partner);
     archive.change((draft) => void Object.assign(draft.cashLedgerDocuments[0]!, receipt), undefined);
     const item = itemsOf(archive.data, companyId).find(({ cashDocumentId }) => cashDocumentId === id)!;
@@ -284,9 +265,9 @@ test("a late payment settles the debt of its own tax; penalty and interest are c
     archive.change(confirmStudioF24Payment, { itemId: item.id }, partner);
     const lines = archive.data.movements[0]!.lines;
     expect(lines.map(({ accountCode, debit, credit }) => [accountCode, debit, credit])).toEqual([
-      [debt, 1000, 0],
-      ["680.001", 13.82, 0],
-      ["100.001", 0, 1013.82],
+      [debt, taxAmount, 0],
+      ["680.001", cost, 0],
+      ["100.001", 0, taxAmount + cost],
     ]);
   }
 });

@@ -90,9 +90,10 @@ test("a company keeps the registers and liquidations of the time before the flat
     id: companyId,
     accountingRegime: "forfettario",
     regimeFiscale: "RF19",
+    regimeSince: "2027-01-01",
   });
   await app.store.mutate((draft) => {
-    draft.invoices.push(invoice({ id: "f3", companyId, issueDate: "2026-03-21" }));
+    draft.invoices.push(invoice({ id: "f3", companyId, issueDate: "2027-01-05" }));
   });
   expect(await app.ask("accountant", "vat.registers")).toEqual(registers);
   const { id: _, generatedAt: __, ...amounts } = before;
@@ -102,7 +103,12 @@ test("a company keeps the registers and liquidations of the time before the flat
   );
 
   // Back again, the time under the flat rate has no registers either.
-  await app.command("admin", "company.upsert", { id: companyId, accountingRegime: "ordinaria", regimeFiscale: "RF01" });
+  await app.command("admin", "company.upsert", {
+    id: companyId,
+    accountingRegime: "ordinaria",
+    regimeFiscale: "RF01",
+    regimeSince: "2028-01-01",
+  });
   expect(await app.ask("accountant", "vat.registers")).toEqual(registers);
 });
 

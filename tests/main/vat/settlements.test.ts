@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { completeArchive } from "../../../main/services/registry";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
-import { companyVatSettlements, nameOldPayments } from "../../../main/services/vat/settlements";
-import type { CashLedgerDocument, Company, Invoice } from "../../../shared/contracts";
+import { companyF24Rows, companyVatSettlements } from "../../../main/services/vat/settlements";
+import type { CashLedgerDocument, Company, Invoice, RavvedimentoCalculation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { taxKey } from "../../../shared/taxes";
 import { books, invoice, keeping } from "../../support/books";
-import { firmOn } from "../../support/firm";
+import { f24Row } from "../../support/f24";
+import { firmOn, partner } from "../../support/firm";
 import { application } from "../../support/requests";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-05-10") }));
 afterEach(() => vi.useRealTimers());
 
-const monthly = { id: "alfa", ragioneSociale: "Alfa", ivaPeriodicity: "mensile" } as Company;
+const monthly = { id: "alfa", ragioneSociale: "Alfa", ivaPeriodicity: "mensile", clientSince: "2025-01-01" } as Company;
 const quarterly: Company = { ...monthly, ivaPeriodicity: "trimestrale" };
 
 /** An invoice that bears so much VAT. */
@@ -70,15 +73,20 @@ test("what the amount of an older form tells is kept, whatever arrives later", a
   const app = application({ companies: [monthly], invoices, cashLedgerDocuments: forms });
   const left = () =>
     companyVatSettlements(app.data, "alfa").flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []));
-  await nameOldPayments(app.services);
-  expect(app.data.cashLedgerDocuments.map(({ pays }) => pays)).toEqual([{ tax: "iva", period: "2026-03" }, undefined]);
+  await completeArchive(app.services, {
+    ...partner,
+    companyIds: ["alfa"],
+    permissionCodes: ["cash:manage"],
+    enabledModules: ["cash"],
+  });
+  expect(app.data.cashLedgerDocuments.map(({ rows }) => rows?.map(taxKey))).toEqual([["iva 2026-03"], ["da-indicare"]]);
   expect(left()).toEqual(["2026-04 440"]);
   await app.store.mutate((draft) => void draft.invoices.push(withVat(220, "2026-03-25", "passiva")));
   expect(left()).toEqual(["2026-04 220"]);
 });
 
 test("a credit with which another tax was paid is taken off no VAT", () => {
-  const contributions = { pays: { tax: "inps-02", period: "2026" }, vatCredit: 1500 };
+  const contributions = { rows: [f24Row("inps-02 2026", 1600)], vatCredit: 1500 };
   const february = paidForm(1600, "2026-02-16", contributions);
   const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 200"];
   expect(settlements(monthly, year, [february])).toEqual([
@@ -116,8 +124,12 @@ function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocum
 }
 
 /** A form that names what it pays. */
-const vatForm = (period: string, total: number, date: string, parts: Partial<CashLedgerDocument> = {}) =>
-  paidForm(total, date, { pays: { tax: "iva", period }, ...parts });
+const vatForm = (
+  period: string,
+  total: number,
+  date: string,
+  { surcharge, ...parts }: Partial<CashLedgerDocument> = {},
+) => paidForm(total, date, { rows: [f24Row(`iva ${period}`, total, { surcharge })], ...parts });
 
 /** Sales and purchases of some months, by the VAT on each. */
 const trading = (months: Record<string, [sales: number, purchases: number]>) =>
@@ -142,7 +154,7 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   const others = [
     vatForm("2026-05", 660, "2026-06-16", { reversedBy: "movement-9" }),
     vatForm("2026-05", 660, "2026-06-16", { paymentStatus: "non_pagato" }),
-    vatForm("2026-05", 660, "2026-06-16", { pays: { tax: "ritenute", period: "2026-05" } }),
+    vatForm("2026-05", 660, "2026-06-16", { rows: [f24Row("ritenute 2026-05", 660)] }),
     vatForm("2025-12", 500, "2026-03-16"),
   ];
   for (const form of others) expect(left(monthly, spring, april, form)).toEqual(["2026-03 132", "2026-05 660"]);
@@ -262,17 +274,42 @@ test("a form of an older archive pays the period written into it, else the one o
     const paid = account.filter(([, line]) => !line.includes("paid 0 ")).map(([period]) => period);
     expect(paid, JSON.stringify([total, date, parts])).toEqual(pays ? [pays] : []);
   }
-  // Two open months of one amount: nobody can tell.
+  // Of two open months of one amount it pays the one that was due on its day; on another day nobody can tell.
   const equal = trading({ "2026-03": [132, 0], "2026-04": [132, 0] });
-  const inMay = paidForm(132, "2026-05-18");
-  expect(Object.values(accountOf(monthly, equal, [inMay]))).toEqual(Array(2).fill("132 -0 paid 0 left 132"));
-  expect(Object.values(accountOf(monthly, equal, [inMay, paidForm(132, "2026-04-16")]))).toEqual(
-    Array(2).fill("132 -0 paid 132 left 0"),
-  );
+  const [unpaid, paid] = ["132 -0 paid 0 left 132", "132 -0 paid 132 left 0"];
+  expect(Object.values(accountOf(monthly, equal, [paidForm(132, "2026-05-18")]))).toEqual([unpaid, paid]);
+  expect(Object.values(accountOf(monthly, equal, [paidForm(132, "2026-05-20")]))).toEqual([unpaid, unpaid]);
+  // What it paid above the VAT that it names was for something else, and is no credit.
+  const both = { pays: { tax: "iva", period: "2026-03" } };
+  expect(Object.values(accountOf(monthly, equal, [paidForm(200, "2026-04-16", both)]))).toEqual([paid, unpaid]);
   // Quarters were asked for without their 1 %, which is still due.
   const [, quarter] = Object.values(accountOf(quarterly, spring, [paidForm(132, "2026-05-18")]));
   expect(quarter).toBe("1111 -0 paid 0 left 1111");
   expect(accountOf(quarterly, spring, [paidForm(132, "2026-05-18")])["2026-03"]).toBe("133.32 -0 paid 132 left 1.32");
+});
+
+test("an older form for a late payment pays the tax of its calculation, whose total it is", () => {
+  const late = (id: string | undefined, taxType: string, period: string, taxAmount = 500) => ({
+    ...{ id: `late-${period}`, companyId: "alfa", linkedF24DocumentId: id, taxType, period },
+    ...{ taxAmount, totalAmount: taxAmount + 6.91, dueDate: "2026-05-18" },
+  });
+  const forms = [paidForm(506.91, "2026-06-01"), paidForm(506.91, "2026-06-02"), paidForm(306.91, "2026-06-03")];
+  const calculations = [
+    late("f24-2026-06-01", "iva_periodica", "2026 Q1"),
+    late("f24-2026-06-02", "ritenute", "2026-05"),
+    late(undefined, "iva_periodica", "2026-05", 300),
+  ];
+  const data = books({
+    companies: [quarterly],
+    cashLedgerDocuments: [...forms, paidForm(77, "2026-06-04")],
+    ravvedimentoCalculations: calculations as RavvedimentoCalculation[],
+  });
+  expect([...companyF24Rows(data, "alfa").values()].flat().map((row) => [taxKey(row), row.surcharge])).toEqual([
+    ["iva 2026-03", 6.91],
+    ["ritenute 2026-05", 6.91],
+    ["iva 2026-03", 6.91],
+    ["da-indicare", undefined],
+  ]);
 });
 
 test("the flat rate settles nothing, and the credit of before doesn't outlive it", () => {
@@ -309,7 +346,7 @@ test("who leaves or begins the flat rate within a period settles it whole", () =
   }
 });
 
-test("the flat rate owes the VAT of purchases that bear none, each month by the 16th of the next", async () => {
+test("the flat rate owes the VAT of purchases that bear none, by the 16th of the second month after the quarter", async () => {
   const companyId = "delta";
   const hosting = { id: "l1", description: "Server", quantity: 1, unitPrice: 600, vatRate: 22, accountCode: "610.001" };
   const integrated = invoice({
@@ -329,20 +366,18 @@ test("the flat rate owes the VAT of purchases that bear none, each month by the 
   await app.command("partner", "invoice.postAccounting", { invoiceId: "hosting" });
   const due = async () => {
     const items = await app.ask("partner", "studio.f24Workflows", { companyId });
-    const [tax] = (await app.ask("partner", "studio.openTaxes", { companyId })).filter(
-      ({ pays }) => pays.tax === "iva",
-    );
+    const [tax] = (await app.ask("partner", "studio.openTaxes", { companyId })).filter(({ tax }) => tax === "iva");
     const { closingSteps } = await app.ask("partner", "balance.calculated", { companyId, year: 2026 });
     return [
-      items.find(({ title }) => title === "F24 IVA 2026-05")?.amount,
-      tax && [tax.amount, tax.dueDate, tax.accountCode],
+      items.find(({ title }) => title === "F24 IVA 2026 Q2")?.amount,
+      tax && [tax.left, tax.dueDate, tax.accountCode],
       closingSteps.find(({ id }) => id === "closing-vat")?.amount,
       (await app.ask("partner", "vat.registers", { companyId })).map(
         ({ vat, registerType }) => `${registerType} ${vat}`,
       ),
     ];
   };
-  expect(await due()).toEqual([132, [132, "2026-06-16", "260.003"], 132, ["vendite 132"]]);
+  expect(await due()).toEqual([132, [132, "2026-08-20", "260.003"], 132, ["vendite 132"]]);
   const pay = () =>
     app.command("partner", "cash.createDocument", {
       ...{ companyId, date: "2026-06-10", type: "f24", direction: "uscita", subjectName: "Agenzia delle Entrate" },
@@ -351,19 +386,16 @@ test("the flat rate owes the VAT of purchases that bear none, each month by the 
         accountCode: "260.003",
         paymentStatus: "pagato",
         paidAt: "2026-06-10",
-        pays: { tax: "iva", period: "2026-05" },
+        rows: [f24Row("iva 2026-06", 132, { accountCode: "260.003" })],
       },
     });
   await pay();
   expect(await due()).toEqual([undefined, undefined, 0, ["vendite 132"]]);
-  // Without a return what was paid twice pays for no other month, though the journal is even.
+  // Until the quarter is over more may come, which a second payment pays.
   await pay();
   await app.store.mutate(({ invoices }) => void invoices.push({ ...integrated, id: "june", issueDate: "2026-06-05" }));
   await app.command("partner", "invoice.postAccounting", { invoiceId: "june" });
-  const { closingSteps } = await app.ask("partner", "balance.calculated", { companyId, year: 2026 });
-  expect(closingSteps.find(({ id }) => id === "closing-vat")).toMatchObject({
-    ...{ amount: 0, status: "warning", detail: expect.stringContaining(`da versare ${formatEuro(132)}.`) },
-  });
+  expect(await due()).toEqual([undefined, undefined, 0, ["vendite 132", "vendite 132"]]);
   await expect(app.command("partner", "vat.generateLiquidation", { companyId, period: "2026-05" })).rejects.toThrow(
     "Regime forfettario",
   );
@@ -402,13 +434,12 @@ test("through a year with a credit and payments in parts, whoever names the VAT 
       description: "Versamento tramite modello F24",
       category: "F24 tributi",
       amount,
-      surcharge,
       vatRate: 0,
       deductible: "da_verificare",
       accountCode: "260.001",
       paymentStatus: "pagato",
       paidAt,
-      pays: { tax: "iva", period },
+      rows: [f24Row(`iva ${period}`, amount, { surcharge })],
     });
   /** `booked` is what the journal has come to by a road of its own, which knows no interest before it is paid. */
   const expectEverywhere = async (app: App, day: string, label: string, left: number, credit = 0, booked = left) => {
@@ -423,7 +454,7 @@ test("through a year with a credit and payments in parts, whoever names the VAT 
     const form = forms.find(({ title }) => title === `F24 IVA ${label}`);
     const taxes = await app.ask("partner", "studio.openTaxes", { companyId });
     const tax = taxes.find(({ title }) => title === `F24 IVA ${label}`);
-    const asked = [titled("F24 IVA"), form?.amount, tax?.amount];
+    const asked = [titled("F24 IVA"), form?.amount, tax?.left];
     expect([titled("Liquidazione IVA"), ...asked], day).toEqual([left, toPay, toPay, toPay]);
 
     const { items } = await app.ask("partner", "work.today", { companyId });
@@ -479,8 +510,8 @@ test("the advance of December can be paid before its first invoice is written", 
     const invoices = firm.invoices.filter(({ issueDate }) => issueDate < "2026-10");
     const taxes = await application({ ...firm, invoices }).ask("partner", "studio.openTaxes", { companyId });
     return taxes
-      .filter(({ pays }) => pays.tax === "iva" && pays.period === "2026-12")
-      .map(({ title, amount }) => [title, amount]);
+      .filter(({ tax, period }) => tax === "iva" && period === "2026-12")
+      .map(({ title, left }) => [title, left]);
   };
   expect(await offered("2026-11-30", "beta")).toEqual([]);
   expect(await offered("2026-12-27", "alfa")).toEqual([["Acconto IVA 2026-12", undefined]]);

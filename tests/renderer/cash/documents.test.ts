@@ -6,7 +6,7 @@ import { todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
-import { choice, field, figure, press } from "../../support/steps";
+import { choice, field, figure, paysTax, press } from "../../support/steps";
 
 const openPage = pageOpener();
 const companyId = "company-initial";
@@ -135,8 +135,7 @@ test("what was typed is found again until it is saved, and not once more", async
 test("an F24 form is paid or has a due date, as the user says what he wants to do", async () => {
   const { app, page } = await openCash();
   await press(page, "+ Nuovo F24");
-  await choice(page, "Tributo pagato").selectOption("altro");
-  await field(page, "Imponibile/importo").fill("300");
+  await paysTax(page, /^Altro tributo/, "300");
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
   expect(await field(page, "Pagato il").inputValue()).toBe(todayUtc());
   await press(page, "Salva e sincronizza");
@@ -147,8 +146,7 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   ]);
 
   await press(page, "+ Nuovo F24");
-  await choice(page, "Tributo pagato").selectOption("altro");
-  await field(page, "Imponibile/importo").fill("200");
+  await paysTax(page, /^Altro tributo/, "200");
   await choice(page, "Stato pagamento").selectOption("pagato");
   await choice(page, "Stato pagamento").selectOption("non_pagato");
   await press(page, "Salva e sincronizza");

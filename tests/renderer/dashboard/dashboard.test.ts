@@ -85,7 +85,7 @@ test("what companies lack is counted over all of them, and leaves room for the r
   await page.getByRole("dialog").getByText("Azienda 1 S.r.l.").first().waitFor();
 });
 
-test("the VAT at a glance is what the last period leaves to pay, not that of all invoices", async () => {
+test("the VAT at a glance is what is to be paid next, not that of all invoices", async () => {
   const companies = companiesInUse();
   const line = { id: "l1", description: "Pressa", quantity: 1, unitPrice: 400, vatRate: 22 };
   const ofCompany = { companyId: companies[0]!.id, accountingMovementId: "m1" };
@@ -96,7 +96,7 @@ test("the VAT at a glance is what the last period leaves to pay, not that of all
   ];
   const page = await openPage(application({ users: await people(), companies, invoices }));
   await signInAs(page, "accountant");
-  await expect.poll(() => figure(page, "IVA stimata")).toBe(formatEuro(132));
-  // The 220 of January are overdue as well.
+  // The oldest comes first, and all that is overdue is said.
+  await expect.poll(() => figure(page, "IVA da versare entro il 16/2/2026")).toBe(formatEuro(220));
   await page.getByTitle(`Scaduta e non versata: ${formatEuro(352)}`).waitFor();
 });

@@ -73,7 +73,7 @@ test("bank movements are reconciled with invoices, one by one and several at onc
   await last.getByLabel("Quota abbinata").fill("219,50");
   await press(page, "Conferma ripartizione");
   await page.getByText("3 quote riconciliate e registrate in prima nota.").waitFor();
-  expect(await figure(page, "Banca da riconciliare")).toBe("0");
+  await expect.poll(() => figure(page, "Banca da riconciliare")).toBe("0");
   expect(app.data.studioSettlements.slice(0, 3).map(({ invoiceId, amount }) => [invoiceId, amount])).toEqual([
     ["alfa-attiva-1", 219.5],
     ["alfa-attiva-3", 1220],

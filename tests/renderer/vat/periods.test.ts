@@ -78,13 +78,12 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
     settlement("2026-10", 400),
     settlement("2026-11", 600),
   ];
-  const shown = (clientSince?: string) => {
-    const client = { ...company, clientSince };
-    resetAppState({ companies: [client], vatSettlements: settlements });
+  const shown = (vatSettlements: VatSettlement[]) => {
+    resetAppState({ companies: [company], vatSettlements });
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2026, vatMonth: 11 });
-    return renderVatDeadlines(client).text.match(/da calcolare[^<]*|pronto|senza arretrati/g);
+    return renderVatDeadlines(company).text.match(/Liquidazione IVA [\d/]+|da calcolare[^<]*|pronto|senza arretrati/g);
   };
-  expect(shown()).toEqual([`da calcolare - ${formatEuro(430)}`]);
-  expect(shown("2026-10-01")).toEqual([`da calcolare - ${formatEuro(400)}`]);
-  expect(shown("2026-11-18")).toEqual(["senza arretrati", "pronto"]);
+  // What is to be paid next stands first, and the buttons offer it.
+  expect(shown(settlements)).toEqual(["Liquidazione IVA 09/2025", `da calcolare - ${formatEuro(430)}`]);
+  expect(shown(settlements.slice(3))).toEqual(["senza arretrati", "Liquidazione IVA 11/2026", "pronto"]);
 });

@@ -6,7 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
-import { choice, field, figure, press, submit } from "../../support/steps";
+import { choice, field, figure, paysTax, press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
 const [company, otherCompany] = office().companies as [Company, Company];
@@ -68,7 +68,6 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await press(page, "Nuovo F24");
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
   await field(page, "Data").fill("2026-04-16");
-  await field(page, "Imponibile/importo").fill("220");
   await page.keyboard.press("Control+Enter");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await press(page, "IVA e scadenze fiscali");
@@ -97,29 +96,15 @@ test("an F24 form takes the credit of earlier periods off, and less of it where 
   await chooseMarch(page);
   expect(await figure(page, "Liquidazione IVA 03/2026")).toBe(`${formatEuro(132)} - 16/4/2026`);
   await press(page, "Nuovo F24");
-  const deducted = (amount: number) =>
-    page
-      .getByRole("dialog")
-      .getByText(`Credito periodi precedenti ${formatEuro(amount)}`, { exact: true })
-      .waitFor();
   const amount = field(page, "Imponibile/importo");
   expect(await amount.inputValue()).toBe("132,00");
-  // Only a credit that no document tells of is named by hand.
-  const credit = page.getByRole("dialog").getByLabel("Di cui con credito IVA");
-  expect(await credit.isVisible()).toBe(false);
-  await choice(page, "Tributo pagato").selectOption("iva 2026-04");
-  await credit.waitFor();
-  await choice(page, "Tributo pagato").selectOption("iva 2026-03");
-  await deducted(88);
-  await amount.fill("220");
-  await page.getByRole("dialog").getByText("Credito periodi precedenti").waitFor({ state: "detached" });
-  await amount.fill("200");
-  await deducted(20);
+  await page.getByText(`Credito periodi precedenti ${formatEuro(88)} gia detratto`).waitFor();
+  await paysTax(page, /^F24 IVA 2026-03/, "200");
   await page.getByText(`Il credito IVA di ${formatEuro(68)} resta per il prossimo periodo`).waitFor();
   await press(page, "Salva e sincronizza");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   expect(app.data.cashLedgerDocuments).toMatchObject([
-    { description: "F24 IVA 2026-03", total: 200, notes: `Credito periodi precedenti ${formatEuro(20)}` },
+    { description: "F24 IVA 2026-03", total: 200, rows: [{ tax: "iva", period: "2026-03", amount: 200 }] },
   ]);
 });
 
@@ -146,7 +131,8 @@ test("a quarterly company settles the quarter of the chosen month, and no other 
   expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(222.2)} - 18/5/2026`);
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
   await choice(page, "Periodo").selectOption("2026 Q2");
-  expect(await figure(page, "Liquidazione IVA 2026 Q2")).toBe(`${formatEuro(22.22)} - 20/8/2026`);
+  // What is to be paid next stays in sight.
+  expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(222.2)} - 18/5/2026`);
   await press(page, "Calcola liquidazione");
   await page.getByRole("cell", { name: "2026 Q2" }).waitFor();
   expect(app.data.vatLiquidations).toMatchObject([{ companyId, period: "2026-04", balance: 22 }]);

@@ -2,7 +2,7 @@ import type { Company, FiscalDeadline, VatSettlement } from "../../../../shared/
 import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { vatPeriodMonths } from "../../../../shared/vat";
-import { asksForPayment } from "../../studio/f24";
+import { asksForPayment } from "../../vat/fiscal-calendar";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { standing } from "./standing";

@@ -1,8 +1,14 @@
 import { accountingRegimeWithin } from "../../../shared/companies";
-import type { Company, FiscalDeadline, FiscalDeadlineType, ViewId } from "../../../shared/contracts";
-import { dateIso, monthLabel, monthsOfQuarter, taxDueDate } from "../../../shared/dates";
+import type {
+  Company,
+  FiscalDeadline,
+  FiscalDeadlineType,
+  RavvedimentoTaxType,
+  ViewId,
+} from "../../../shared/contracts";
+import { dateIso, monthLabel, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
-import { lipeDueDate, vatPeriodMonths } from "../../../shared/vat";
+import { lipeDueDate, takenOn, vatPeriodMonths } from "../../../shared/vat";
 
 // The deadlines that every year brings, and which companies they concern.
 
@@ -183,21 +189,64 @@ export function fiscalCalendarDeadlinesForCompany(company: Company, year: number
   };
   return [
     ...declarations.map((declaration) => entry(declaration, "attenzione")),
-    ...monthsOfWithholdings(year).map((period) =>
-      calendarDeadline(company, {
-        id: `ritenute-${company.id}-${period}`,
-        type: "ritenute",
-        title: `Ritenute e contributi ${monthLabel(period)}`,
-        period,
-        dueDate: `${period}-16`,
-        status: "da_versare",
-        detail:
-          "Versamenti periodici ritenute/contributi: controllare paghe, parcelle, codici tributo e F24 quietanzato.",
-        actionView: "cash",
-      }),
-    ),
+    ...monthsOfWithholdings(year).map((period) => withholdingsDue(company, period)),
     ...contributions.map((contribution) => entry(contribution, "da_versare")),
   ];
+}
+
+/** What was withheld in the month before the one of the period. */
+export function withholdingsDue(company: Company, period: string): FiscalDeadline {
+  return calendarDeadline(company, {
+    id: `ritenute-${company.id}-${period}`,
+    type: "ritenute",
+    title: `Ritenute e contributi ${monthLabel(period)}`,
+    period,
+    dueDate: `${period}-16`,
+    status: "da_versare",
+    detail: "Versamenti periodici ritenute/contributi: controllare paghe, parcelle, codici tributo e F24 quietanzato.",
+    actionView: "cash",
+  });
+}
+
+/** What the calendars of this year and the two before it bring since the company is a client, from last year on. */
+export function companyCalendar(company: Company): FiscalDeadline[] {
+  const thisYear = Number(todayUtc().slice(0, 4));
+  const since = [takenOn(company), `${thisYear - 1}-01-01`].sort().at(-1)!;
+  return [thisYear - 2, thisYear - 1, thisYear]
+    .flatMap((year) => fiscalCalendarDeadlinesForCompany(company, year))
+    .filter(({ dueDate }) => dueDate >= since);
+}
+
+/** What is paid with an F24, and as what. The VAT has a deadline for its payment beside that of its settlement. */
+export const taxTypes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> = {
+  f24: "iva_periodica",
+  ritenute: "ritenute",
+  inps: "inps",
+  inail: "altro",
+  contributi: "inps",
+  irpef: "imposte_dirette",
+  ires: "imposte_dirette",
+  irap: "irap",
+  tributi_locali: "altro",
+  acconti_saldi: "imposte_dirette",
+};
+
+export function asksForPayment({
+  type,
+  applicability,
+  status,
+}: Pick<FiscalDeadline, "type" | "applicability" | "status">): boolean {
+  return type in taxTypes && applicability !== "non_applicabile" && status !== "annullata";
+}
+
+/** Reminders of the calendar that speak of the same debt as the balance of the company's own income tax. */
+const remindersOfBalance = ["redditi-saldo", "redditi-maggiorazione"];
+
+/** The tax that is owed under a name: a reminder asks for no tax of its own. */
+export function owedAs({ legalForm }: Company, tax: string): string {
+  const hasOwnTax = legalForm && legalForm !== "altro";
+  if (!hasOwnTax || !remindersOfBalance.includes(tax)) return tax;
+  return legalForm === "societa_capitali" || legalForm === "ente" ? "ires-saldo" : "irpef-saldo";
 }
 
 function calendarDeadline(

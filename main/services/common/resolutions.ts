@@ -1,0 +1,24 @@
+import type { Snapshot } from "../../../shared/contracts";
+import { isMarkedDone, noteMarker } from "../../../shared/studio";
+import { activeStudioWorkflow } from "./workflows";
+
+type Words = Pick<Snapshot, "professionalNotes" | "studioWorkflowRecords">;
+
+/** Whether the firm has said that a deadline is done: by a note, by its word, or with the F24 that it has checked. */
+export function isSaidDone(data: Words, deadlineId: string): boolean {
+  return (
+    isMarkedDone(data.professionalNotes, noteMarker("studio-deadline", deadlineId)) ||
+    isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", deadlineId)) ||
+    activeStudioWorkflow(data, "deadline_resolution", deadlineId) !== undefined
+  );
+}
+
+/** When it was last said. */
+export function lastSaidDone({ professionalNotes, studioWorkflowRecords }: Words, deadlineId: string): string {
+  const words = [
+    ...professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(`:${deadlineId}]`)),
+    ...studioWorkflowRecords.filter(({ entityId }) => entityId === deadlineId),
+  ];
+  const times = words.map(({ createdAt }) => createdAt ?? "");
+  return times.sort().at(-1) ?? "";
+}

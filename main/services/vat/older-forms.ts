@@ -1,0 +1,160 @@
+import { accounts } from "../../../shared/accounts";
+import { isPaidForm } from "../../../shared/cash";
+import type {
+  CashLedgerDocument,
+  Company,
+  F24Row,
+  RavvedimentoCalculation,
+  TaxId,
+  VatSettlement,
+} from "../../../shared/contracts";
+import { daysBetween } from "../../../shared/dates";
+import { isRejected } from "../../../shared/invoices";
+import { ascending } from "../../../shared/lists";
+import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { costOfDelay } from "../../../shared/ravvedimento";
+import { f24Rows, unknownTax } from "../../../shared/taxes";
+import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
+import type { Books } from "../common/figures";
+import { type AskedTax, askedTaxes } from "./asked-taxes";
+import { dayOfForm, paymentsWith, type TaxPayment } from "./tax-payments";
+
+// Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
+// and written into them once. What can't be told pays no tax: then it stays asked for, and the user says what it was.
+
+type SettledVat = (payments: TaxPayment[]) => VatSettlement[];
+
+/** The rows of all F24 forms of a company, by the ids of the forms. */
+export function rowsOfForms(data: Books, company: Company, settledVat: SettledVat): ReadonlyMap<string, F24Row[]> {
+  const forms = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
+  const rows = new Map(forms.flatMap((form) => (form.rows ? [[form.id, form.rows] as const] : [])));
+  const older = forms
+    .filter((form) => !form.rows)
+    .sort(ascending<CashLedgerDocument>((form) => (isPaidForm(form) ? 0 : 1), dayOfForm));
+  if (older.length === 0) return rows;
+
+  const asked = askedTaxes(data, company);
+  for (const form of older) {
+    const payments = forms.filter(isPaidForm).flatMap((one) => paymentsWith(one, rows.get(one.id) ?? []));
+    rows.set(form.id, rowsOfOlder(form, { data, company, asked, vat: settledVat(payments) }));
+  }
+  return rows;
+}
+
+interface Known {
+  data: Books;
+  company: Company;
+  asked: AskedTax[];
+  /** The VAT account as the forms before this one have left it. */
+  vat: VatSettlement[];
+}
+
+function rowsOfOlder(form: CashLedgerDocument, known: Known): F24Row[] {
+  const [row] = f24Rows(form) as [F24Row];
+  const late = latePaymentOf(form, known);
+  if (late) {
+    const surcharge = roundMoney(Math.max(0, form.total - late.taxAmount));
+    return [{ ...row, ...(form.pays ?? taxPaidLate(late, known)), surcharge }];
+  }
+  const named = row.tax === unknownTax ? { ...row, ...guessedTax(form, known) } : row;
+  return named.tax === "iva" && isPaidForm(form) ? withoutExcess(form, named, known) : [named];
+}
+
+/** The calculation that a form was made from, or whose total it has paid. */
+function latePaymentOf(
+  { id, total, surcharge, pays }: CashLedgerDocument,
+  { data }: Known,
+): RavvedimentoCalculation | undefined {
+  const linked = data.ravvedimentoCalculations.find(({ linkedF24DocumentId }) => linkedF24DocumentId === id);
+  if (linked || surcharge) return linked;
+  return data.ravvedimentoCalculations.find(
+    ({ linkedF24DocumentId, totalAmount, period }) =>
+      !linkedF24DocumentId && !differs(totalAmount, total) && (!pays || pays.period === period),
+  );
+}
+
+type LateTax = Pick<RavvedimentoCalculation, "taxType" | "period" | "dueDate">;
+
+/** Which tax is paid late where nobody has chosen it: that of this kind which was due on the day. */
+export function taxPaidLate(late: LateTax, { company, asked }: Pick<Known, "company" | "asked">): TaxId {
+  const { taxType, period, dueDate } = late;
+  const vatPeriod = taxType === "iva_periodica" && vatPaidLate(company, late);
+  if (vatPeriod) return { tax: "iva", period: vatPeriod };
+  const due = asked.filter((one) => one.taxType === taxType && one.dueDate === dueDate);
+  return due.length === 1 ? { tax: due[0]!.tax, period: due[0]!.period } : { tax: taxType, period };
+}
+
+// VAT
+
+/**
+ * What a form has paid above the VAT of its period was for something else. Before the end of the period it was an advance,
+ * and for a period without documents it pays those that are kept elsewhere.
+ */
+function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, vat }: Known): F24Row[] {
+  const months = vatPeriodMonths(company, row.period);
+  const settlement = vat.find(({ period }) => months.includes(period));
+  const paidOn = dayOfForm(form);
+  if (!settlement || paidOn.slice(0, 7) <= settlement.period) return [row];
+  const { salesVat, purchaseVat, balance, interest, paid, dueDate } = settlement;
+  const refused = sumMoney(
+    data.invoices.filter((one) => isRejected(one) && months.includes(one.issueDate.slice(0, 7))),
+    ({ imposta }) => imposta,
+  );
+  if (salesVat === 0 && purchaseVat === 0 && refused === 0) return [row];
+
+  const owed = Math.max(0, roundMoney(Math.max(0, balance) + refused + interest - paid));
+  const surcharge = row.surcharge ?? 0;
+  const beyond = roundMoney(row.amount - surcharge - owed);
+  if (!exceeds(beyond, 0)) return [row];
+  if (paidOn > dueDate && beyond <= costOfDelay({ taxAmount: owed, dueDate, paymentDate: paidOn }) + 1) {
+    return [{ ...row, surcharge: roundMoney(surcharge + beyond) }];
+  }
+  const rest = { ...row, tax: unknownTax, period: "", amount: beyond, surcharge: undefined };
+  return owed > 0 || surcharge > 0 ? [{ ...row, amount: roundMoney(row.amount - beyond) }, rest] : [rest];
+}
+
+// Forms that name no tax
+
+/**
+ * The tax whose title and day a form bears, or on whose debt it is booked next to its day; else the one that owes its very
+ * amount. Of several VAT periods that owe it, it pays the one that fell due on its day.
+ */
+function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): TaxId | undefined {
+  const day = form.dueDate || dayOfForm(form);
+  const made = asked.find(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
+  if (made) return idOf(made);
+
+  const distance = ({ dueDate }: AskedTax) => Math.abs(daysBetween(day, dueDate));
+  const [booked] = asked
+    .filter(
+      ({ amount, dueDate, accountCode }) =>
+        amount === undefined && dueDate.slice(0, 7) === day.slice(0, 7) && accountCode === form.accountCode,
+    )
+    .sort(ascending(distance));
+  if (booked) return idOf(booked);
+
+  const paidOn = dayOfForm(form);
+  const periods = mayBeVat(form, company)
+    ? vat.filter(({ period, ...open }) => period < paidOn.slice(0, 7) && mayBeAll(form.total, open))
+    : [];
+  const due = periods.length > 1 ? periods.filter(({ dueDate }) => dueDate === paidOn) : periods;
+  if (due.length === 1) return { tax: "iva", period: due[0]!.period };
+  const ofAmount = asked.filter(({ amount }) => amount !== undefined && !differs(amount, form.total));
+  return periods.length === 0 && ofAmount.length === 1 ? idOf(ofAmount[0]!) : undefined;
+}
+
+function idOf({ tax, period }: TaxId): TaxId {
+  return { tax, period };
+}
+
+const otherTaxes = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|ires|irap|imu|tari)\b/i;
+
+function mayBeVat(form: CashLedgerDocument, { defaultVatAccount }: Company): boolean {
+  const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToSettle, undefined];
+  return vatAccounts.includes(form.accountCode) && !otherTaxes.test(`${form.category} ${form.description}`);
+}
+
+/** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */
+function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: Omit<VatSettlement, "period">): boolean {
+  return [toPay, toPay - interestToPay, ...(paid > 0 ? [] : [balance])].some((one) => one > 0 && !differs(one, amount));
+}

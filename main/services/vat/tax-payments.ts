@@ -1,0 +1,44 @@
+import { accounts } from "../../../shared/accounts";
+import { isFlatRate } from "../../../shared/companies";
+import type { CashLedgerDocument, Company, F24Row, RavvedimentoTaxType, TaxId } from "../../../shared/contracts";
+import { roundMoney } from "../../../shared/money";
+
+/** What a row of an F24 form has paid. */
+export interface TaxPayment extends TaxId {
+  formId: string;
+  /** The day on which it was paid. */
+  date: string;
+  /** Without the surcharge. */
+  amount: number;
+  surcharge: number;
+}
+
+/** The day on which a form was paid, or is to be. */
+export function dayOfForm({ paidAt, date }: Pick<CashLedgerDocument, "paidAt" | "date">): string {
+  return paidAt || date;
+}
+
+export function paymentsWith(form: CashLedgerDocument, rows: readonly F24Row[]): TaxPayment[] {
+  return rows.map(({ tax, period, amount, surcharge = 0 }) => ({
+    formId: form.id,
+    tax,
+    period,
+    date: dayOfForm(form),
+    amount: roundMoney(amount - surcharge),
+    surcharge,
+  }));
+}
+
+/** The account on which a company owes a tax, at a time. */
+export function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType, date: string): string {
+  const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
+  const debts: Record<RavvedimentoTaxType, string> = {
+    iva_periodica: isFlatRate(company, date) ? accounts.vatToSettle : company?.defaultVatAccount || accounts.outputVat,
+    ritenute: accounts.withheldFromSuppliers,
+    imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
+    irap: accounts.irap,
+    inps: accounts.inps,
+    altro: accounts.taxes,
+  };
+  return debts[taxType];
+}

@@ -1,0 +1,275 @@
+import { isPaidForm } from "../../../shared/cash";
+import type {
+  Company,
+  F24Row,
+  FiscalDeadlineStatus,
+  Scope,
+  Snapshot,
+  TaxAccount,
+  TaxId,
+  VatSettlement,
+} from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
+import { ascending, groupBy } from "../../../shared/lists";
+import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { stands } from "../../../shared/reversal";
+import { missingRight } from "../../../shared/rights";
+import { isFiscalDeadlineClosedStatus } from "../../../shared/studio";
+import { taxKey } from "../../../shared/taxes";
+import { isFlatRatePeriod, vatFollowedSince, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import { recordById } from "../../storage/draft";
+import { recordsById, recordsOfCompany } from "../../storage/remember";
+import type { AppServices } from "../app-services";
+import { scopedCompanyIds } from "../common/company-scope";
+import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
+import { isSaidDone, lastSaidDone } from "../common/resolutions";
+import { type AskedTax, askedTax, askedTaxes, vatPayment } from "./asked-taxes";
+import { withholdingsDue } from "./fiscal-calendar";
+import { companyF24Rows, companyTaxPayments, companyVatSettlements } from "./settlements";
+import { debtAccount, type TaxPayment } from "./tax-payments";
+import { withheldByDueMonth } from "./withholdings";
+
+// Every tax has an account: what is owed for a period, what was paid, what is left. VAT and what was withheld are worked
+// out from documents; of all others the firm or a form says how much they are.
+
+/** All that the accounts are computed from: the books, and what the firm has said of a deadline. */
+export const taxCollections = [
+  ...bookCollections,
+  "studioSettlements",
+  "professionalNotes",
+  "studioWorkflowRecords",
+] as const;
+
+type Sources = Pick<Snapshot, (typeof taxCollections)[number]>;
+
+const inDueOrder = ascending<TaxAccount>(({ dueDate }) => dueDate);
+
+/** The accounts of a company, by due date. */
+export const companyTaxes = companyFigures(taxCollections, (data, companyId): TaxAccount[] => {
+  const [company] = data.companies;
+  if (!company) return [];
+  const payments = groupBy(companyTaxPayments(data, companyId), taxKey);
+  const sums: Sums = {
+    paid: new Map([...payments].map(([key, ofTax]) => [key, sumMoney(ofTax, ({ amount }) => amount)])),
+    prepared: preparedByTax(data, companyId, payments),
+    withheld: withheldByDueMonth(data, companyId),
+  };
+  const others = otherTaxes(data, company, sums.withheld).map((tax) => accountOf(data, company, tax, sums));
+  return [...vatAccounts(data, company), ...others].sort(inDueOrder);
+});
+
+export const listTaxes = listOverCompanies(companyTaxes, inDueOrder);
+
+export function taxAccountOf(data: Sources, companyId: string, tax: TaxId): TaxAccount | undefined {
+  const key = taxKey(tax);
+  return companyTaxes(data, companyId).find((account) => taxKey(account) === key);
+}
+
+const openTaxes = companyFigures(taxCollections, (data, companyId) =>
+  companyTaxes(data, companyId).filter(({ isPaid }) => !isPaid),
+);
+
+/** The taxes that companies have still to pay: those that an F24 form offers. */
+export const listOpenTaxes = listOverCompanies(openTaxes, inDueOrder);
+
+/**
+ * Refuses to pay a tax twice, or more than is left of it without a word on what the rest is. A form that was prepared may
+ * have been overtaken by another one.
+ */
+export function assertOwed(data: Sources, companyId: string, rows: readonly F24Row[] = [], isPrepared = false): void {
+  for (const row of rows) {
+    const account = taxAccountOf(data, companyId, row);
+    if (!account) continue;
+    const { title, owed, paid, isMinimum, surcharge, earlierCredit = 0 } = account;
+    const isCovered = paid > 0 && owed !== undefined && paid >= owed;
+    if (isCovered && (isPrepared || !isMinimum)) {
+      throw new Error(
+        `${title}: risulta gia versato (${formatEuro(paid)}). ${isPrepared ? "Se questo F24 non serve piu, stornalo." : "Se hai pagato altro, indicalo come altro tributo o credito IVA."}`,
+      );
+    }
+    if (owed === undefined || isMinimum) continue;
+    const left = Math.max(0, roundMoney(owed - paid - surcharge));
+    const beyond = roundMoney(row.amount - (row.surcharge ?? 0) - left - earlierCredit);
+    if (!exceeds(beyond, 0)) continue;
+    throw new Error(
+      `${title}: restano da versare ${formatEuro(roundMoney(left + surcharge))}. Indica di cosa sono gli altri ${formatEuro(beyond)}: sanzioni e interessi, un altro tributo o credito IVA.`,
+    );
+  }
+}
+
+/**
+ * Writes into the forms of an older archive what they pay, as far as it can be told: once another document arrives, their
+ * amounts may tell it no more.
+ */
+export async function nameOldPayments({ store }: AppServices, scope: Scope): Promise<void> {
+  if (missingRight(scope, "cash.completeF24")) return;
+  const data = await store.load();
+  const found = new Map(scopedCompanyIds(data, scope).flatMap((companyId) => olderForms(data, companyId)));
+  if (found.size === 0) return;
+  await store.mutate((draft) => {
+    for (const [id, rows] of found) {
+      const form = recordById(draft.cashLedgerDocuments, id);
+      if (form) form.rows ??= rows;
+    }
+  });
+}
+
+function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Row[]][] {
+  const unnamed = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(
+    (form) => form.type === "f24" && !form.rows && stands(form),
+  );
+  if (unnamed.length === 0) return [];
+  const rows = companyF24Rows(data, companyId);
+  return unnamed.map(({ id }) => [id, rows.get(id) ?? []]);
+}
+
+// VAT
+
+function vatAccounts(data: Sources, company: Company): TaxAccount[] {
+  return companyVatSettlements(data, company.id)
+    .filter(
+      (settlement) =>
+        settlement.salesVat !== 0 ||
+        settlement.purchaseVat !== 0 ||
+        settlement.paid > 0 ||
+        takesAdvance(company, settlement),
+    )
+    .map((settlement) => vatAccount(data, company, settlement));
+}
+
+function vatAccount(data: Sources, company: Company, settlement: VatSettlement): TaxAccount {
+  const { period, dueDate, owed, paid, toPay, interestToPay, earlierCredit } = settlement;
+  const deadlineId = `${vatPayment}-${company.id}-${period}`;
+  const isAdvance = toPay === 0 && takesAdvance(company, settlement);
+  const isPaid = !isAdvance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, settlement));
+  const mayGrow = period >= todayUtc().slice(0, 7) || takesAdvance(company, settlement);
+  return {
+    companyId: company.id,
+    deadlineId,
+    tax: "iva",
+    period,
+    taxType: "iva_periodica",
+    title: `${isAdvance ? "Acconto" : "F24"} IVA ${vatPeriodLabel(company, period)}`,
+    dueDate,
+    ...(!isAdvance && { owed, left: isPaid ? 0 : toPay }),
+    ...(mayGrow && { isMinimum: true }),
+    paid,
+    surcharge: isPaid ? 0 : interestToPay,
+    earlierCredit,
+    isPaid,
+    accountCode: debtAccount(company, "iva_periodica", `${period}-01`),
+  };
+}
+
+/** The advance of December is paid before the documents of the period are known. */
+function takesAdvance(company: Company, { period, dueDate }: VatSettlement): boolean {
+  const today = todayUtc();
+  return period.endsWith("-12") && `${period}-01` <= today && today <= dueDate && !isFlatRatePeriod(company, period);
+}
+
+/**
+ * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Until then the firm's word is
+ * taken for it, which speaks of no sale that came later.
+ */
+function isVatSaidPaid(data: Sources, company: Company, deadlineId: string, { period, paid }: VatSettlement): boolean {
+  if (paid > 0 || !isSaidDone(data, deadlineId)) return false;
+  const months = vatPeriodMonths(company, period);
+  const said = lastSaidDone(data, deadlineId);
+  return !data.invoices.some(
+    ({ cycle, issueDate, createdAt }) =>
+      cycle === "attiva" && createdAt > said && months.includes(issueDate.slice(0, 7)),
+  );
+}
+
+// All others
+
+type Payments = ReadonlyMap<string, TaxPayment[]>;
+
+/** By the key of the tax; what was withheld by the month in which it is due. */
+type Sums = Record<"paid" | "prepared" | "withheld", ReadonlyMap<string, number>>;
+
+/** What each tax was said to be by the forms that are still to be paid: one is made for what the others have left. */
+function preparedByTax(data: Sources, companyId: string, payments: Payments): Map<string, number> {
+  const rows = companyF24Rows(data, companyId);
+  const forms = recordsById(data.cashLedgerDocuments);
+  const said = data.cashLedgerDocuments
+    .filter((form) => !isPaidForm(form))
+    .flatMap((form) =>
+      (rows.get(form.id) ?? []).map((row) => {
+        const earlier = (payments.get(taxKey(row)) ?? []).filter(
+          ({ formId }) => forms.get(formId)!.createdAt < form.createdAt,
+        );
+        const amount = sumMoney(earlier, ({ amount }) => amount) + row.amount - (row.surcharge ?? 0);
+        return { key: taxKey(row), amount: roundMoney(amount) };
+      }),
+    );
+  const byTax = groupBy(said, ({ key }) => key);
+  return new Map([...byTax].map(([key, amounts]) => [key, Math.max(...amounts.map(({ amount }) => amount))]));
+}
+
+/** Those that are asked for, and what was withheld in months that the calendar shows no more. */
+function otherTaxes(data: Sources, company: Company, withheld: Sums["withheld"]): AskedTax[] {
+  const asked = askedTaxes(data, company);
+  const known = new Set(asked.map(({ deadlineId }) => deadlineId));
+  const since = vatFollowedSince(company);
+  const earlier = [...withheld.keys()]
+    .map((month) => withholdingsDue(company, month))
+    .filter(({ id, dueDate }) => !known.has(id) && dueDate >= since)
+    .map((deadline) => askedTax(company, deadline));
+  return [...asked, ...earlier];
+}
+
+function accountOf(data: Sources, company: Company, asked: AskedTax, sums: Sums): TaxAccount {
+  const { tax, period, deadlineId, taxType, title, dueDate, accountCode, status } = asked;
+  const paid = sums.paid.get(taxKey(asked)) ?? 0;
+  const { owed, isMinimum } = owedOf(company, asked, sums);
+  const isSaid = paid === 0 && (isSaidDone(data, deadlineId) || isSaidPaid(asked));
+  const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
+  const left = isSaid || isClosed ? 0 : owed === undefined ? undefined : Math.max(0, roundMoney(owed - paid));
+  return {
+    companyId: company.id,
+    deadlineId,
+    tax,
+    period,
+    taxType,
+    title,
+    dueDate,
+    owed,
+    ...(isMinimum && { isMinimum }),
+    paid,
+    left,
+    surcharge: 0,
+    isPaid: left === 0,
+    accountCode,
+  };
+}
+
+/** Whether the firm has entered a deadline as paid: that awaits its receipt. */
+export function isSaidPaid({ status }: { status?: FiscalDeadlineStatus }): boolean {
+  return status === "pagata" || status === "quietanza_caricata";
+}
+
+/** What the firm says counts before what forms say; without either nobody knows it. */
+function owedOf(company: Company, asked: AskedTax, sums: Sums): Pick<TaxAccount, "owed" | "isMinimum"> {
+  if (asked.tax === "ritenute") return owedOnWithholdings(company, asked, sums);
+  if (asked.amount !== undefined) return { owed: asked.amount };
+  const said = Math.max(sums.prepared.get(taxKey(asked)) ?? 0, sums.paid.get(taxKey(asked)) ?? 0);
+  return { owed: said > 0 ? said : undefined };
+}
+
+/**
+ * Known once the month in which it was withheld is over. What is withheld from wages stands in no document: who has
+ * employees, or hasn't said so, owes something in any case.
+ */
+function owedOnWithholdings(
+  { hasEmployees }: Company,
+  asked: AskedTax,
+  { paid, prepared, withheld }: Sums,
+): Pick<TaxAccount, "owed" | "isMinimum"> {
+  const fromSuppliers = withheld.get(asked.period) ?? 0;
+  const isOver = todayUtc().slice(0, 7) >= asked.period;
+  if (hasEmployees === false && isOver) return { owed: fromSuppliers };
+  const said = Math.max(fromSuppliers, prepared.get(taxKey(asked)) ?? 0, paid.get(taxKey(asked)) ?? 0);
+  return { owed: said > 0 ? said : undefined, isMinimum: true };
+}
