@@ -6,6 +6,8 @@ export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", 
 /** What is said of a cash document whose cost may not be deducted, or that may have been entered twice. */
 export const costToJudge = "Costo potenzialmente non deducibile o da verificare.";
 export const possibleDouble = "Possibile documento duplicato.";
+/** And of an F24 form that is still to be paid. */
+export const taxToCheck = "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali.";
 
 const advice: Record<RiskLevel, string> = {
   rosso: "Verifica professionale consigliata prima della validazione finale.",

@@ -20,6 +20,7 @@ import { creditsAnother, documentName, standingInvoice } from "../../../shared/i
 import { exceeds } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
+import { assessRisk, taxToCheck } from "../../../shared/risk";
 import { noteMarker } from "../../../shared/studio";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
@@ -218,6 +219,7 @@ function withdrawCashDocument(
 
 function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocument): void {
   document.paymentStatus = "non_pagato";
+  document.risk = assessRisk([[true, "giallo", taxToCheck]]);
   delete document.paidAt;
   delete document.movementId;
   delete document.wasPrepared;

@@ -10,7 +10,7 @@ import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
-import { assessRisk, costToJudge, possibleDouble } from "../../../shared/risk";
+import { assessRisk, costToJudge, possibleDouble, taxToCheck } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { lacksFiscalData } from "../registries/missing-data";
@@ -90,11 +90,7 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
     [document.withholding, "rosso", "Ritenuta presente: controllare registrazione e versamenti."],
     [document.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
     [document.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
-    [
-      document.type === "f24" && !isPaidForm(document),
-      "giallo",
-      "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali.",
-    ],
+    [document.type === "f24" && !isPaidForm(document), "giallo", taxToCheck],
     [overdue, "giallo", "Scadenza non pagata o superata."],
     [hasTwin(document, data, companyId), "rosso", possibleDouble],
   ]);

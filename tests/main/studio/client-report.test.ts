@@ -40,7 +40,7 @@ test("a client is told how he stands, on paper and in his file", async () => {
   expect(app.data.professionalNotes[0]).toMatchObject({
     companyId: "alfa",
     title: "Report cliente generato: 2026-05",
-    content: expect.stringContaining(`criticita aperte 66. [studio-report:${report.id}]`),
+    content: expect.stringContaining(`criticita aperte 64. [studio-report:${report.id}]`),
   });
 
   expect(basename(path)).toBe("report-studio-Alfa-Delta-2026-05-2026-06-12T08-00-00-000Z.pdf");

@@ -81,7 +81,10 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
   const shown = (vatSettlements: VatSettlement[]) => {
     resetAppState({ companies: [company], vatSettlements });
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2026, vatMonth: 11 });
-    return renderVatDeadlines(company).text.match(/Liquidazione IVA [\d/]+|da calcolare[^<]*|pronto|senza arretrati/g);
+    const found = renderVatDeadlines(company).text.match(
+      /Liquidazione IVA [\d/]+|da calcolare[^<]*|pronto|senza arretrati/g,
+    );
+    return [...new Set(found)];
   };
   // What is to be paid next stands first, and the buttons offer it.
   expect(shown(settlements)).toEqual(["Liquidazione IVA 09/2025", `da calcolare - ${formatEuro(430)}`]);

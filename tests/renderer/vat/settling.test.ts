@@ -71,7 +71,8 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await page.keyboard.press("Control+Enter");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await press(page, "IVA e scadenze fiscali");
-  await page.getByText("versata", { exact: true }).waitFor();
+  // Then April is next.
+  await expect.poll(() => figure(page, "Liquidazione IVA 04/2026")).toBe(`${formatEuro(22)} - 18/5/2026`);
 });
 
 test("a liquidation says that an invoice of its period came or went since", async () => {
