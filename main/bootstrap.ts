@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { backupUse, exportUse, howToPutBack } from "../shared/copies";
 import { messageOf } from "../shared/text";
 import { loadApiConfig } from "./api-config";
 import type { DesktopShell } from "./desktop";
@@ -12,7 +13,7 @@ import type { ApiConfig } from "./storage/api-client";
 import type { DataStore } from "./storage/data-store";
 import { JsonDataStore } from "./storage/json-data-store";
 import { apiStorageBaseDir, RemoteSnapshotDataStore } from "./storage/remote-snapshot-store";
-import { localArchive } from "./stored-files";
+import { isSystemError, localArchive } from "./stored-files";
 
 /** A reason not to start that has been made for the user's eyes. */
 class StartRefused extends Error {
@@ -54,7 +55,10 @@ async function startWith(desktop: DesktopShell, store: DataStore, open?: () => P
 
 async function openArchive(desktop: DesktopShell, store: JsonDataStore): Promise<void> {
   await store.load().catch((cause) => {
-    throw new Error(`${messageOf(cause)}\n\nL'archivio ${store.getFilePath()} resta com'era.`, { cause });
+    const help = isSystemError(cause) ? [] : [backupUse, exportUse, howToPutBack];
+    const reason = isSystemError(cause) ? failureReason(cause) : messageOf(cause);
+    const message = [reason, `L'archivio ${store.getFilePath()} resta com'era.`, ...help].join("\n\n");
+    throw new Error(message, { cause });
   });
   await prepareFirstSignIn(store, process.env);
   if (store.putAside) {

@@ -1,6 +1,7 @@
 /** What the system's codes mean. */
 const systemFailures: Record<string, string> = {
   ENOSPC: "disco pieno",
+  EROFS: "disco di sola lettura",
   EBUSY: "file in uso da un altro programma",
   EPERM: "file protetto o in uso da un altro programma",
   EACCES: "file protetto o in uso da un altro programma",

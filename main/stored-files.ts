@@ -8,6 +8,9 @@ import { setTimeout as delay } from "node:timers/promises";
 /** The archive of an installation without a central server, in the user-data folder. What belongs to it begins so, too. */
 export const localArchive = "telvara-data.json";
 
+/** The text that stands before the payload of an encrypted archive is shorter than this. */
+export const longestEnvelope = 4096;
+
 /** What a file is written from. Between the pieces of a long one the application answers other requests. */
 export type FileContent = string | Uint8Array | Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>;
 

@@ -1,6 +1,7 @@
 import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
 import { accessSync, constants, realpathSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, readlink, rm, writeFile } from "node:fs/promises";
+import { hostname } from "node:os";
 import { delimiter, join } from "node:path";
 
 const { env } = process;
@@ -89,9 +90,20 @@ async function prepareProfile(profileDir: string): Promise<void> {
     translate: { enabled: false },
   };
   await mkdir(folder, { recursive: true });
+  await removeForeignLock(profileDir);
   await writeFile(join(folder, "Preferences"), JSON.stringify(preferences), { flag: "wx" }).catch((error) => {
     if (error.code !== "EEXIST") throw error;
   });
+}
+
+/**
+ * A profile that was copied from another computer, which may have crashed, brings along the lock of the browser there: it
+ * would keep every browser here from opening it. Whoever gets this far holds the lock of the whole folder.
+ */
+async function removeForeignLock(profileDir: string): Promise<void> {
+  const lock = join(profileDir, "SingletonLock");
+  const owner = await readlink(lock).catch(() => undefined);
+  if (owner !== undefined && !owner.startsWith(`${hostname()}-`)) await rm(lock);
 }
 
 const commonFlags = [

@@ -1,11 +1,13 @@
 import { readFileSync } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { messageOf } from "../../shared/text";
 import { followSystemProxy } from "../connections";
+import { failureReason } from "../failures";
+import { isSystemError } from "../stored-files";
 import type { DesktopShell } from ".";
 import { ApplicationWindow } from "./application-window";
 import { openUserEncryption } from "./encryption";
@@ -38,7 +40,7 @@ export async function openDesktop(): Promise<DesktopShell> {
   };
 
   try {
-    await mkdir(userDataDir, { recursive: true, mode: 0o700 });
+    await openFolder(userDataDir);
     if (!(await lockFolder(userDataDir))) throw new Error(`${name} e gia aperta con i dati di ${userDataDir}.`);
   } catch (error) {
     await showErrorBox(`${name} non si avvia`, messageOf(error));
@@ -79,6 +81,23 @@ export async function openDesktop(): Promise<DesktopShell> {
     beforeEnd: (step) => window.beforeEnd(step),
     quit: (exitCode) => window.quit(exitCode),
   };
+}
+
+/** Whoever can't write there could open no window and keep nothing. */
+async function openFolder(path: string): Promise<void> {
+  const trial = join(path, `prova-${process.pid}.tmp`);
+  try {
+    await mkdir(path, { recursive: true, mode: 0o700 });
+    await writeFile(trial, "");
+    await rm(trial);
+  } catch (error) {
+    // On a full disk people can still sign in and read.
+    if (isSystemError(error, "ENOSPC", "EDQUOT")) return;
+    const reason = failureReason(error);
+    throw new Error(
+      `${name} non puo scrivere nella cartella dei suoi dati: ${path}\n\nMotivo: ${reason}.\n\nSe la cartella e di sola lettura, o di un altro utente, copiala dove puoi scrivere o fattela aprire in scrittura da chi gestisce il computer.`,
+    );
+  }
 }
 
 /** What a development run accepts, so that tests and people without a display can drive the window that users get. */

@@ -1,8 +1,10 @@
 import { randomBytes, randomUUID } from "node:crypto";
-import { readdir, rename } from "node:fs/promises";
-import { join } from "node:path";
+import { open, readdir, readFile, rename } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, join } from "node:path";
 import { messageOf } from "../../shared/text";
-import { isSystemError, localArchive, readStoredFile, replaceFile } from "../stored-files";
+import { sha256 } from "../sha256";
+import { isSystemError, localArchive, longestEnvelope, readStoredFile, replaceFile } from "../stored-files";
 import { runProgram } from "./system";
 import { protectForUser, unprotectForUser } from "./windows";
 
@@ -17,6 +19,17 @@ export interface UserEncryption {
   readonly name: string;
   /** Absent when the facility cannot be used. */
   readonly key?: Uint8Array;
+  /** Gives the key a form in which a copy of the archive takes it along: its folder may be gone when the copy is needed. */
+  protectKey?(): Promise<ProtectedKey>;
+  /** Fails for another user or computer. */
+  recallKey?(copy: ProtectedKey): Promise<Uint8Array>;
+}
+
+export interface ProtectedKey {
+  /** Begins with whoever keeps the key. */
+  algorithm: string;
+  /** What the keeper gives the key for. */
+  protectedKey: string;
 }
 
 /** One of the system's ways to keep a secret for its user. */
@@ -32,7 +45,13 @@ interface KeyRecord {
   secret: string;
 }
 
-type KeeperName = "windows-dpapi" | "macos-keychain" | "secret-service" | "user-file";
+type KeeperName = "windows-dpapi" | "macos-keychain" | "secret-service" | "user-file" | "user-home";
+
+/** Where the keys lie of copies that somebody else may find: in the user's home, apart from every archive. */
+function homeKeyPath(name: string): string {
+  const folder = process.env["XDG_DATA_HOME"] || join(homedir(), ".local", "share");
+  return join(folder, "telvara", "keys", basename(name));
+}
 
 const keepers: Record<KeeperName, Keeper> = {
   "windows-dpapi": {
@@ -69,6 +88,16 @@ const keepers: Record<KeeperName, Keeper> = {
     keep: async (secret) => secret,
     recall: async (secret) => secret,
   },
+  "user-home": {
+    name: "Chiave personale dell'utente",
+    async keep(secret) {
+      // The same key has the same name, however many copies take it along.
+      const name = sha256(`telvara:${secret}`);
+      await replaceFile(homeKeyPath(name), secret);
+      return name;
+    },
+    recall: (name) => readFile(homeKeyPath(name), "utf8"),
+  },
 };
 
 /** The ways a system offers, the best first. */
@@ -89,7 +118,7 @@ export async function openUserEncryption(userDataDir: string): Promise<UserEncry
     return await openKey(path, names);
   } catch (error) {
     console.warn("Cifratura dell'utente non disponibile:", messageOf(error));
-    if (isSystemError(error) || (await hasLocalArchive(userDataDir))) return withoutKey(path, names);
+    if (isSystemError(error) || (await needsKey(userDataDir))) return withoutKey(path, names);
   }
   // Lost with another computer, or spoilt. Backups of that time may still need the old record.
   try {
@@ -102,10 +131,20 @@ export async function openUserEncryption(userDataDir: string): Promise<UserEncry
 }
 
 async function openKey(path: string, names: KeeperName[]): Promise<UserEncryption> {
-  const { keeper, secret } = (await readRecord(path)) ?? (await createRecord(path, names));
+  const record = (await readRecord(path)) ?? (await createRecord(path, names));
+  return { ...facility(record.keeper), key: await recallKey(record), protectKey: () => protectKey(record) };
+}
+
+async function recallKey({ keeper, secret }: KeyRecord): Promise<Uint8Array> {
   const key = Uint8Array.from(Buffer.from(await keepers[keeper].recall(secret), "base64"));
   if (key.length !== 32) throw new Error("La chiave conservata non e valida.");
-  return { ...facility(keeper), key };
+  return key;
+}
+
+/** A record that holds the key itself protects nothing outside its folder. */
+async function protectKey({ keeper, secret }: KeyRecord): Promise<ProtectedKey> {
+  if (keeper !== "user-file") return { algorithm: algorithmOf(keeper), protectedKey: secret };
+  return { algorithm: algorithmOf("user-home"), protectedKey: await keepers["user-home"].keep(secret) };
 }
 
 async function withoutKey(path: string, names: KeeperName[]): Promise<UserEncryption> {
@@ -113,13 +152,41 @@ async function withoutKey(path: string, names: KeeperName[]): Promise<UserEncryp
   return facility(record?.keeper ?? names[0]!);
 }
 
-/** Also one of which only the log, or an unfinished write, is left. */
-async function hasLocalArchive(userDataDir: string): Promise<boolean> {
-  return (await readdir(userDataDir)).some((name) => name.startsWith(localArchive));
+/**
+ * Whether something in the folder opens with its key alone: also a log, or an unfinished write, of which the archive is
+ * missing. A backup that was put back brings its own key, and an export needs none.
+ */
+async function needsKey(userDataDir: string): Promise<boolean> {
+  const names = (await readdir(userDataDir)).filter((name) => name.startsWith(localArchive));
+  if (!names.includes(localArchive)) return names.length > 0;
+  const start = await readStart(join(userDataDir, localArchive));
+  return !start.includes('"protectedKey"') && !/^\s*\{\s*"companies"/.test(start);
+}
+
+async function readStart(path: string): Promise<string> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(longestEnvelope), 0, longestEnvelope, 0);
+    return buffer.toString("latin1", 0, bytesRead);
+  } finally {
+    await file.close();
+  }
+}
+
+function algorithmOf(keeper: KeeperName): string {
+  return `${keeper}/aes-256-gcm`;
 }
 
 function facility(keeper: KeeperName): UserEncryption {
-  return { algorithm: `${keeper}/aes-256-gcm`, name: keepers[keeper].name };
+  return {
+    algorithm: algorithmOf(keeper),
+    name: keepers[keeper].name,
+    async recallKey({ algorithm, protectedKey: secret }) {
+      const [keeper = ""] = algorithm.split("/");
+      if (!Object.hasOwn(keepers, keeper)) throw new Error(`Cifratura ${algorithm} sconosciuta.`);
+      return recallKey({ keeper: keeper as KeeperName, secret });
+    },
+  };
 }
 
 async function readRecord(path: string): Promise<KeyRecord | undefined> {

@@ -3,7 +3,7 @@ import type { UserEncryption } from "./encryption";
 import type { RequestHandler } from "./page-answers";
 import type { UpdateClient } from "./update-client";
 
-export type { UserEncryption } from "./encryption";
+export type { ProtectedKey, UserEncryption } from "./encryption";
 export type { RequestHandler } from "./page-answers";
 export type { UpdateClient, UpdateEvent } from "./update-client";
 

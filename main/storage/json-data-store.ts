@@ -8,7 +8,7 @@ import { applyChange, freeze, withSecurityEvent } from "./changes";
 import type { DataStore, NewSecurityEvent } from "./data-store";
 import { migrateSnapshot } from "./migration";
 import { createSeedData } from "./seed";
-import { serializeSnapshot } from "./snapshot-file";
+import { serializeBackup } from "./snapshot-file";
 
 const retryMs = 5000;
 
@@ -71,7 +71,7 @@ export class JsonDataStore implements DataStore {
 
   /** Encrypted on its own, not a copy of the file: whoever puts it back must not get the changes logged since then. */
   async exportBackupContent(): Promise<FileContent> {
-    return serializeSnapshot(await this.load(), this.encryption);
+    return serializeBackup(await this.load(), this.encryption);
   }
 
   /** Leaves one file that holds everything. Fails when changes would be lost. */

@@ -10,7 +10,7 @@ import { type ApiConfig, requestApi } from "./api-client";
 import { CentralSignIn, type Credentials, snapshotPath } from "./central-sign-in";
 import { withSecurityEvent } from "./changes";
 import type { CentralSession, CentralStore, KelvoRequest, NewSecurityEvent } from "./data-store";
-import { serializeSnapshot } from "./snapshot-file";
+import { serializeBackup } from "./snapshot-file";
 
 export function apiStorageBaseDir(userDataDir: string): string {
   return join(userDataDir, "api-cache");
@@ -99,7 +99,7 @@ export class RemoteSnapshotDataStore implements CentralStore {
   }
 
   async exportBackupContent(): Promise<Iterable<string>> {
-    return serializeSnapshot(await this.load(), this.encryption);
+    return serializeBackup(await this.load(), this.encryption);
   }
 
   createPreloginSupportTicket(request: PreloginSupportPayload): Promise<PreloginSupportReceipt> {

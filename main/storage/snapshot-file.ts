@@ -1,12 +1,13 @@
 import type { Snapshot } from "../../shared/contracts";
-import type { UserEncryption } from "../desktop";
+import type { ProtectedKey, UserEncryption } from "../desktop";
+import { longestEnvelope } from "../stored-files";
 import { readDocument } from "./document-text";
 import type { Pieces } from "./json-reader";
 import { newNonce } from "./seal";
 import { readSealed, sealedText } from "./sealed-text";
 
 /** The stored file. Its payload is the encrypted text of the whole document. */
-interface Envelope {
+interface Envelope extends Partial<ProtectedKey> {
   encrypted: true;
   algorithm: string;
   createdAt: string;
@@ -15,7 +16,7 @@ interface Envelope {
 
 export interface StoredSnapshot {
   document: Snapshot;
-  /** What an encrypted file can be told by from every other. */
+  /** What a file can be told by from every other that was encrypted with the same key. */
   nonce?: string;
 }
 
@@ -23,17 +24,30 @@ export interface StoredSnapshot {
 const envelopeStart = /^\s*\{[^{}[\]]*"payload"\s*:\s*"/;
 
 /** Reads a stored file: an envelope, or a document that an older version wrote as it is. */
-export async function parseStoredSnapshot(stored: Pieces, { key, name }: UserEncryption): Promise<StoredSnapshot> {
+export async function parseStoredSnapshot(stored: Pieces, encryption: UserEncryption): Promise<StoredSnapshot> {
   const pieces = following(stored);
   const { value: first = Buffer.alloc(0) } = await pieces.next();
-  const [start] = envelopeStart.exec(textOf(first.subarray(0, 1000))) ?? [];
-  if (!start || JSON.parse(`${start}"}`).encrypted !== true) {
+  const [start] = envelopeStart.exec(textOf(first.subarray(0, longestEnvelope))) ?? [];
+  const envelope: Partial<Envelope> = start ? JSON.parse(`${start}"}`) : {};
+  if (!start || envelope.encrypted !== true) {
     return { document: await readDocument(following([first], pieces)) };
   }
-  if (!key) throw new Error(`Archivio cifrato non apribile: ${name} non disponibile su questo sistema.`);
+  const own = encryption.key;
+  const key = (await keyBrought(envelope, encryption)) ?? own;
+  if (!key) throw new Error(`Archivio cifrato non apribile: ${encryption.name} non disponibile su questo sistema.`);
   const payload = first.subarray(start.length);
   const document = await readSealed<Snapshot>(key, untilQuote(following([payload], pieces)));
-  return { document, nonce: textOf(payload.subarray(0, newNonce().length)) };
+  const isOwn = own !== undefined && Buffer.from(own).equals(key);
+  return { document, nonce: isOwn ? textOf(payload.subarray(0, newNonce().length)) : undefined };
+}
+
+/** The key of a backup, which may come from a folder that is gone. */
+async function keyBrought({ algorithm = "", protectedKey }: Partial<Envelope>, { recallKey }: UserEncryption) {
+  if (!protectedKey) return undefined;
+  return recallKey?.({ algorithm, protectedKey }).catch((error) => {
+    console.warn("La chiave del backup non si apre:", error);
+    return undefined;
+  });
 }
 
 function textOf(bytes: Uint8Array): string {
@@ -52,14 +66,20 @@ async function* untilQuote(text: Pieces): AsyncGenerator<Uint8Array> {
   }
 }
 
+/** The text of a copy that opens without the folder of the archive, for the same user of the same computer. */
+export async function serializeBackup(snapshot: Snapshot, encryption: UserEncryption): Promise<Iterable<string>> {
+  return serializeSnapshot(snapshot, { ...encryption, ...(await encryption.protectKey?.()) });
+}
+
 /** The text of the stored file, in pieces. */
 export function serializeSnapshot(
   snapshot: Snapshot,
-  { key, name, algorithm }: UserEncryption,
+  { key, name, algorithm, protectedKey }: UserEncryption & Partial<ProtectedKey>,
   nonce?: string,
 ): Iterable<string> {
   if (!key) throw new Error(`${name} non disponibile: impossibile salvare l'archivio cifrato.`);
-  const envelope: Envelope = { encrypted: true, algorithm, createdAt: new Date().toISOString(), payload: "" };
+  const createdAt = new Date().toISOString();
+  const envelope: Envelope = { encrypted: true, algorithm, createdAt, protectedKey, payload: "" };
   const text = JSON.stringify(envelope, null, 2);
   const payloadStart = text.lastIndexOf('"');
   return (function* () {

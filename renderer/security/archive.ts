@@ -1,3 +1,4 @@
+import { backupUse, exportUse, howToPutBack } from "../../shared/copies";
 import { formatDateTime } from "../../shared/format";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -40,7 +41,7 @@ export function renderArchive(): Markup {
         ${renderInfoField("Archivio dati", maskDataStoreLocation(dataFilePath))}
         ${renderInfoField("Cartella backup", backupDirectory)}
         ${renderInfoField("Cartella export", exportDirectory)}`)}
-      <p class="muted">${howToRestore()}</p>`),
+      ${renderCopyHelp(backupUse, exportUse)}`),
   });
 }
 
@@ -52,25 +53,27 @@ export function maskDataStoreLocation(location: string | undefined): string {
   return location.replace(/\b\d{1,3}(\.\d{1,3}){3}\b/g, "IP remoto");
 }
 
-/** Nobody but the user who made a backup can open it, and only on his computer. */
-function howToRestore(): string {
-  const { dataFilePath = "" } = appState.securityStatus ?? {};
-  return /^https?:/i.test(dataFilePath)
-    ? "Per ripristinare un backup rivolgiti all'assistenza: i dati stanno sul server centrale, e la copia si apre solo con il tuo utente su questo computer."
-    : "Per ripristinare un backup chiudi Telvara e mettilo al posto di telvara-data.json, con lo stesso nome: si apre solo con il tuo utente su questo computer.";
+/** Of a central server's data the copies are for the customer care to put back. */
+function renderCopyHelp(...uses: string[]): Markup {
+  const isCentral = /^https?:/i.test(appState.securityStatus?.dataFilePath ?? "");
+  const texts = isCentral ? [copiesOfServer] : [...uses, howToPutBack];
+  return html`${texts.map((text) => html`<p class="muted">${text}</p>`)}`;
 }
+
+const copiesOfServer =
+  "I dati stanno sul server centrale: su un altro computer basta accedere. Per tornare a dati di prima rivolgiti all'assistenza: l'esportazione si legge ovunque, il backup si apre solo con il tuo utente su questo computer.";
 
 export async function createBackup(): Promise<void> {
   const { path } = await telvara.command("security.createBackup");
   showDetail({
     title: "Backup creato",
-    body: html`${facts(renderInfoField("Percorso", path))}<p class="muted">${howToRestore()}</p>`,
+    body: html`${facts(renderInfoField("Percorso", path))}${renderCopyHelp(backupUse)}`,
   });
   await loadAppData();
 }
 
 export async function exportData(): Promise<void> {
   const { path } = await telvara.command("security.exportData");
-  showDetail({ title: "Export creato", body: renderExportPathDetail(path) });
+  showDetail({ title: "Export creato", body: html`${renderExportPathDetail(path)}${renderCopyHelp(exportUse)}` });
   await loadAppData();
 }

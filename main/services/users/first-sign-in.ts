@@ -1,8 +1,11 @@
 import { access, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { Snapshot, UserAccount } from "../../../shared/contracts";
 import { generateTemporaryPassword, legacyPasswordHash } from "../../passwords";
 import type { DataStore } from "../../storage/data-store";
 import { recordById } from "../../storage/draft";
+import { createSeedData } from "../../storage/seed";
+import { isActiveSuperAdmin } from "../common/access";
 import { requireUserAccount } from "../common/company-scope";
 
 const administratorId = "user-admin";
@@ -20,6 +23,7 @@ interface AccountSettings {
  * has one of his own. Never to be called on the central server's archive, whose passwords are kept by the server.
  */
 export async function prepareFirstSignIn(store: DataStore, settings: AccountSettings): Promise<void> {
+  if (!(await store.load()).users.some(mayGetIn)) await store.mutate(openAdministrator);
   const { users } = await store.load();
   const administratorEmail = settings.TELVARA_ADMIN_EMAIL?.trim();
   const configured = settings.TELVARA_ADMIN_PASSWORD;
@@ -44,6 +48,20 @@ export async function prepareFirstSignIn(store: DataStore, settings: AccountSett
     const administrator = recordById(draft.users, administratorId);
     if (isAnnounced && administrator) administrator.mustChangePassword = true;
   });
+}
+
+/** Whoever lets the others in has a password, or is about to get one. */
+function mayGetIn(user: UserAccount): boolean {
+  return isActiveSuperAdmin(user) && (user.id === administratorId || Boolean(user.passwordHash));
+}
+
+/** An archive made from an export has no passwords, and one from a company's export no administrator: it gets a new one's. */
+function openAdministrator(draft: Snapshot): void {
+  const administrator = createSeedData().users[0]!;
+  const { scope, roleIds, active } = administrator;
+  const existing = recordById(draft.users, administratorId);
+  if (existing) Object.assign(existing, { scope, roleIds, active });
+  else draft.users.unshift({ ...administrator, companyIds: draft.companies.map(({ id }) => id) });
 }
 
 /** The file with the administrator's first password, as long as it exists. */

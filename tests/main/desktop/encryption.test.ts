@@ -12,6 +12,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "telvara-key-"));
   // No keyring of the desktop: tests must not leave secrets in the developer's own.
   vi.stubEnv("PATH", "");
+  vi.stubEnv("XDG_DATA_HOME", join(folder, "home"));
 });
 
 afterEach(async () => {
@@ -40,9 +41,26 @@ test.runIf(process.platform === "linux")("the user's key stays the same and is h
   const again = await openUserEncryption(folder);
 
   expect(first.key).toHaveLength(32);
-  expect(again).toEqual(first);
+  expect(again.key).toEqual(first.key);
   expect((await stat(join(folder, "user-key.json"))).mode & 0o777).toBe(0o600);
 });
+
+test.runIf(process.platform === "linux")(
+  "a copy takes the key along, but opens only where its user is at home",
+  async () => {
+    const { key, protectKey } = await openUserEncryption(folder);
+    const copy = await protectKey!();
+    expect(JSON.stringify(copy)).not.toContain(Buffer.from(key!).toString("base64"));
+    expect((await stat(join(folder, "home", "telvara", "keys", copy.protectedKey))).mode & 0o777).toBe(0o600);
+
+    const next = await openUserEncryption(await mkdtemp(join(folder, "next-")));
+    expect(next.key).not.toEqual(key);
+    expect(await next.recallKey!(copy)).toEqual(key);
+    vi.stubEnv("XDG_DATA_HOME", join(folder, "somebody-else"));
+    await expect(next.recallKey!(copy)).rejects.toThrow();
+    await expect(next.recallKey!({ ...copy, algorithm: "altro/aes" })).rejects.toThrow("sconosciuta");
+  },
+);
 
 describe.each([
   ["of another computer", JSON.stringify({ keeper: "secret-service", secret: "archive-1" }), "Portachiavi del desktop"],
@@ -65,11 +83,16 @@ describe.each([
     expect(await readFile(join(folder, "user-key.json"), "utf8")).toBe(record);
   });
 
-  test("gives way to a new one where no archive needs it, and stays beside it", async () => {
+  test.each([
+    ["an export", '{\n  "companies": []}'],
+    ["a backup with its own", '{"encrypted":true,"protectedKey":"k","payload":""}'],
+    ["nothing", undefined],
+  ])("gives way to a new one where there is %s, and stays beside it", async (_, archive) => {
+    if (archive) await writeFile(join(folder, "telvara-data.json"), archive);
     const encryption = await openUserEncryption(folder);
     expect(encryption.key).toHaveLength(32);
-    expect(await openUserEncryption(folder)).toEqual(encryption);
-    const [, old] = (await readdir(folder)).sort();
+    expect((await openUserEncryption(folder)).key).toEqual(encryption.key);
+    const old = (await readdir(folder)).find((name) => name.startsWith("user-key.json-"));
     expect(await readFile(join(folder, old!), "utf8")).toBe(record);
   });
 });

@@ -5,6 +5,9 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createArchive } from "../../../bench/archive";
 import { AppServices } from "../../../main/services/app-services";
 import { createSecurityBackup } from "../../../main/services/security/security";
+import { prepareFirstSignIn } from "../../../main/services/users/first-sign-in";
+import { login } from "../../../main/services/users/sign-in";
+import { resetUserPassword } from "../../../main/services/users/users";
 import { documentText } from "../../../main/storage/document-text";
 import { JsonDataStore } from "../../../main/storage/json-data-store";
 import { replaceFile } from "../../../main/stored-files";
@@ -55,4 +58,22 @@ test("the platform's export opens on any computer, without passwords", async () 
   await cp(file, path);
   const { securitySettings: _, securityEvents: __, ...found } = await opened(otherComputer);
   expect(found).toMatchObject({ invoices: busyFirm.invoices, movements: busyFirm.movements, users });
+});
+
+test("whoever starts a company's export gets in as in a new archive, and lets the others in", async () => {
+  const app = application({ ...busyFirm, users: application().data.users });
+  const { path: file } = await app.command("admin", "security.exportData");
+  await cp(file, path);
+  const store = new JsonDataStore(path, otherComputer);
+  const password = "Prima-Password-1";
+  await prepareFirstSignIn(store, { TELVARA_ADMIN_EMAIL: "admin@telvara.test", TELVARA_ADMIN_PASSWORD: password });
+  const { users, companies } = await store.load();
+  expect(users.map(({ id }) => id)).toEqual(["user-admin", "admin", "accountant", "operator", "studio", "support"]);
+
+  const session = await login(store, "admin@telvara.test", password);
+  expect(session).toMatchObject({ scope: "platform", companyIds: companies.map(({ id }) => id) });
+  const services = new AppServices(store, desktop());
+  const { temporaryPassword } = await resetUserPassword(services, session, { userId: "operator" });
+  expect(await login(store, "operator@telvara.test", temporaryPassword)).toMatchObject({ id: "operator" });
+  await store.close();
 });
