@@ -89,19 +89,20 @@ const ofThird =
 
 /** Whom it is about where it names nobody: the one who was named, or was the answer. */
 export function spokenOf(sentence: Sentence, { asked, named }: Turn): QueryFilter {
-  const { plain, signals, companies, parties } = sentence;
+  const { plain, signals, companies, parties, documents } = sentence;
   const isOfAnybody = ["per=party", "clients", "suppliers", "firm-clients"].some((name) => signals.has(name));
-  const refers = ofThird.test(plain) || ofObject.test(plain) || signals.has("field=party");
-  if (companies.length + parties.length > 0 || isOfAnybody || !refers) return {};
   const only = onlyOf(asked);
+  // "A chi era?", "gliel'ho mandata?"
+  const isOfDocument = ofObject.test(plain) || signals.has("field=party");
+  if (isOfDocument && only.document && documents.length === 0) return { document: only.document };
+  const refers = ofThird.test(plain) && documents.length === 0;
+  if (companies.length + parties.length > 0 || isOfAnybody || !refers) return {};
   // "Il primo" is the first that the answer named, whoever was asked about.
   const place = ordinalIn(sentence);
   const pick = (ids: string[] | undefined) => ids?.slice(place ?? 0, (place ?? 0) + 1);
   const party = (place === undefined ? only.party : undefined) ?? pick(named?.party);
   const company = only.company ?? (party ? undefined : pick(named?.company));
-  // "Gliel'ho mandata?"
-  const document = ofObject.test(plain) || signals.has("field=party") ? only.document : undefined;
-  return { ...(party && { party }), ...(company && { company }), ...(document && { document }) };
+  return { ...(party && { party }), ...(company && { company }) };
 }
 
 /** What was only understood in part is what the next question goes on from, too. */

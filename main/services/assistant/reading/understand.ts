@@ -2,7 +2,7 @@ import { descending } from "../../../../shared/lists";
 import { refusalOf, smallTalkOf } from "../guards";
 import type { Asked, Exchange, Proposal } from "./asked";
 import type { Guess } from "./classifier";
-import { filterOf, isFirm, onSideOf, queryOf, sideOf } from "./compose";
+import { askSaid, filterOf, isFirm, onSideOf, queryOf, sideOf } from "./compose";
 import { type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
 import { type AskedPeriod, labelled } from "./periods";
@@ -216,24 +216,21 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
 /** A text on what was spoken of, unless the question is one for the data. */
 function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
   const [alone, spoken, together] = [text, spokenOf, `${spokenOf} ${text}`].map(reader.language.guess) as Guesses[];
-  const isOfText = queryIn(before.asked) === undefined;
-  const about = { ...onlyOf(before.asked), ...filterOf(sentence, reader.known, []) };
-  const isTiny = isOfText && sentence.words.length <= 3;
+  const isAfterText = queryIn(before.asked) === undefined;
+  const isTiny = isAfterText && sentence.words.length <= 3;
   if ((alone!.isOfData + together!.isOfData) / 2 >= 0.5 && !isTiny) return undefined;
+  const about = { ...onlyOf(before.asked), ...filterOf(sentence, reader.known, []) };
   // "Deve mettere il bollo?" says by itself what it is about.
   const [own] = alone!.sections;
-  const isWhole = own!.confidence > 0.7 && !refersBack(sentence) && !beginsAsPart(sentence);
-  if (isWhole) return { is: "section", section: own!.label, about };
-  // After a text what it was about counts as much as what is asked of it.
-  const spokenShare = new Map(
-    spoken!.sections.map(({ label, confidence }) => [label, isOfText ? confidence + 0.01 : 1]),
-  );
-  const [best] = together!.sections.toSorted(
-    descending(({ label, confidence }) => confidence * spokenShare.get(label)!),
-  );
-  return {
-    is: "section",
-    section: best!.label,
-    about: { ...onlyOf(before.asked), ...filterOf(sentence, reader.known) },
-  };
+  if (own!.confidence > 0.7 && !refersBack(sentence) && !beginsAsPart(sentence)) {
+    return { is: "section", section: own!.label, about };
+  }
+  // What a text was about counts as much as what is asked of it; by when and how much is told by the law.
+  const isOfRule = isAfterText && askSaid(sentence) !== undefined;
+  const fits = new Map(spoken!.sections.map(({ label, confidence }) => [label, isAfterText ? confidence + 0.01 : 1]));
+  const fitOf = ({ label, confidence }: Guess) =>
+    confidence * fits.get(label)! * (isOfRule && !label.startsWith("legge") ? 0.1 : 1);
+  const [best] = together!.sections.toSorted(descending(fitOf));
+  const isLikely = isAfterText || best!.confidence > sureOfText;
+  return isLikely ? { is: "section", section: best!.label, about } : undefined;
 }
