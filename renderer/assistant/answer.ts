@@ -19,10 +19,17 @@ const isFrame = /^(?:Sulla base dei dati disponibili nella sessione corrente|Ver
 /** Answers are lines that begin with what they are about: "Situazione: ...". Those with a dash are a list. */
 export function renderAnswer(content: string): Markup[] {
   return content.split(paragraphEnd).map((line) => {
-    if (line.startsWith("- ")) return html`<ul>${line.split("\n").map((item) => html`<li>${item.slice(2)}</li>`)}</ul>`;
+    if (line.startsWith("- "))
+      return html`<ul>${line.split("\n").map((item) => html`<li>${withLabel(item.slice(2))}</li>`)}</ul>`;
     const [label] = /^[\p{Lu}\d](?:[^:.]|\.(?! \p{Lu}|$)){2,90}:(?= |$)/u.exec(line) ?? [""];
     return html`<p ${isFrame.test(line) && html`class="muted"`}>${label && html`<strong>${label}</strong>`}${line.slice(label.length)}</p>`;
   });
+}
+
+/** The cases of a rule are told apart by their names: "**Casa privata**: 10%". */
+function withLabel(item: string): Content {
+  const [, label, text] = /^\*\*(.+?)\*\*(.*)$/s.exec(item) ?? [];
+  return label ? html`<strong>${label}</strong>${text}` : item;
 }
 
 export function renderAnswerFoot({ actions = [], evidence }: Partial<AiMessage>): Content {

@@ -17,14 +17,14 @@ test.each<[string, string, boolean | undefined, string[]]>([
     "what fits comes first, and nothing is lost",
     "pulisco gli uffici",
     false,
-    [opening, "- Ufficio o negozio: N6.7.", "- Casa privata: 10%."],
+    [opening, "- **Ufficio o negozio**: N6.7.", "- **Casa privata**: 10%."],
   ],
   ["under the flat rate nothing else holds", "pulisco gli uffici", true, ["Regime forfettario: mai IVA."]],
   [
     "whose regime isn't known reads all",
     "che iva metto",
     undefined,
-    [opening, "- Casa privata: 10%.", "- Ufficio o negozio: N6.7.", "- Regime forfettario: mai IVA."],
+    [opening, "- **Casa privata**: 10%.", "- **Ufficio o negozio**: N6.7.", "- **Regime forfettario**: mai IVA."],
   ],
 ])("%s", (_what, question, isFlatRate, lines) => {
   expect(textFor(short, question, isFlatRate).split("\n")).toEqual(lines);
@@ -32,7 +32,7 @@ test.each<[string, string, boolean | undefined, string[]]>([
 
 test("of a long section the cases that fit are told, and the others named", () => {
   const others = codes.filter((code) => code !== "N6.3").join("; ");
-  expect(textFor(long, "cosa vuol dire n6.3?", false)).toBe(`- N6.3: caso N6.3\nAltri casi: ${others}.`);
+  expect(textFor(long, "cosa vuol dire n6.3?", false)).toBe(`- **N6.3**: caso N6.3\nAltri casi: ${others}.`);
 });
 
 test("the steps of a way stay as they are", () => {

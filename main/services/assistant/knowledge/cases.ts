@@ -17,7 +17,7 @@ const mostFitting = 4;
 /** For whoever is under the flat rate this case is the whole answer; the others are no business of his. */
 const flatRate = "Regime forfettario";
 
-/** A section as the chat shows it, in plain lines: what usually holds, then the cases, the fitting ones first. */
+/** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
   { content }: Pick<KnowledgeSection, "content">,
   question: string,
@@ -34,7 +34,7 @@ export function textFor(
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
   return [
     ...lines.filter((line) => !caseIn(line)),
-    ...told.map(({ label, text }) => `- ${label}: ${text}`),
+    ...told.map(({ label, text }) => `- **${label}**: ${text}`),
     ...(left.length > 0 && left.length <= mostCases ? [`Altri casi: ${left.join("; ")}.`] : []),
   ].join("\n");
 }

@@ -19,7 +19,7 @@ export interface Told {
   /** Whom and what it names, in that order: the next question may go on from it. */
   named: QueryFilter;
   actions: AiAction[];
-  /** There was nothing to be told. */
+  /** There was nothing to be told, or it comes to nothing. */
   isEmpty?: boolean;
 }
 
@@ -38,7 +38,7 @@ export function tell(found: Found, context: AiContext): Told {
     text: lines.join("\n"),
     named: namedIn(found),
     actions: actionsOf(found, context),
-    isEmpty: rows.length === 0,
+    isEmpty: rows.length === 0 || (isOfMoney(query) && sumOf(rows, query) === 0),
   };
 }
 
