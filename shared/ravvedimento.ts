@@ -189,10 +189,11 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
   };
 }
 
-/** What a late payment costs beyond the tax. */
+/** What a late payment costs beyond the tax; in a year without a rate of its own the last one counts. */
 export function costOfDelay(late: RavvedimentoInput): number {
   if (!(late.taxAmount > 0)) return 0;
-  const { penalty, interest } = calculateRavvedimentoOperoso2026(late);
+  const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
+  const { penalty, interest } = calculateRavvedimentoOperoso2026({ legalInterestRate, ...late });
   return roundMoney(penalty + interest);
 }
 

@@ -5,6 +5,8 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { standing, stands } from "../../shared/reversal";
+import { f24Rows, unknownTax } from "../../shared/taxes";
+import { counted } from "../../shared/text";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { accountDescription, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
 import { cashDocumentTotals, newestFirst } from "../records/movements";
@@ -13,6 +15,7 @@ import { appState } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import {
+  actionLine,
   type Column,
   emptyState,
   figures,
@@ -48,6 +51,10 @@ const quickFilters: Record<Filter, { label: string; passes: (document: CashLedge
   missing_file: { label: "Senza allegato", passes: ({ attachmentDataUrl }) => !attachmentDataUrl },
   unlinked: { label: "Senza casa", passes: isUnlinkedCashDocument },
   review: { label: "Da verificare", passes: isToReview },
+  unnamed: {
+    label: "F24 senza tributo",
+    passes: (document) => f24Rows(document).some(({ tax }) => tax === unknownTax),
+  },
 };
 
 /** One that was taken back stands among all of them and waits for nothing. */
@@ -107,10 +114,22 @@ const totals = remembered(cashDocumentTotals);
 export function renderCashDocumentsTab(): ViewTab {
   const documents = activeCompanyCashDocuments();
   return {
-    above: renderCashFigures(documents),
+    above: html`${renderUnnamed(filterCounts(documents).unnamed)}${renderCashFigures(documents)}`,
     description: "Apri ogni documento per dettaglio, rischio fiscale, allegato e collegamenti contabili.",
     content: renderArchive(scopeToBooks(appState.cashDocuments)),
   };
+}
+
+/** Of an older archive, until the user has said it. */
+function renderUnnamed(count: number): Content {
+  return (
+    count > 0 &&
+    actionLine({
+      title: `${counted(count, "F24 pagato non dice", "F24 pagati non dicono")} quale tributo copre`,
+      note: "Finche non lo indichi, il tributo resta tra quelli da versare. Apri l'F24 e scegli Completa F24.",
+      actions: html`<button type="button" class="button small" data-cash-documents="unnamed">Mostra</button>`,
+    })
+  );
 }
 
 function renderCashFigures(documents: CashLedgerDocument[]): Markup {

@@ -1,6 +1,7 @@
-import { companyDefaults, vatPeriodicityOf, withCompanyDefaults } from "../../shared/companies";
+import { companyDefaults, usualRegimeStart, vatPeriodicityOf, withCompanyDefaults } from "../../shared/companies";
 import type { CompanyTexts } from "../../shared/company-rules";
 import type { Company, CompanyPayload } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { formatDateTime } from "../../shared/format";
 import { counted } from "../../shared/text";
 import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../records/access";
@@ -122,6 +123,7 @@ function companyPayload(form: HTMLFormElement): CompanyPayload {
     ...withCompanyDefaults({ paese, fiscalYearStart, fiscalYearEnd, ...readCompanyFormFields(form) }),
     capitaleSociale: typedNumber(text("capitaleSociale")),
     clientSince: text("clientSince"),
+    ...(isTaxedAnew(form) && { regimeSince: text("regimeSince") }),
   };
   // The answers are reviewed together: whoever changes one vouches for all.
   const profile = {
@@ -208,6 +210,13 @@ export function renderCompanyForm(): Markup {
               ${field(
                 { label: "Regime contabile" },
                 html`<select name="accountingRegime">${options(regimes, shown.accountingRegime)}</select>`,
+              )}
+              ${field(
+                {
+                  label: "Nuovo regime dal",
+                  hint: "Di norma dal 1 gennaio. Un altro giorno vale solo per chi esce dal forfettario durante l'anno.",
+                },
+                html`<input name="regimeSince" type="date" value="${usualRegimeStart(todayUtc())}">`,
               )}
               ${text("chartOfAccountsTemplate", "Template piano conti")}
               ${text("defaultVatAccount", "Conto IVA")}
@@ -311,7 +320,18 @@ function renderCompanyPreRegistrationForm(): Markup {
 
 // What happens while the user types
 
+/** Whether another regime is chosen than the company has. */
+function isTaxedAnew(form: HTMLFormElement): boolean {
+  const { regimeFiscale, accountingRegime } = readCompanyFormFields(form);
+  const company = companyBeingEdited();
+  return (
+    company !== undefined && (company.accountingRegime !== accountingRegime || company.regimeFiscale !== regimeFiscale)
+  );
+}
+
 export function refreshCompanyForm(form: HTMLFormElement, changed?: string): void {
+  const since = form.querySelector<HTMLElement>('[name="regimeSince"]')?.closest<HTMLElement>(".field");
+  if (since) since.hidden = !isTaxedAnew(form);
   const missing = form.querySelector<HTMLElement>("[data-company-missing]");
   if (!missing) return;
   const texts = readCompanyFormFields(form);

@@ -87,8 +87,11 @@ export function paymentButton(deadlineId: string, label: string): Content {
 }
 
 function renderNextStep(item: F24OperationalItem): Content {
-  const { id, status, cashDocumentId } = item;
+  const { id, status, cashDocumentId, isNeedless } = item;
   if (status === "confermato") return undefined;
+  if (isNeedless) {
+    return html`<button type="button" class="button small" data-action="reverse-cash-document" data-id="${cashDocumentId}">Ritira F24</button>`;
+  }
   if (!cashDocumentId) return documentButton(item, "Prepara F24");
   if (status === "pagato") {
     return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">Valida pagamento</button>`;

@@ -292,6 +292,8 @@ export interface F24OperationalItem extends CompanyItem {
   cashDocumentId?: string;
   attachmentName?: string;
   paidAt?: string;
+  /** What it was prepared for is paid by now. */
+  isNeedless?: true;
 }
 
 export interface TeamWorkloadRow {

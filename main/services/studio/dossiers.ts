@@ -20,6 +20,7 @@ import { counted } from "../../../shared/text";
 import { checkedCollections } from "../checks/check";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
+import { computeManagementSeries } from "../management/management";
 import { namesOfMissing } from "../registries/missing-data";
 import { computeVatRegisters } from "../vat/registers";
 import { caseCollections, companyCases } from "./cases";
@@ -102,13 +103,11 @@ export function listClientDossiers(data: Snapshot, scope: Scope, { companyId }: 
 // What is counted
 
 function bookCounts(data: Sources, companyId: string) {
-  const { invoices, cashLedgerDocuments, movements, costRevenueItems } = data;
-  const sumOf = (kind: "ricavo" | "costo") =>
-    sumMoney(
-      costRevenueItems.filter(({ type }) => type === kind),
-      ({ amount }) => amount,
-    );
-  const [revenue, costs] = [sumOf("ricavo"), sumOf("costo")];
+  const { invoices, cashLedgerDocuments, movements } = data;
+  // This year's, as "Costi e ricavi" has them.
+  const months = computeManagementSeries(data, onlyCompany(companyId));
+  const revenue = sumMoney(months, ({ revenues }) => revenues);
+  const costs = sumMoney(months, ({ directCosts, indirectCosts }) => directCosts + indirectCosts);
   return {
     invoices: invoices.length,
     passiveInvoices: invoices.filter(({ cycle }) => cycle === "passiva").length,

@@ -134,20 +134,26 @@ function formItem(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<strin
     dueDate: dueDate || date,
     amount: total,
     status: statusOfForm(form),
-    detail: withEvidence(`${remarkOn(form, rows, openTaxes)}${risk.message}`, form),
+    detail: withEvidence(remarkOn(form, rows, openTaxes) || risk.message, form),
+    ...(isNeedless(form, rows, openTaxes) && { isNeedless: true }),
     cashDocumentId: id,
     attachmentName,
     paidAt,
   };
 }
 
+/** A form that was prepared for taxes which are paid by now. */
+function isNeedless(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<string>): boolean {
+  const taxes = rows.filter(({ tax }) => tax !== otherTax && tax !== vatCreditTax && tax !== unknownTax);
+  return !isPaidForm(form) && taxes.length > 0 && !taxes.some((row) => openTaxes.has(taxKey(row)));
+}
+
 function remarkOn(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<string>): string {
   const unknown = rows.filter(({ tax }) => tax === unknownTax);
-  if (unknown.length > 0) return `Non si sa quale tributo paga per ${formatEuro(f24Total(unknown))}: indicalo. `;
-  if (isPaidForm(form) || rows.every(({ tax }) => tax === otherTax || tax === vatCreditTax)) return "";
-  return rows.some((row) => openTaxes.has(taxKey(row)))
-    ? "Per lo stesso tributo e pronto un altro F24: storna quello che non versi. "
-    : "Il tributo risulta gia versato: storna questo F24, se non lo versi. ";
+  if (unknown.length > 0) return `Non si sa quale tributo paga per ${formatEuro(f24Total(unknown))}: indicalo.`;
+  if (isNeedless(form, rows, openTaxes)) return "Il tributo risulta gia versato: ritira questo F24, se non lo versi.";
+  const hasTwin = !isPaidForm(form) && rows.some((row) => openTaxes.has(taxKey(row)));
+  return hasTwin ? "Per lo stesso tributo e pronto un altro F24: storna quello che non versi." : "";
 }
 
 /** Only a receipt of debit or of a zero balance proves that an F24 is paid. */

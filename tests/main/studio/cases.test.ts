@@ -161,11 +161,11 @@ test("clients stand by urgency, and a loss is told", () => {
   const item = { companyId: "delta", date: "2026-05-02", category: "", description: "", accountCode: "" };
   const costRevenueItems = [
     { ...item, id: "r", type: "ricavo", amount: 100 },
-    { ...item, id: "c", type: "costo", amount: 250.5 },
+    { ...item, id: "c", type: "costo", amount: 3298.5 },
   ];
   const data = upToDate("2026-05-19", { costRevenueItems });
   const { revenue, margin, riskReasons, checklist } = dossier(data);
-  expect([revenue, margin, riskReasons.at(-1)]).toEqual([100, -150.5, "Margine gestionale negativo"]);
+  expect([revenue, margin, riskReasons.at(-1)]).toEqual([5100, -150.5, "Margine gestionale negativo"]);
   expect(checklist.at(-1)).toMatchObject({ status: "critical", detail: `Margine ${formatEuro(-150.5)}.` });
 
   const names = listClientDossiers(upToDate("2026-05-19"), partner, {}).map(({ companyName }) => companyName);

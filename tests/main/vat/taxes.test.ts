@@ -1,0 +1,201 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { completeF24, createCashLedgerDocument } from "../../../main/services/cash/ledger";
+import { computeF24OperationalItems } from "../../../main/services/studio/f24";
+import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
+import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
+import { companyTaxes } from "../../../main/services/vat/taxes";
+import type {
+  AccountingMovement,
+  CashLedgerPayload,
+  Company,
+  F24Row,
+  Invoice,
+  ManualFiscalDeadline,
+} from "../../../shared/contracts";
+import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
+import { taxKey } from "../../../shared/taxes";
+import { books, invoice, keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
+import { partner } from "../../support/firm";
+
+beforeEach(() => vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-06-20T09:00:00Z") }));
+afterEach(() => vi.useRealTimers());
+
+const company = {
+  ...{ id: "alfa", ragioneSociale: "Alfa", ivaPeriodicity: "mensile", legalForm: "societa_capitali" },
+  ...{ withholdingAgent: true, hasEmployees: false, inpsManagement: "nessuna", irapSubject: true },
+  clientSince: "2026-04-01",
+} as Company;
+
+const withVat = (vat: number, issueDate: string): Invoice => {
+  const line = { id: "l1", description: "Merce", quantity: 1, unitPrice: vat / 0.22, vatRate: 22 };
+  return invoice({ id: issueDate, issueDate, lines: [line] });
+};
+
+/** 1,000 of a consultant, of which 200 were withheld when he was paid. */
+const fee = invoice({
+  ...{
+    id: "fee",
+    cycle: "passiva",
+    issueDate: "2026-04-02",
+    imponibile: 1000,
+    imposta: 0,
+    totale: 1000,
+    amountDue: 800,
+  },
+  lines: [{ id: "l1", description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 0, vatNature: "N2.2" }],
+  withholding: { type: "RT01", rate: 20, taxableAmount: 1000, amount: 200, paymentReason: "A" },
+  accountingMovementId: "fee-posted",
+} as Partial<Invoice>);
+
+const feePaid = (date: string, amount = 800) =>
+  ({
+    ...{
+      id: `fee-${date}`,
+      companyId: "alfa",
+      invoiceId: "fee",
+      date,
+      cause: "PAGAMENTO_FATTURA",
+      origin: "pagamento",
+    },
+    lines: [
+      { id: "1", accountCode: "220.001", description: "", debit: amount, credit: 0 },
+      { id: "2", accountCode: "100.001", description: "", debit: 0, credit: amount },
+    ],
+  }) as unknown as AccountingMovement;
+
+const imu = {
+  ...{ id: "imu", companyId: "alfa", type: "tributi_locali", title: "IMU", period: "2026-06", amount: 1000 },
+  ...{ dueDate: "2026-06-16", status: "da_versare" },
+} as ManualFiscalDeadline;
+
+function client(parts: Parameters<typeof books>[0] = {}) {
+  const archive = keeping(
+    books({
+      companies: [company],
+      invoices: [withVat(660, "2026-05-10"), withVat(440, "2026-06-10"), fee],
+      movements: [feePaid("2026-04-20")],
+      manualFiscalDeadlines: [imu],
+      ...parts,
+    }),
+  );
+  const form = (rows: F24Row[], more: Partial<CashLedgerPayload> = {}): CashLedgerPayload => ({
+    ...{ date: "2026-06-01", type: "f24", direction: "uscita", subjectName: "Agenzia delle Entrate", category: "F24" },
+    ...{ description: "F24", amount: 0, vatRate: 0, accountCode: "260.001", deductible: "no" },
+    ...{ paymentStatus: "pagato", paidAt: "2026-06-16", rows },
+    ...more,
+  });
+  return {
+    archive,
+    form,
+    pay: (...rows: F24Row[]) => archive.change(createCashLedgerDocument, form(rows)),
+    prepare: (...rows: F24Row[]) =>
+      archive.change(createCashLedgerDocument, {
+        ...form(rows, { attachmentName: "f24.pdf", f24DocumentType: "quietanza_addebito", f24Protocol: "P1" }),
+        ...{ f24PaymentOutcome: "positivo", paymentStatus: "non_pagato", paidAt: undefined, dueDate: "2026-06-16" },
+      }),
+    /** What is left of each tax, "?" where nobody knows how much it is. */
+    left: (...taxes: string[]) => {
+      const accounts = new Map(companyTaxes(archive.data, "alfa").map((account) => [taxKey(account), account]));
+      return taxes.map((key) => {
+        const account = accounts.get(key);
+        return account && (account.isPaid ? 0 : (account.left ?? "?"));
+      });
+    },
+  };
+}
+
+const withheld = "ritenute 2026-05";
+const owed = { accountCode: "260.010" };
+
+test("one form pays several taxes, each for as much as its row says", () => {
+  const { pay, left, archive } = client();
+  expect(left("iva 2026-05", "iva 2026-06", withheld, "imu 2026-06")).toEqual([660, 440, 200, 1000]);
+  pay(f24Row("iva 2026-05", 660), f24Row(withheld, 200, owed), f24Row("imu 2026-06", 400));
+  expect(left("iva 2026-05", "iva 2026-06", withheld, "imu 2026-06")).toEqual([0, 440, 0, 600]);
+  expect(
+    archive.data.movements[0]!.lines.map(({ accountCode, debit, credit }) => [accountCode, debit - credit]),
+  ).toEqual([
+    ["260.001", 660],
+    ["260.010", 200],
+    ["270.001", 400],
+    ["100.001", -1260],
+  ]);
+  // The rest, sixteen days late.
+  pay(f24Row("imu 2026-06", 607.92, { surcharge: 7.92 }));
+  expect(left("imu 2026-06")).toEqual([0]);
+});
+
+test("what is withheld is due in the month after each payment, until it is paid", () => {
+  vi.setSystemTime("2026-09-20");
+  const parts = client({ movements: [feePaid("2026-04-20", 200), feePaid("2026-06-20", 600)] });
+  expect(parts.left(withheld, "ritenute 2026-06", "ritenute 2026-07")).toEqual([50, undefined, 150]);
+  const [due] = companyTaxes(parts.archive.data, "alfa").filter(({ tax }) => tax === "ritenute");
+  expect(due?.dueDate).toBe("2026-05-18");
+  // Who pays wages withholds more than invoices tell.
+  const employer = client({ companies: [{ ...company, hasEmployees: true }] });
+  expect(employer.left(withheld, "ritenute 2026-09")).toEqual([200, "?"]);
+  employer.pay(f24Row(withheld, 900, owed));
+  expect(employer.left(withheld)).toEqual([0]);
+});
+
+test("who types more than is left is asked what the rest is; a tax is paid once, whoever enters it", () => {
+  const { pay, prepare, left, form, archive } = client();
+  expect(() => pay(f24Row("iva 2026-05", 6600))).toThrow(/restano da versare 660,00\s€.*altri 5\.940,00\s€/);
+  pay(f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100));
+  expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
+
+  const prepared = prepare(f24Row("iva 2026-06", 340));
+  pay(f24Row("iva 2026-06", 340));
+  const paid = archive.data.movements.length;
+  const complete = { ...form(prepared.rows!), documentId: prepared.id };
+  expect(() => archive.change(completeF24, complete)).toThrow("gia versato");
+  const item = computeF24OperationalItems(archive.data, partner).find(
+    ({ cashDocumentId }) => cashDocumentId === prepared.id,
+  )!;
+  expect(item).toMatchObject({ isNeedless: true, detail: expect.stringContaining("gia versato: ritira questo F24") });
+  expect(() => archive.change(confirmStudioF24Payment, { itemId: item.id }, partner)).toThrow("gia versato");
+  expect(archive.data.movements).toHaveLength(paid);
+});
+
+test("a tax whose amount nobody knows is open until something is paid, and its form says how much it is", () => {
+  const { pay, prepare, left } = client();
+  expect(left("ires-saldo 2026", "secondo-acconto 2026")).toEqual(["?", "?"]);
+  prepare(f24Row("ires-saldo 2026", 1000));
+  expect(left("ires-saldo 2026")).toEqual([1000]);
+  vi.setSystemTime("2026-06-21");
+  pay(f24Row("ires-saldo 2026", 300));
+  expect(left("ires-saldo 2026")).toEqual([700]);
+  // A second form is made for what the first one has left.
+  vi.setSystemTime("2026-06-22");
+  prepare(f24Row("ires-saldo 2026", 700));
+  expect(left("ires-saldo 2026")).toEqual([700]);
+  pay(f24Row("secondo-acconto 2026", 500));
+  expect(left("secondo-acconto 2026")).toEqual([0]);
+});
+
+test("a late payment under another name closes the tax of its kind that was due on that day", () => {
+  vi.setSystemTime("2026-07-10");
+  const { archive } = client();
+  const late = { taxAmount: 900, dueDate: "2026-06-30", paymentDate: "2026-07-10" };
+  const { rows } = archive.change(createRavvedimentoF24, { ...late, taxType: "irap", period: "2025" }, partner);
+  expect(rows).toMatchObject([{ tax: "irap-saldo", period: "2026" }]);
+});
+
+test("the penalty of a late payment rises with the return of its year, not after 365 days", () => {
+  const rate = (taxType: "iva_periodica" | "ritenute", dueDate: string, paymentDate: string) => {
+    const { penaltyRate, penalty } = calculateRavvedimentoOperoso2026({
+      legalInterestRate: 1.6,
+      taxAmount: 10_000,
+      taxType,
+      dueDate,
+      paymentDate,
+    });
+    return [penaltyRate, penalty];
+  };
+  expect(rate("iva_periodica", "2025-12-16", "2026-04-30")).toEqual([3.125, 312.5]);
+  expect(rate("iva_periodica", "2025-12-16", "2026-06-20")).toEqual([3.5714, 357.14]);
+  expect(rate("iva_periodica", "2026-01-16", "2027-03-20")).toEqual([3.125, 312.5]);
+  expect(rate("ritenute", "2025-12-16", "2026-10-30")).toEqual([3.125, 312.5]);
+  expect(rate("ritenute", "2025-12-16", "2026-11-10")).toEqual([3.5714, 357.14]);
+});
