@@ -1,6 +1,6 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { exceeds, sumMoney } from "../../../../shared/money";
-import { calculateRavvedimentoOperoso2026 } from "../../../../shared/ravvedimento";
+import { calculateRavvedimentoOperoso2026, DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE } from "../../../../shared/ravvedimento";
 import type { Query, Row } from "../query";
 
 // What rows are worth to a question.
@@ -8,7 +8,8 @@ import type { Query, Row } from "../query";
 /** What a tax that is late costs beyond itself, paid on a day. */
 export function lateCostOf({ left = 0, dueDate = "" }: Row, paidOn = todayUtc()) {
   if (!exceeds(left, 0) || dueDate >= paidOn) return { penalty: 0, interest: 0, totalDue: left };
-  return calculateRavvedimentoOperoso2026({ taxAmount: left, dueDate, paymentDate: paidOn });
+  const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
+  return calculateRavvedimentoOperoso2026({ taxAmount: left, dueDate, paymentDate: paidOn, legalInterestRate });
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
