@@ -1,6 +1,9 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { exceeds, sumMoney } from "../../../../shared/money";
-import { calculateRavvedimentoOperoso2026, DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE } from "../../../../shared/ravvedimento";
+import {
+  calculateRavvedimentoOperoso2026,
+  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+} from "../../../../shared/ravvedimento";
 import type { Query, Row } from "../query";
 
 // What rows are worth to a question.

@@ -41,18 +41,18 @@ export function parseSections<File extends string>(module: File, text: string): 
   return sections.length > 0 ? sections : [sectionOf(module, opening, text.trim())];
 }
 
-const facts = "Domande|Vale|Fonte|Accanto|Chi|Dove|Altrimenti";
+const isFact = /^(?:Domande|Vale|Fonte|Accanto|Chi|Dove|Altrimenti): */;
 
 /**
- * What is known of a section stands before its text, up to the first blank line: "Domande: ... / ...", "Vale: dal
- * 1/1/2026 fino al 31/12/2026", "Fonte: title address", and names of other things. Questions may go on for several lines.
+ * What is known of a section stands before its text, up to the first blank line: "Vale: dal 1/1/2026 fino al 31/12/2026",
+ * "Fonte: title address", names of other things, and in all other lines the questions, "Domande: ... / ...".
  */
 function sectionOf<File extends string>(module: File, title: string, body: string): KnowledgeSection<File> {
   const [head, ...rest] = body.split(/\n\s*\n/);
-  const isKnown = new RegExp(`^(?:${facts}):`).test(head!);
-  const known = isKnown ? head!.split(new RegExp(`\n(?=(?:${facts}):)`)) : [];
+  const isKnown = isFact.test(head!);
+  const lines = isKnown ? head!.split("\n") : [];
   const told = (name: string) =>
-    known.flatMap((fact) => (fact.startsWith(`${name}:`) ? [fact.slice(name.length + 1).trim()] : []));
+    lines.flatMap((line) => (line.startsWith(`${name}:`) ? [line.replace(isFact, "")] : []));
   const [validity = ""] = told("Vale");
   return {
     id: `${module}/${title}`,
@@ -60,7 +60,9 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
     title,
     score: 0,
     content: isKnown ? rest.join("\n\n") : body,
-    questions: told("Domande").flatMap((questions) => questions.split(/\n| \/ /)),
+    questions: lines
+      .filter((line) => line.startsWith("Domande:") || !isFact.test(line))
+      .flatMap((line) => line.replace(isFact, "").split(" / ")),
     from: dayIn("dal", validity),
     until: dayIn("al", validity),
     sources: told("Fonte").map(sourceOf),
