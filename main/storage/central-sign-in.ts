@@ -25,6 +25,8 @@ export const snapshotPath = "/api/core-gateway/snapshot";
 /** The second is that of older servers. */
 const legalAcceptancePaths = ["/api/core-gateway/auth/legal-acceptance", "/api/auth/legal-acceptance"];
 const refreshIntervalMs = 2000;
+/** The server gives its document only whole. A long one comes so much more seldom, or nobody could work beside it. */
+const pausePerFetch = 3;
 const attemptsPerChange = 3;
 
 /** A line that was cut is often there again after a moment, and a server may still be storing what it got before. */
@@ -45,6 +47,8 @@ export class CentralSignIn {
   private held: HeldDocument | undefined;
   private loading: Promise<HeldDocument> | undefined;
   private refreshing: Promise<void> | undefined;
+  /** How long the document was on its way the last time. */
+  private fetchMs = 0;
   /** Whatever replaces the document or the credentials waits for its turn, so that none undoes the other. */
   private readonly inTurn = sequence();
   /** Changes that may still be on their way to the server, and whose they are. He may have to sign in again meanwhile. */
@@ -98,7 +102,8 @@ export class CentralSignIn {
   /** Brings session and document up to date. Whoever asks while that is under way shares it. */
   async refresh(force: boolean): Promise<CentralSession> {
     const { session, held } = this;
-    const isRecent = held && performance.now() - held.confirmedAt < refreshIntervalMs;
+    const interval = Math.max(refreshIntervalMs, pausePerFetch * this.fetchMs);
+    const isRecent = held && performance.now() - held.confirmedAt < interval;
     if (isRecent && !force) return session;
     this.refreshing ??= this.inTurn(() => this.fetchNews()).finally(() => {
       this.refreshing = undefined;
@@ -179,8 +184,10 @@ export class CentralSignIn {
   }
 
   private async fetchDocument(): Promise<HeldDocument> {
+    const askedAt = performance.now();
     const keep = keepReceived(this.held);
     const answer = await this.request<SnapshotAnswer>({ method: "GET", path: snapshotPath, keep });
+    this.fetchMs = performance.now() - askedAt;
     if (this.credentials && answer.session) this.credentials.session = answer.session;
     return this.hold(receiveDocument(answer, this.held));
   }

@@ -334,6 +334,27 @@ describe("session", () => {
     expect(await store.load()).toBe(before);
   });
 
+  test("a long document is not asked for again and again, unless a command needs it", async () => {
+    vi.useFakeTimers({ toFake: ["performance"] });
+    server.next(routes.snapshot, () => {
+      vi.advanceTimersByTime(10_000);
+      return undefined;
+    });
+    const store = await workstation();
+    const [anna, bruno] = ["Di Anna", "Di Bruno"];
+    const seen = async () => (await store.load()).companies[0]!.ragioneSociale;
+    for (const [name, waitMs, force, isSeen] of [
+      [anna, 20_000, false, false],
+      [anna, 10_000, false, true],
+      [bruno, 0, true, true],
+    ] as const) {
+      server.edit((snapshot) => rename(name)(snapshot));
+      vi.advanceTimersByTime(waitMs);
+      await store.refreshSession(force);
+      expect((await seen()) === name).toBe(isSeen);
+    }
+  });
+
   test("signing out forgets everything at once, with or without the server", async () => {
     const store = await workstation();
     const deliver = delayNext(routes.password);
@@ -536,6 +557,30 @@ describe("connection", () => {
       expect(await requestApi(config, { method: "GET", path: "/api/core-gateway/revision", keep })).toEqual(answer);
       expect(seen).toEqual(records.map(({ id }) => [id, id]));
     }
+  });
+
+  test("records are taken before the rest of the answer is there: no text has to hold it all", async () => {
+    let take = (_: unknown) => {};
+    const first = new Promise((resolve) => {
+      take = resolve;
+    });
+    const waiting = createServer(async (_, response) => {
+      response.write('{"snapshot":{"invoices":[{"id":"a"},{"id":');
+      expect(await first).toEqual({ id: "a" });
+      response.end('"b"}]},"revision":7}');
+    });
+    await new Promise<void>((resolve) => waiting.listen(0, "127.0.0.1", resolve));
+    const { port } = waiting.address() as AddressInfo;
+    const keep = (record: unknown) => {
+      take(record);
+      return record;
+    };
+    const config = { baseUrl: `http://127.0.0.1:${port}`, timeoutMs: 5000 };
+    expect(await requestApi(config, { method: "GET", path: "/", keep })).toEqual({
+      snapshot: { invoices: [{ id: "a" }, { id: "b" }] },
+      revision: 7,
+    });
+    waiting.close();
   });
 
   test("an answer may take as long as it keeps coming", async () => {
