@@ -6,8 +6,8 @@ import type { Query, QueryFilter } from "../query";
 export type Asked =
   /** Rows to be counted, added up or named. */
   | { is: "query"; query: Query }
-  /** The law, how something is done, or what isn't in the data: a text, and whom or what it is asked about. */
-  | { is: "section"; section: string; about?: QueryFilter; isOrder?: boolean }
+  /** The law, how something is done, or what isn't in the data: a text, whom or what it is asked about, and the words before. */
+  | { is: "section"; section: string; about?: QueryFilter; isOrder?: boolean; spokenOf?: string }
   | { is: "sum"; sum: Sum }
   | { is: "talk"; talk: ConversationalIntent }
   | { is: "refusal"; refusal: Refusal }

@@ -232,5 +232,5 @@ function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn
     confidence * fits.get(label)! * (isOfRule && !label.startsWith("legge") ? 0.1 : 1);
   const [best] = together!.sections.toSorted(descending(fitOf));
   const isLikely = isAfterText || best!.confidence > sureOfText;
-  return isLikely ? { is: "section", section: best!.label, about } : undefined;
+  return isLikely ? { is: "section", section: best!.label, about, spokenOf } : undefined;
 }

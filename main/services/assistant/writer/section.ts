@@ -29,6 +29,8 @@ export const figures: Record<string, Query | ((context: AiContext) => string | u
 
 interface Asking {
   question: string;
+  /** What it goes on from. */
+  spokenOf?: string;
   about?: QueryFilter;
   isOrder?: boolean;
 }
@@ -36,11 +38,11 @@ interface Asking {
 /** The text itself. What it depends on the user reads off its cases; nobody decides it for him. */
 export function tellSection(
   section: KnowledgeSection<string>,
-  { about = {}, isOrder, question }: Asking,
+  { about = {}, isOrder, question, spokenOf = "" }: Asking,
   context: AiContext,
 ): Answered {
   const { accountingRegime } = context;
-  const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario");
+  const content = textFor(section, `${question} ${spokenOf}`, accountingRegime && accountingRegime === "forfettario");
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
   const place = placeOf(section);
