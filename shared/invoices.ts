@@ -149,18 +149,20 @@ export function isUndelivered({ sdiState }: Pick<Invoice, "sdiState">): boolean 
   return ["non_inviata", "in_coda", "inviata"].includes(sdiState);
 }
 
-/** Refused by the exchange system, as if it had never been issued. */
-export function isRejected({ state, sdiState }: Pick<Invoice, "state" | "sdiState">): boolean {
-  return state === "scartata" || sdiState === "scartata";
+type Standing = Pick<Invoice, "state" | "sdiState" | "withdrawal">;
+
+/** Refused by the exchange system or withdrawn, as if it had never been issued. */
+export function isRejected({ state, sdiState, withdrawal }: Standing): boolean {
+  return state === "scartata" || sdiState === "scartata" || withdrawal !== undefined;
 }
 
 /** Refused, and no other invoice has been written in its place: that one archives it. */
-export function isToReplace(invoice: Pick<Invoice, "state" | "sdiState">): boolean {
+export function isToReplace(invoice: Standing): boolean {
   return isRejected(invoice) && invoice.state !== "archiviata";
 }
 
-/** Refused, and another invoice stands in its place. */
-export function isReplaced(invoice: Pick<Invoice, "state" | "sdiState">): boolean {
+/** Refused, and another invoice stands in its place; or withdrawn. */
+export function isReplaced(invoice: Standing): boolean {
   return isRejected(invoice) && !isToReplace(invoice);
 }
 
@@ -212,6 +214,7 @@ export function postingBlocker(invoice: Invoice): string | undefined {
   const { accountingMovementId, state, sdiState } = invoice;
   if (accountingMovementId) return "Fattura gia registrata in contabilita.";
   if (state === "bozza") return "La fattura e ancora in bozza: emetti e invia prima della registrazione.";
+  if (invoice.withdrawal) return "La fattura e stata ritirata.";
   if (state === "archiviata") return "La fattura e archiviata.";
   if (isRejected(invoice)) {
     return "La fattura e scartata: correggi il documento prima della registrazione.";

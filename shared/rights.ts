@@ -60,6 +60,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "invoice.create": { area: "fatture", permission: "invoice:manage" },
   "invoice.importDoubts": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.setDeductibleVat": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
+  "invoice.withdraw": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.linkNote": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.importXml": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },
   "invoice.importPassiveXml": { area: "fatture", permission: ["accounting:manage", "invoice:manage"] },

@@ -40,6 +40,7 @@ import {
 import { renderOrigin } from "./note-link";
 import { renderInvoiceTimeline, renderOutcome, renderStampDuty, sdiTone } from "./progress";
 import { renderSdiLog } from "./sdi-channel";
+import { renderWithdrawal, renderWithdrawButton } from "./withdrawal";
 
 /** The invoice document, as the detail modal shows it. The last check of another invoice is forgotten. */
 export function openInvoiceDocument(id: string): Detail | undefined {
@@ -58,7 +59,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
   const { imponibile, imposta, totale, lines, causale, bolloAmount, discount, withholding, pensionFund } = invoice;
   const vatOfBuyer = vatPaidByBuyer(invoice);
   return html`
-    ${renderInvoiceTimeline(invoice)}
+    ${renderWithdrawal(invoice) ?? renderInvoiceTimeline(invoice)}
     ${renderOutcome(invoice)}
     ${!isReplaced(invoice) && renderRisk(assessInvoiceRisk(invoice))}
     ${!isRejected(invoice) && renderStampDuty(invoice)}
@@ -184,7 +185,7 @@ function renderInvoiceAccountingCard(invoice: Invoice): Markup {
     return panel({
       title: "Contabilita",
       content: panelBody(
-        html`<p>Una fattura scartata non si registra: se lo era, la registrazione e stata stornata.</p>`,
+        html`<p>Una fattura ${invoice.withdrawal ? "ritirata" : "scartata"} non si registra: se lo era, la registrazione e stata stornata.</p>`,
       ),
     });
   }
@@ -287,6 +288,7 @@ function renderActions(invoice: Invoice): Markup {
       }
       ${!isRejected(invoice) && html`${renderSendSdiButton(invoice)}${renderPostAccountingButton(invoice)}`}
       ${renderSettlementButton(invoice)}
+      ${renderWithdrawButton(invoice)}
       ${
         mayAsk("accounting.movements") &&
         html`<button type="button" class="button" data-action="invoice-linked-movements" data-id="${id}">Apri movimenti collegati</button>`

@@ -30,6 +30,7 @@ import { issueBlocker, sdiSendBlocker } from "./guards";
 import { renderInvoicesView } from "./invoices-view";
 import { submitNoteLink } from "./note-link";
 import { renderSdiChannelView, submitSdiProvider } from "./sdi-channel";
+import { withdrawInvoice } from "./withdrawal";
 import { chooseImportCycle, importModalTitle, openXmlImport, renderImportXmlForm, submitXmlImport } from "./xml-import";
 
 /** Invoices from draft or import to dispatch, the channel to the exchange system and the rules that classify. */
@@ -67,6 +68,7 @@ export const invoicing: Area = {
     "invoice-add-installment": (_, button) => addInstallment(button),
     "create-credit-note": ({ id }) => startNote("TD04", id),
     "create-debit-note": ({ id }) => startNote("TD05", id),
+    "withdraw-invoice": ({ id }) => withdrawInvoice(id),
     "replace-invoice": ({ id }) => startReplacement(id),
     "sdi-delivered": ({ id }) => recordOutcome(id, "consegnata"),
     "sdi-refused": ({ id }) => recordOutcome(id, "scartata"),

@@ -42,7 +42,7 @@ export function invoiceStepActive(invoice: Invoice, step: Step): boolean {
 }
 
 export function sdiTone(invoice: Invoice): Tone {
-  if (isRejected(invoice)) return "red";
+  if (isRejected(invoice) && !invoice.withdrawal) return "red";
   return invoice.sdiState === "consegnata" ? "green" : "blue";
 }
 

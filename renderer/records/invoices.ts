@@ -21,6 +21,7 @@ import { appState } from "./state";
 // What the screens of several areas ask about an invoice.
 
 export function registrationStatusLabel(invoice: Invoice): string {
+  if (invoice.withdrawal) return "ritirata";
   if (invoice.accountingMovementId) return "registrata";
   return canPostInvoiceAccounting(invoice) ? "da registrare" : "non registrabile";
 }

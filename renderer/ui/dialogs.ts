@@ -89,6 +89,8 @@ interface Field {
 
 interface Question {
   question: string;
+  /** What follows from it. */
+  text?: Content;
   yes: string;
 }
 
@@ -99,12 +101,19 @@ export async function ask({ label, value, ...question }: Question & Field): Prom
 }
 
 /** Several texts at once, in the order of the fields. */
-export async function askAll({ question, fields, yes }: Question & { fields: Field[] }): Promise<string[] | undefined> {
+export async function askAll({
+  question,
+  text,
+  fields,
+  yes,
+}: Question & { fields: Field[] }): Promise<string[] | undefined> {
   const inputs = fields.map(
     ({ label, value }, place) =>
       html`<label class="field"><span>${label}</span><input value="${value}" autocomplete="off" ${place === 0 && "autofocus"}></label>`,
   );
-  const { value: answer, dialog } = await answerTo(renderQuestion(question, inputs, { yes }));
+  const { value: answer, dialog } = await answerTo(
+    renderQuestion(question, html`${text && html`<p>${text}</p>`}${inputs}`, { yes }),
+  );
   return answer === "yes" ? [...dialog.querySelectorAll("input")].map(({ value }) => value.trim()) : undefined;
 }
 

@@ -132,6 +132,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   refusedMovementId?: string;
   /** The tax regime under which it was issued. Earlier versions have kept none: then that of its date holds. */
   regimeFiscale?: string;
+  /** Imported by mistake: it stays in sight and counts nowhere. */
+  withdrawal?: { reason: string; at: string; byName: string };
   /** The refused invoice in whose place it was written. */
   replacesInvoiceId?: string;
   createdAt: string;
@@ -256,6 +258,8 @@ export interface InvoicingCommands {
   "invoice.create": Request<InvoiceDraftPayload, Invoice>;
   "invoice.importXml": Request<InvoiceFile, ImportedInvoice>;
   "invoice.importPassiveXml": Request<Omit<InvoiceFile, "cycle">, ImportedInvoice>;
+  /** Takes a received invoice out of the books. Its file can be imported again. */
+  "invoice.withdraw": Request<InvoiceReference & { reason: string }, Invoice>;
   /** How much of the VAT of a purchase is deducted: of one line, or of all. What is in the journal follows. */
   "invoice.setDeductibleVat": Request<
     InvoiceReference & { lineId?: string; vatRecoverabilityPercent: number },

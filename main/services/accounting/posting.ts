@@ -116,6 +116,7 @@ function assertCanBePosted(invoice: Invoice): void {
       "La fattura attiva non e ancora stata inviata allo SDI: inviala o esporta XML prima della registrazione contabile definitiva.",
     );
   }
+  if (invoice.withdrawal) throw new Error("La fattura e stata ritirata: non si registra.");
   if (isRejected(invoice)) {
     throw new Error("La fattura e scartata: correggi il documento prima della registrazione contabile.");
   }

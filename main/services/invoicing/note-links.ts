@@ -25,18 +25,31 @@ function isNamedBy(invoice: Invoice, document: Referring): boolean {
     invoice.number === number &&
     invoice.cycle === document.cycle &&
     invoice.customerId === document.customerId &&
+    !invoice.withdrawal &&
     (date ? invoice.issueDate === date : invoice.issueDate <= document.issueDate) &&
     !(isAdjustmentNote(document) && isAdjustmentNote(invoice))
   );
 }
 
-/** Notes often come before the invoice that they correct. */
+/** Notes often come before the invoice that they correct, and what was withdrawn may be imported again. */
 export function linkWaitingNotes(draft: Snapshot, imported: Invoice[]): void {
   for (const invoice of imported) {
-    const waiting = recordsOfCompany(draft.invoices, invoice.companyId).filter(
-      (note) => isAdjustmentNote(note) && !note.relatedInvoiceId && isNamedBy(invoice, note),
-    );
+    const waiting = recordsOfCompany(draft.invoices, invoice.companyId).filter((document) => {
+      const isFree = isAdjustmentNote(document) && !document.relatedInvoiceId;
+      const isLeft = recordById(reading(draft.invoices), document.relatedInvoiceId)?.withdrawal !== undefined;
+      return (isFree || isLeft) && isNamedBy(invoice, document);
+    });
     for (const { id } of waiting) recordById(draft.invoices, id)!.relatedInvoiceId = invoice.id;
+  }
+}
+
+/** What refers to an invoice that is withdrawn goes over to its double, if there is one. */
+export function leaveWithdrawn(draft: Snapshot, withdrawn: Invoice): void {
+  const others = recordsOfCompany(reading(draft.invoices), withdrawn.companyId).filter(({ id }) => id !== withdrawn.id);
+  for (const document of others.filter(({ relatedInvoiceId }) => relatedInvoiceId === withdrawn.id)) {
+    const double = namedInvoice(others, document);
+    // Without a purchase an integration would be one itself.
+    if (double || isAdjustmentNote(document)) recordById(draft.invoices, document.id)!.relatedInvoiceId = double?.id;
   }
 }
 

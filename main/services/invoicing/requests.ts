@@ -19,6 +19,7 @@ import {
 } from "./lifecycle";
 import { linkNote } from "./note-links";
 import { getSdiProvider, listSdiLogs, sendSdi, updateSdiProvider } from "./sdi-queue";
+import { withdrawInvoice } from "./withdrawal";
 
 const catalogs = { invoiceTypes, vatRates, vatNatures, paymentTerms, paymentModes };
 
@@ -38,6 +39,7 @@ export const invoicingRequests = {
     "invoice.create": createInvoice,
     "invoice.issue": issueInvoice,
     "invoice.linkNote": linkNote,
+    "invoice.withdraw": withdrawInvoice,
     "classification.upsertRule": upsertClassificationRule,
     "classification.applyInvoice": applyInvoiceClassification,
     "sdi.updateProvider": updateSdiProvider,

@@ -72,6 +72,7 @@ const attempts: Record<Attempted, object> = {
   "invoice.importPassiveXml": { companyId, xml },
   "invoice.validate": { invoiceId },
   "invoice.issue": { invoiceId },
+  "invoice.withdraw": { invoiceId, reason: "Importata due volte" },
   "invoice.setDeductibleVat": { invoiceId, vatRecoverabilityPercent: 40 },
   "invoice.linkNote": { invoiceId },
   "invoice.generateXml": { invoiceId },

@@ -46,6 +46,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "invoice.importXml",
       "invoice.importPassiveXml",
       "invoice.importDoubts",
+      "invoice.withdraw",
       "invoice.setDeductibleVat",
       "invoice.linkNote",
       "reminders.list",
