@@ -5,14 +5,11 @@ import type {
   Invoice,
   InvoiceInstallment,
   InvoiceLine,
-  Snapshot,
 } from "../../../shared/contracts";
-import { proposedShare, withShares } from "../../../shared/deductibility";
 import { integratesPurchase, isRejected } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
 import { stands } from "../../../shared/reversal";
-import { closedLiquidation } from "../../../shared/vat";
 import { recordsById } from "../remember";
 import { emptyInvoiceLine } from "./empty-records";
 import { keepEqual, updateAll, withDefaults } from "./records";
@@ -69,24 +66,6 @@ function completeLine(stored: InvoiceLine): InvoiceLine {
     return taxed;
   }
   return line;
-}
-
-/**
- * Earlier versions have deducted all VAT of every purchase. What stands in the journal or in a closed period stays as it
- * was entered; of what is still to be entered only the part is deducted that the company's rules let it.
- */
-export function completeDeductibleVat({ companies, invoices, vatLiquidations }: Snapshot): Invoice[] {
-  const companiesById = recordsById(companies);
-  return updateAll(invoices, (invoice) => {
-    const { cycle, accountingMovementId, lines, companyId, issueDate } = invoice;
-    const isOpen = cycle === "passiva" && !accountingMovementId && !isRejected(invoice);
-    if (!isOpen || lines.every(({ vatRecoverabilityPercent }) => vatRecoverabilityPercent !== undefined))
-      return invoice;
-    const company = companiesById.get(companyId);
-    if (!company || closedLiquidation(vatLiquidations, company, issueDate)) return invoice;
-    const proposed = proposedShare(company);
-    return withShares(invoice, (line) => line.vatRecoverabilityPercent ?? proposed(line));
-  });
 }
 
 /** Gives posted invoices the registration that older versions kept only in the journal. */

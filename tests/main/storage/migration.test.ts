@@ -283,26 +283,3 @@ test("what earlier versions said of the cost of taxes and bank movements is take
   });
   expect(cashLedgerDocuments.map(({ risk }) => risk.level)).toEqual(cases.map(([, , level]) => level));
 });
-
-test("of purchases that are still to be entered only that VAT is deducted which the rules allow", () => {
-  const fuel = { id: "l", description: "Gasolio", quantity: 1, unitPrice: 500, vatRate: 22, accountCode: "610.001" };
-  const invoice = { companyId: "c1", cycle: "passiva", issueDate: "2026-11-10", lines: [fuel], state: "xml_generato" };
-  const known = { ...fuel, vatRecoverabilityPercent: 100 };
-  const cases: [id: string, invoice: object, share: number | undefined][] = [
-    ["open", {}, 40],
-    ["something else", { lines: [{ ...fuel, description: "Carta" }] }, 100],
-    ["decided", { lines: [known] }, 100],
-    ["in the journal", { accountingMovementId: "m1" }, undefined],
-    ["in a closed period", { issueDate: "2026-10-10" }, undefined],
-    ["a sale", { cycle: "attiva" }, undefined],
-  ];
-  const { invoices, companies } = migrated({
-    companies: [{ id: "c1", deductibilityRules: [{ id: "rule-telefonia", suggestedAccountCode: "610.001" }] }],
-    invoices: cases.map(([id, parts]) => ({ ...invoice, id, ...parts })),
-    vatLiquidations: [{ id: "v1", companyId: "c1", period: "2026-10", status: "chiusa" }],
-  });
-  expect(invoices.map(({ id, lines }) => [id, lines[0]!.vatRecoverabilityPercent])).toEqual(
-    cases.map(([id, , share]) => [id, share]),
-  );
-  expect(companies[0]!.deductibilityRules![0]).toMatchObject({ suggestedAccountCode: "610.025" });
-});
