@@ -42,7 +42,8 @@ export function tellSection(
   context: AiContext,
 ): Answered {
   const { accountingRegime } = context;
-  const content = textFor(section, `${question} ${spokenOf}`, accountingRegime && accountingRegime === "forfettario");
+  const said = [question, spokenOf, ...(about.kind ?? [])].join(" ");
+  const content = textFor(section, said, accountingRegime && accountingRegime === "forfettario");
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
   const place = placeOf(section);
