@@ -22,6 +22,7 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
   const only = filterOf(sentence, known);
   if (Object.keys(only).length > 0) query.only = only;
   refine(subject, query, sentence, known);
+  query.rows = narrowed(query.rows, sentence);
   if (sentence.parties.length > 0) query.rows = query.rows.map((one) => onSideOf(sideOf(sentence), one));
   const time = timeOf(query, sentence);
   if (time) query.time = time;
@@ -74,6 +75,14 @@ export function onSideOf(side: Side | undefined, rows: RowKind): RowKind {
   return side && side !== own ? (otherSide[rows] ?? rows) : rows;
 }
 
+/** Of several sorts those that are said: "solo i fornitori?", "fatture passive da registrare". */
+export function narrowed(rows: RowKind[], { signals }: Sentence): RowKind[] {
+  if (rows.length < 2 || rows.includes("money")) return rows;
+  const said = { purchases: "suppliers", sales: "clients", taxes: "tax" } as const;
+  const named = rows.filter((one) => signals.has(said[one as keyof typeof said]));
+  return named.length > 0 ? named : rows;
+}
+
 // What is asked
 
 const asks = ["why", "when", "average", "number", "amount"] as const;
@@ -101,7 +110,7 @@ const verb =
   /\b(?:ho|ha|hanno|abbiamo|e (?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
 /** Who begins so wants to have them named. */
 const listed =
-  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|qual[ei]?|che|cosa|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
+  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|qual[ei]?|che|cosa?|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
 
 /** What a subject's own words add to it. */
 function refine(subject: Subject, query: Query, { signals, words, plain, past }: Sentence, known: Known): void {

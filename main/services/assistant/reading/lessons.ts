@@ -73,12 +73,15 @@ export async function readLessons(installation: Installation): Promise<{ words: 
 }
 
 /** Names in the examples stand for anybody's. */
-export function markedExample(question: string): string {
-  const named = question
+function withoutNames(question: string): string {
+  return question
     .replace(/\bBeta\b/g, clientMark)
     .replace(/\bEnel\b/g, supplierMark)
     .replace(/\b(Rossi|Bianchi|Mario)\b/g, customerMark);
-  const { rest } = readNumbers(inPresent(plainText(named)));
+}
+
+export function markedExample(question: string): string {
+  const { rest } = readNumbers(inPresent(plainText(withoutNames(question))));
   return mayNameTime.test(rest) ? readTime(rest, "last").rest : rest;
 }
 
@@ -124,7 +127,7 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
     if (place % atOnce === 0) yield;
     const text = markedExample(lesson.question);
     texts.push({ lesson, text, features: featuresOf(text, lexicon) });
-    for (const word of new Set(`${plainText(lesson.question)} ${text}`.split(" "))) {
+    for (const word of new Set(`${plainText(withoutNames(lesson.question))} ${text}`.split(" "))) {
       vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
     }
     if (lesson.isOfData) {

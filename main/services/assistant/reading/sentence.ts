@@ -92,7 +92,9 @@ export function sentenceOf(question: string, known: Known, language: Language, b
         /^(?!x[a-z]{4})[a-z]+$/.test(word) &&
         !isRead(place) &&
         language.isUsedFor(word, "") === undefined &&
-        beforeNoun.test(named.words[place - 1] ?? ""),
+        beforeNoun.test(named.words[place - 1] ?? "") &&
+        // "La scuola Manzoni" is named.
+        !/^x(?:cliente|fornitore|azienda)$/.test(named.words[place + 1] ?? ""),
     ),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     companies: named.companies,

@@ -1,7 +1,7 @@
 import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
 import { comparesTimes } from "./compared";
-import { askSaid, compare, filterOf, onSideOf, orderSaid, sideOf, stateSaid, timeOf } from "./compose";
+import { askSaid, compare, filterOf, narrowed, onSideOf, orderSaid, sideOf, stateSaid, timeOf } from "./compose";
 import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
 import type { Known, Sentence } from "./sentence";
 import { timeMark } from "./times";
@@ -26,7 +26,7 @@ const ofSame =
 
 /** "Posso usarlo per l'INPS?", "come la mando?" */
 const ofObject =
-  /\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]|ne|gliel\w) (?:si|posso|devo|puo|deve|ho|ha|abbiamo|(?:pag|mand|vers|registr|us|scaric)[oa]|faccio|fa|metto|mette|correggo|invio)\b/;
+  /\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]|ne|gliel\w) (?:(?:si|posso|devo|puo|deve) (?=\w+[aei]r)|ho|ha|abbiamo|(?:pag|mand|vers|registr|us|scaric)[oa]|faccio|fa|metto|mette|correggo|invio)\b/;
 
 function isShort({ words }: Sentence): boolean {
   return words.length <= 5;
@@ -96,6 +96,8 @@ export function spokenOf(sentence: Sentence, { asked, named }: Turn): QueryFilte
   const isOfDocument = ofObject.test(plain) || signals.has("field=party");
   if (isOfDocument && only.document && documents.length === 0) return { document: only.document };
   const refers = ofThird.test(plain) && documents.length === 0;
+  // "Chi le deve dei soldi?" is asked of the client who was spoken of.
+  if (/\b(?:gli|le) dev/.test(plain) && only.company && companies.length === 0) return { company: only.company };
   if (companies.length + parties.length > 0 || isOfAnybody || !refers) return {};
   // "Il primo" is the first that the answer named, whoever was asked about.
   const place = ordinalIn(sentence);
@@ -134,7 +136,9 @@ export function continued(before: Query, sentence: Sentence, known: Known, named
   const query: Query = { ...before };
   const said = filterOf(sentence, known);
   const isOfOther = said.party !== undefined || said.company !== undefined;
-  const state = stateSaid(before, sentence);
+  // "Quanto manca?" is asked of what isn't paid.
+  const isOfRest = before.state === "paid" && sentence.signals.has("open");
+  const state = stateSaid(before, sentence) ?? (isOfRest ? "open" : undefined);
   const ask = askSaid(sentence);
   const { per, first } = orderSaid(query, sentence, known);
   if (Object.keys(said).length > 0) {
@@ -183,7 +187,7 @@ export function continued(before: Query, sentence: Sentence, known: Known, named
   const hasChanged =
     Object.keys(said).length > 0 ||
     place !== undefined ||
-    query.rows.length < before.rows.length ||
+    query.rows.join() !== before.rows.join() ||
     state ||
     ask ||
     per ||
@@ -207,14 +211,6 @@ function placeOf(place: number, per: Query["per"], named: QueryFilter = {}): Que
 function ordinalIn({ plain }: Sentence): number | undefined {
   const [, said] = /\b(?:il|la|al|del|dal) (prim|second|terz)[oa]\b/.exec(plain) ?? [];
   return said ? ["prim", "second", "terz"].indexOf(said) : undefined;
-}
-
-/** "Solo i fornitori?" after all that is to be paid. */
-function narrowed(rows: RowKind[], { signals }: Sentence): RowKind[] {
-  if (rows.length < 2) return rows;
-  const said = { purchases: "suppliers", sales: "clients", taxes: "tax" } as const;
-  const named = rows.filter((one) => signals.has(said[one as keyof typeof said]));
-  return named.length > 0 ? named : rows;
 }
 
 /** "Con quella di agosto?", "e anche luglio?": one more time beside the others. */

@@ -319,7 +319,7 @@ const forms: [string, Resolve][] = [
     },
   ],
   [
-    `(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|${gone}))?`,
+    `(?:quest[ao]? )?(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|${gone}))?`,
     ([name, year], moment) => {
       const first = seasons[name!]!;
       const months = ofMonths(yearFor(first, year, moment), first, first + 2);

@@ -1,8 +1,9 @@
 import { descending } from "../../../../shared/lists";
 import { refusalOf, smallTalkOf } from "../guards";
+import type { QueryFilter } from "../query";
 import type { Asked, Exchange, Proposal } from "./asked";
 import type { Guess } from "./classifier";
-import { askSaid, filterOf, isFirm, onSideOf, queryOf, sideOf } from "./compose";
+import { askSaid, filterOf, isFirm, queryOf } from "./compose";
 import { type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
 import { type AskedPeriod, labelled } from "./periods";
@@ -96,17 +97,25 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
     return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known, []) } };
   }
   if (label === notInData) return { is: "section", section: notInData };
-  const query = queryOf(subject, sentence, known);
-  if (Object.keys(about).length > 0) query.only = { ...about, ...query.only };
-  const spoken = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => about.party?.includes(id)));
-  query.rows = query.rows.map((one) => onSideOf(sideOf({ parties: spoken, signals: new Map() }), one));
+  const query = queryOf(subject, withSpokenOf(sentence, about, known), known);
+  if (about.document) query.only = { ...query.only, document: about.document };
   const read = subjectOf(sentence.words, sentence.signals);
-  const others = guesses.subjects.filter(({ label }) => label !== subject && label !== read);
-  const isSure = read === subject || others.every(({ confidence }) => confidence < 1 - sure);
+  const [{ confidence }, next] = guesses.subjects as [Guess, Guess];
+  const isSure = read === subject || confidence > sure || (!read && next.confidence < 1 - sure);
   const words = leftOver(subject, sentence, language);
   return isSure && words.length === 0
     ? { is: "query", query }
     : { ...unsure(guesses, sentence, reader), understood: query, words };
+}
+
+/** Whoever was spoken of is named, too. */
+function withSpokenOf(sentence: Sentence, about: QueryFilter, { companies, partiesOf, chosen }: Known): Sentence {
+  const isOf = (ids?: string[]) => (one: { id: string }) => ids?.includes(one.id) === true;
+  return {
+    ...sentence,
+    companies: about.company ? companies.filter(isOf(about.company)) : sentence.companies,
+    parties: about.party ? partiesOf(chosen).flatMap((list) => list.filter(isOf(about.party))) : sentence.parties,
+  };
 }
 
 /** Whatever is to be done, a person does. */
@@ -140,6 +149,7 @@ function leftOver(subject: Subject, { words, phrases, things }: Sentence, { isUs
     if (said.some(({ meanings }) => meanings[0]!.value === "except")) return true;
     if (said.length > 0) return said.every(isThing) && !ofThings.has(subject);
     if (things.includes(word)) return !ofThings.has(subject);
+    if (/^x(?:cliente|fornitore|azienda)$/.test(words[place + 1] ?? "")) return false;
     return word.length > 2 && /^(?!x[a-z]{4})[a-z]/.test(word) && !isUsedFor(word, subject);
   });
 }
@@ -193,7 +203,9 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
     new Map([...signals].filter(([name]) => !ofPeople.has(name))),
   );
   // "E quando scade la prossima?" has no rows of its own.
-  const hasOwnRows = own !== undefined && (own !== "due" || sentence.signals.has("deadline"));
+  // Neither has "è da pagare?", which doesn't say what.
+  const isOfState = own !== undefined && isOfDealing(own) && /^(?:e|sono) /.test(sentence.plain) && words.length < 6;
+  const hasOwnRows = own !== undefined && !isOfState && (own !== "due" || signals.has("deadline"));
   const query = queryIn(before.asked);
   if (before.asked.is === "sum") return undefined;
   if (!query) {
@@ -222,7 +234,7 @@ function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn
   const about = { ...onlyOf(before.asked), ...filterOf(sentence, reader.known, []) };
   // "Deve mettere il bollo?" says by itself what it is about.
   const [own] = alone!.sections;
-  if (own!.confidence > 0.7 && !refersBack(sentence) && !beginsAsPart(sentence)) {
+  if (own!.confidence > 0.7 && sentence.words.length > 3 && !refersBack(sentence) && !beginsAsPart(sentence)) {
     return { is: "section", section: own!.label, about };
   }
   // What a text was about counts as much as what is asked of it; by when and how much is told by the law.
