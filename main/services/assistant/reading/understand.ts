@@ -129,7 +129,7 @@ const sureOfText = 0.35;
 function leastOfData({ parties, companies, documents, signals }: Sentence): number {
   const isAsked = signals.has("ask=amount") || signals.has("ask=when") || !signals.has("way");
   const isOfOwn = parties.length + companies.length + documents.length > 0 && isAsked;
-  const isOfTaxDay = signals.has("tax") && signals.has("ask=when");
+  const isOfTaxDay = signals.has("tax") && (signals.has("ask=when") || signals.has("ask=why"));
   return isOfOwn || isOfTaxDay || signals.has("field=account") ? 0.1 : 0.5;
 }
 
