@@ -79,8 +79,17 @@ export function deductibleVat(purchase: Purchase, line: Omit<InvoiceLine, "descr
 
 /** All that is deducted of the VAT of a purchase, without the flat rate. */
 export function deductedVat(purchase: Purchase): number {
-  const lines = [...purchase.lines, ...pensionFundLines(purchase.pensionFund)];
-  return sumMoney(lines, (line) => deductibleVat(purchase, line));
+  return sumMoney([...purchase.lines, ...pensionFundLines(purchase.pensionFund)], (line) =>
+    deductibleVat(purchase, line),
+  );
+}
+
+/** The VAT of a purchase that stays a cost. */
+export function undeductedVat(purchase: Purchase, flatRate = false): number {
+  return sumMoney(
+    [...purchase.lines, ...pensionFundLines(purchase.pensionFund)],
+    (line) => invoiceLineVat(line) - deductibleVat(purchase, line, flatRate),
+  );
 }
 
 /** The contribution to a pension fund, which a document charges like one more line. */

@@ -1,9 +1,10 @@
 import { accounts } from "./accounts";
-import { linePrice, pensionFundLines } from "./amounts";
+import { invoiceAccountingSign, linePrice, pensionFundLines, undeductedVat } from "./amounts";
 import type { Invoice, InvoiceLine, MonthName } from "./contracts";
 import { shortMonthNames } from "./dates";
 import { isAssetAccount } from "./fixed-assets";
 import { addsOnlyVat } from "./invoices";
+import { roundMoney } from "./money";
 
 // What both processes say of costs and revenues.
 
@@ -59,4 +60,11 @@ export function chargedLines(invoice: Invoice): InvoiceLine[] {
 /** What such a line adds to revenues or costs, as the journal has it: a fixed asset is neither. */
 export function resultOfLine(invoice: Invoice, line: InvoiceLine, flatRate: boolean): number {
   return isAssetAccount(line.accountCode?.trim()) ? 0 : linePrice(invoice, line, flatRate);
+}
+
+/** What an invoice adds to revenues or costs as a whole, whatever it was spent on. */
+export function resultOfInvoice(invoice: Invoice, flatRate: boolean): number {
+  const { cycle, imponibile } = invoice;
+  const cost = cycle === "passiva" ? undeductedVat(invoice, flatRate) : 0;
+  return invoiceAccountingSign(invoice) * roundMoney(imponibile + cost);
 }

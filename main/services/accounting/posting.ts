@@ -1,11 +1,10 @@
 import { accounts } from "../../../shared/accounts";
 import {
-  calculateTotals,
-  deductedVat,
   invoiceAccountingSign,
   invoicePayableAmount,
   linePrice,
   pensionFundLines,
+  undeductedVat,
   vatPaidByBuyer,
 } from "../../../shared/amounts";
 import type {
@@ -162,9 +161,6 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToSettle } : outputVat;
 
   const purchase = invoice.cycle === "passiva";
-  // Older versions could store a VAT that its lines don't add up to: only what isn't deducted is taken off it.
-  const charges = calculateTotals(invoice.lines, 0, pensionFund).imposta;
-  const deducted = purchase ? imposta - charges + deductedVat(invoice) : imposta;
   const price = (line: Omit<InvoiceLine, "description">) => linePrice(invoice, line, flatRate);
   const lines = invoice.lines.map((line) => ({
     accountCode: line.accountCode?.trim() || lineAccount,
@@ -181,7 +177,10 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
         description: `Contributo previdenziale ${pensionFund?.fundType}`,
         amount: sumMoney(pensionFundLines(pensionFund), price),
       },
-      { ...(purchase ? inputVat : outputVat), amount: flatRate ? 0 : deducted },
+      {
+        ...(purchase ? inputVat : outputVat),
+        amount: flatRate ? 0 : imposta - (purchase ? undeductedVat(invoice) : 0),
+      },
       { ...ownVat, amount: purchase ? -vatPaidByBuyer(invoice) : 0 },
       { ...stampDuty, amount: addsOnlyVat(invoice) ? 0 : bolloAmount },
       { ...discountEntry, amount: -discount },

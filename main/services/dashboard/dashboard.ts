@@ -1,7 +1,8 @@
-import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { monthLabel, todayUtc } from "../../../shared/dates";
-import { isRejected, isToReplace } from "../../../shared/invoices";
+import { isFlatRateInvoice, isRejected, isToReplace } from "../../../shared/invoices";
+import { resultOfInvoice } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatLeft } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
@@ -21,16 +22,16 @@ const latestMonth = companyFigures(["invoices", "costRevenueItems"], ({ invoices
 const figuresOfMonth = companyFigures(bookCollections, (data, _companyId, period: string) => {
   const { companies, invoices, costRevenueItems: items } = data;
   const ofMonth = invoices.filter((invoice) => invoice.issueDate.startsWith(period));
-  const taxable = (fits: (invoice: Invoice) => boolean) =>
-    sumMoney(ofMonth.filter(fits), (invoice) => invoice.imponibile * invoiceAccountingSign(invoice));
-  const revenueMonth = taxable((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice));
-  const purchases = taxable((invoice) => invoice.cycle === "passiva" && isEconomicallyRelevantInvoice(invoice));
+  const total = (fits: (invoice: Invoice) => boolean) =>
+    sumMoney(ofMonth.filter(fits), (invoice) => resultOfInvoice(invoice, isFlatRateInvoice(companies[0], invoice)));
+  const revenueMonth = total((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice));
+  const purchases = total((invoice) => invoice.cycle === "passiva" && isEconomicallyRelevantInvoice(invoice));
   const costs = items.filter((item) => item.type === "costo" && item.date.startsWith(period));
   const { toPay = 0, remainingCredit = 0 } = companies[0] ? vatSettlementOf(data, companies[0], period) : {};
   return {
     revenueMonth,
     costMonth: sumMoney(costs, (item) => item.amount) + purchases,
-    draftRevenue: taxable(
+    draftRevenue: total(
       (invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice) && !isRejected(invoice),
     ),
     toPay,

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { invoiceAccountingSign, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type {
   Commands,
   Company,
@@ -11,12 +11,15 @@ import type {
   StudioClientReport,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { isFlatRateInvoice } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
+import { resultOfInvoice } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { vatFollowedSince, vatLeft } from "../../../shared/vat";
+import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { assertStudioWorkflowAccess } from "../common/access";
@@ -167,6 +170,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
 
 /** What a month's invoices and management items have brought in and cost. */
 function trendOf(data: Snapshot, companyId: string, period: string): { revenues: number; costs: number } {
+  const company = recordById(data.companies, companyId);
   const invoices = recordsOfCompany(data.invoices, companyId).filter(
     (invoice) => invoice.issueDate.startsWith(period) && isEconomicallyRelevantInvoice(invoice),
   );
@@ -175,7 +179,7 @@ function trendOf(data: Snapshot, companyId: string, period: string): { revenues:
     roundMoney(
       sumMoney(
         invoices.filter((invoice) => invoice.cycle === cycle),
-        (invoice) => invoice.imponibile * invoiceAccountingSign(invoice),
+        (invoice) => resultOfInvoice(invoice, isFlatRateInvoice(company, invoice)),
       ) +
         sumMoney(
           items.filter((item) => item.type === type),

@@ -43,6 +43,7 @@ test("a purchase deducts what its company's rules let it, and the rest is cost",
   expect(fuel.remarks).toEqual([expect.stringContaining("si detraggono 44,00\u00a0€ di IVA su 110,00\u00a0€")]);
   expect(entries(await post(app, fuel.id))).toEqual(["610.001 566", "260.002 44", "220.001 -610"]);
   expect(await books(app)).toMatchObject({ registers: 44, purchaseVat: 44, costs: 566 });
+  expect(await app.ask("admin", "dashboard.get")).toMatchObject({ costMonth: 566, ebitda: -566 });
 
   // Three thirds of 40 % of 10,01: 4,00 each, and the cent that they are short of together.
   const thirds = await take(app, { ...diesel, number: "2", lines: Array(3).fill([45.5, 10.01]) });
