@@ -261,6 +261,11 @@ export interface OpenInstallment extends InvoiceInstallment {
   open: number;
 }
 
+/** Past its day and still to be collected or paid. For what is to be paid back no day was agreed. */
+export function isOverdue({ dueDate, open }: Pick<OpenInstallment, "dueDate" | "open">, today: string): boolean {
+  return open > 0 && dueDate < today;
+}
+
 /**
  * What is open of an invoice, by due date; the parts add up to `open`. A payment settles the instalment that it names, and
  * whatever names none (a bank transfer, a credit note) covers the oldest. What is to be paid back is one part.
@@ -271,7 +276,9 @@ export function openInstallments(
   open = openAmount(invoice, settled),
 ): OpenInstallment[] {
   const { id, dueDate, installments } = invoice;
-  if (open < 0) return [{ id, dueDate, amount: open, place: 1, open }];
+  if (open < 0) {
+    return [{ id, dueDate, amount: invoiceAccountingSign(invoice) * invoicePayableAmount(invoice), place: 1, open }];
+  }
   const parts = installments
     .toSorted(ascending((installment) => installment.dueDate))
     .map((installment, index) => ({ ...installment, place: index + 1, open: 0 }));

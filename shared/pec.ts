@@ -1,6 +1,8 @@
+import { isOverdue, type OpenInstallment } from "./amounts";
 import type { Invoice, PecMailboxSettings, PecMessage } from "./contracts";
 import { formatDate, formatEuro } from "./format";
 import { documentName } from "./invoices";
+import { sumMoney } from "./money";
 
 /** The mail servers of a certified-mail provider. */
 interface PecProviderPreset {
@@ -106,17 +108,24 @@ export interface ReminderContent {
   customerName: string;
   companyName: string;
   invoice: Pick<Invoice, "number" | "year">;
-  /** What is open now, of the invoice or of one instalment. */
-  residual: number;
-  dueDate: string;
+  parts: Pick<OpenInstallment, "dueDate" | "open">[];
+}
+
+/** What a reminder asks for: the instalment that it names, else all that is late, or else all that is open. */
+export function remindedParts(parts: OpenInstallment[], installmentId: string | undefined, today: string) {
+  if (installmentId) return parts.filter(({ id }) => id === installmentId);
+  const late = parts.filter((part) => isOverdue(part, today));
+  return late.length > 0 ? late : parts;
 }
 
 /** What a reminder says unless its user writes a text of his own. */
-export function reminderText({ customerName, companyName, invoice, residual, dueDate }: ReminderContent): string {
+export function reminderText({ customerName, companyName, invoice, parts }: ReminderContent): string {
+  const open = sumMoney(parts, (part) => part.open);
+  const days = parts.map(({ dueDate }) => formatDate(dueDate)).join(", ");
   return [
     `Gentile ${customerName},`,
     "",
-    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(residual)} relativo alla fattura ${documentName(invoice)}, con scadenza ${formatDate(dueDate)}.`,
+    `dai dati Telvara risulta ancora aperto l'importo di ${formatEuro(open)} relativo alla fattura ${documentName(invoice)}, con scadenza ${days}.`,
     "Se il pagamento e gia stato eseguito, ti chiediamo di ignorare questo promemoria e di inviarci la relativa evidenza.",
     "",
     "Cordiali saluti",

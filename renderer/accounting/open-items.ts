@@ -1,3 +1,4 @@
+import { isOverdue } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -8,7 +9,7 @@ import { renderSettlementButton } from "../invoicing/guards";
 import { scopeToBooks } from "../records/active-client";
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
-import { invoiceResidual, listOpenRegisteredInvoices, stillToPost } from "../records/receivables";
+import { listOpenItems, type OpenItem, stillToPost } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -22,16 +23,12 @@ import { type Content, html } from "../ui/html";
 /** Who may not enter anything into the journal learns who does. */
 export const settledByBookkeeper = "Incassi e pagamenti delle fatture li registra chi tiene la contabilita.";
 
-function isRefund(invoice: Invoice): boolean {
-  return invoiceResidual(invoice) < 0;
-}
-
-function isOverdue(invoice: Invoice): boolean {
-  return invoice.dueDate < todayUtc() && !isRefund(invoice);
+function isRefund({ open }: OpenItem): boolean {
+  return open < 0;
 }
 
 export function renderOpenItemsTab(): ViewTab {
-  const open = listOpenRegisteredInvoices();
+  const open = listOpenItems();
   const query = searchedText();
   return {
     above: figures("Partite aperte", openItemFigures(open, scopeToBooks(appState.invoices))),
@@ -45,9 +42,9 @@ export function renderOpenItemsTab(): ViewTab {
       id: "open-items",
       label: "Partite aperte",
       columns,
-      rows: query ? searchInvoices(open, query) : open,
-      key: ({ id }) => id,
-      opens: ({ id }) => html`data-detail="invoice-document" data-id="${id}"`,
+      rows: query ? matching(open, query) : open,
+      key: ({ invoice, id }) => `${invoice.id} ${id}`,
+      opens: ({ invoice }) => html`data-detail="invoice-document" data-id="${invoice.id}"`,
       empty: emptyState({
         title: "Nessuna partita aperta.",
         text:
@@ -59,29 +56,35 @@ export function renderOpenItemsTab(): ViewTab {
   };
 }
 
+function matching(items: OpenItem[], query: string): OpenItem[] {
+  const found = new Set(searchInvoices([...new Set(items.map(({ invoice }) => invoice))], query));
+  return items.filter(({ invoice }) => found.has(invoice));
+}
+
 /** The open items among all invoices of a company. */
-export function openItemFigures(open: Invoice[], invoices: Invoice[]): Figure[] {
+export function openItemFigures(open: OpenItem[], invoices: Invoice[]): Figure[] {
   const toPost = (cycle: Invoice["cycle"]) => stillToPost(invoices.filter((invoice) => invoice.cycle === cycle));
-  const receivables = open.filter(({ cycle }) => cycle === "attiva");
-  const payables = open.filter(({ cycle }) => cycle === "passiva");
-  const numbers = (items: Invoice[], purpose: string) => {
+  const receivables = open.filter(({ invoice }) => invoice.cycle === "attiva");
+  const payables = open.filter(({ invoice }) => invoice.cycle === "passiva");
+  const numbers = (items: OpenItem[], purpose: string) => {
     const refunds = items.filter(isRefund).length;
-    const documents = `${counted(items.length - refunds, "documento", "documenti")} ${purpose}`;
+    const due = new Set(items.filter((item) => !isRefund(item)).map(({ invoice }) => invoice)).size;
+    const documents = `${counted(due, "documento", "documenti")} ${purpose}`;
     return refunds > 0 ? `${documents}, ${refunds} da rimborsare.` : `${documents}.`;
   };
-  const overdue = open.filter(isOverdue).length;
-  const limit = addDaysIso(todayUtc(), 30);
-  const soon = open.filter((invoice) => !isOverdue(invoice) && !isRefund(invoice) && invoice.dueDate <= limit).length;
+  const [today, limit] = [todayUtc(), addDaysIso(todayUtc(), 30)];
+  const overdue = open.filter((item) => isOverdue(item, today)).length;
+  const soon = open.filter((item) => !isRefund(item) && item.dueDate >= today && item.dueDate <= limit).length;
   return [
     {
       label: "Crediti aperti",
-      value: formatEuro(sumMoney(receivables, invoiceResidual)),
+      value: formatEuro(sumMoney(receivables, openOf)),
       beside: toPost("attiva"),
       note: numbers(receivables, "da incassare"),
     },
     {
       label: "Debiti aperti",
-      value: formatEuro(sumMoney(payables, invoiceResidual)),
+      value: formatEuro(sumMoney(payables, openOf)),
       beside: toPost("passiva"),
       note: numbers(payables, "da pagare"),
     },
@@ -99,27 +102,38 @@ export function openItemFigures(open: Invoice[], invoices: Invoice[]): Figure[] 
   ];
 }
 
-function stateOf(invoice: Invoice): Content {
-  if (isRefund(invoice)) return pill("amber", "da rimborsare");
-  return isOverdue(invoice) ? pill("red", "scaduta") : "aperta";
+function openOf({ open }: OpenItem): number {
+  return open;
 }
 
-function sideOf(invoice: Invoice): string {
-  if (invoice.cycle === "attiva") return isRefund(invoice) ? "debito verso cliente" : "credito cliente";
-  return isRefund(invoice) ? "credito verso fornitore" : "debito fornitore";
+function stateOf(item: OpenItem): Content {
+  if (isRefund(item)) return pill("amber", "da rimborsare");
+  return isOverdue(item, todayUtc()) ? pill("red", "scaduta") : "aperta";
 }
 
-const columns: Column<Invoice>[] = [
+function sideOf(item: OpenItem): string {
+  if (item.invoice.cycle === "attiva") return isRefund(item) ? "debito verso cliente" : "credito cliente";
+  return isRefund(item) ? "credito verso fornitore" : "debito fornitore";
+}
+
+/** "Fattura 12/2026, rata 2 di 3". */
+function titleOf(item: OpenItem): string {
+  const { installments } = item.invoice;
+  const part = installments.length > 1 && !isRefund(item) ? `, rata ${item.place} di ${installments.length}` : "";
+  return `${invoiceTitle(item.invoice)}${part}`;
+}
+
+const columns: Column<OpenItem>[] = [
   {
     title: "Scadenza",
     kind: "fit",
-    cell: (invoice) => twoLines(formatDate(invoice.dueDate), stateOf(invoice)),
+    cell: (item) => twoLines(formatDate(item.dueDate), stateOf(item)),
     order: ({ dueDate }) => dueDate,
   },
   {
     title: "Controparte",
-    cell: (invoice) => twoLines(invoicePartyName(invoice), invoiceTitle(invoice)),
-    order: invoicePartyName,
+    cell: (item) => twoLines(invoicePartyName(item.invoice), titleOf(item)),
+    order: ({ invoice }) => invoicePartyName(invoice),
   },
   {
     title: "Partita",
@@ -130,19 +144,19 @@ const columns: Column<Invoice>[] = [
   {
     title: "Residuo",
     kind: "amount",
-    cell: (invoice) => formatEuro(invoiceResidual(invoice)),
-    order: invoiceResidual,
+    cell: ({ open }) => formatEuro(open),
+    order: openOf,
   },
   {
     title: "Azioni",
     kind: "fit",
-    cell: (invoice) => html`
+    cell: (item) => html`
       <span class="actions">
-        ${renderSettlementButton(invoice, "button small")}
+        ${renderSettlementButton(item.invoice, "button small", item.id)}
         ${
-          invoice.cycle === "attiva" &&
-          isOverdue(invoice) &&
-          html`<button type="button" class="button small" data-action="payment-reminder" data-id="${invoice.id}">Prepara sollecito</button>`
+          item.invoice.cycle === "attiva" &&
+          isOverdue(item, todayUtc()) &&
+          html`<button type="button" class="button small" data-action="payment-reminder" data-id="${item.invoice.id}">Prepara sollecito</button>`
         }
       </span>`,
   },

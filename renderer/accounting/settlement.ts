@@ -30,9 +30,9 @@ import { showJournal } from "./navigation";
 // Collecting and paying invoices.
 
 /** The invoice is chosen once: when somebody else settles it meanwhile, no other one may take its place. */
-export function openSettlement({ settlementInvoiceId }: Arguments): void {
+export function openSettlement({ settlementInvoiceId, settlementInstallmentId }: Arguments): void {
   appState.settlementInvoiceId = settlementInvoiceId ?? listOpenRegisteredInvoices()[0]?.id;
-  appState.settlementInstallmentId = undefined;
+  appState.settlementInstallmentId = settlementInstallmentId;
 }
 
 export function closeSettlement(): void {

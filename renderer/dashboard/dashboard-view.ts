@@ -23,7 +23,7 @@ import {
 import { companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
 import { overdueVat, unpaidVat } from "../records/open-taxes";
-import { invoiceResidual, isOpenItem, stillToPost } from "../records/receivables";
+import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
@@ -118,7 +118,7 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
     purchases: sumMoney(purchases, total),
     toPost: invoices.filter(canPostInvoiceAccounting).length,
     ...waitingForSdi(invoices),
-    overdue: sales.filter(({ dueDate, sdiState }) => dueDate < today && sdiState !== "consegnata").length,
+    overdue: sales.filter((invoice) => isLate(invoice, today)).length,
     rejected: invoices.filter(isRejected).length,
   };
 });

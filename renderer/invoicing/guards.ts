@@ -115,12 +115,12 @@ function settledDocument(invoice: Invoice): Invoice {
   return (creditsAnother(invoice) && recordById(appState.invoices, invoice.relatedInvoiceId)) || invoice;
 }
 
-export function renderSettlementButton(document: Invoice, look = "button primary"): Markup {
+export function renderSettlementButton(document: Invoice, look = "button primary", installmentId?: string): Markup {
   const invoice = settledDocument(document);
   if (!canUseAccounting()) return nothing;
   if (!isOpenItem(invoice)) return isSettled(document) ? pill("green", "partita chiusa") : nothing;
   if (document !== invoice && invoiceResidual(invoice) > 0) return nothing;
-  return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}">${settlementLabel(invoice)}</button>`;
+  return html`<button type="button" class="${look}" data-key="settlement" data-modal="settlement" data-settlement-invoice-id="${invoice.id}" data-settlement-installment-id="${installmentId}">${settlementLabel(invoice)}</button>`;
 }
 
 function isSettled(invoice: Invoice): boolean {

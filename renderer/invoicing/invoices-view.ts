@@ -12,7 +12,7 @@ import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, registrationStatusLabel, searchInvoices, waitingForSdi } from "../records/invoices";
 import { companyDisplayName, customerDisplayName, sdiTones } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
-import { invoiceResidual } from "../records/receivables";
+import { invoiceResidual, nextDueDate } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -285,7 +285,7 @@ function columns(passive: boolean): Column<Invoice>[] {
     { title: passive ? "Fornitore" : "Cliente", cell: ({ customerId }) => customerDisplayName(customerId) },
     ...(showsSeveralCompanies() ? [company] : []),
     { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
-    { title: "Scadenza", kind: "fit", cell: ({ dueDate }) => formatDate(dueDate) },
+    { title: "Scadenza", kind: "fit", cell: (invoice) => formatDate(nextDueDate(invoice)) },
     {
       title: "Stato",
       kind: "fit",

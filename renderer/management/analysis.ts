@@ -108,10 +108,7 @@ const settlementFigures = remembered((rows: ManagementRow[]) => {
     receivable: sumMoney(sales, openOf),
     paid: sumMoney(costs, settledOf),
     payable: sumMoney(costs, openOf),
-    overdue: sumMoney(
-      rows.filter(({ settlement }) => settlement === "overdue"),
-      openOf,
-    ),
+    overdue: sumMoney(rows, (row) => row.overdue),
   };
 });
 

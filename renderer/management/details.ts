@@ -165,7 +165,7 @@ const indicators: Record<string, Indicator> = {
     title: "Partite scadute",
     calculation: ({ overdue }) => formatEuro(overdue),
     counts: ({ settlement }) => settlement === "overdue",
-    amount: { title: "Scaduto", kind: "amount", cell: ({ open }) => formatEuro(open), order: ({ open }) => open },
+    amount: { title: "Scaduto", kind: "amount", cell: (row) => formatEuro(row.overdue), order: (row) => row.overdue },
   },
 };
 

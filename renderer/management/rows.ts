@@ -3,6 +3,7 @@ import {
   invoiceAccountingSign,
   invoiceLineTaxable,
   invoiceLineVat,
+  isOverdue,
   isOwed,
 } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
@@ -23,7 +24,7 @@ import { roundTogether, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyManagementItems, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { customerDisplayName, invoicePartyName } from "../records/labels";
-import { invoiceResidual, settledAmountForInvoice } from "../records/receivables";
+import { invoiceResidual, listOpenInstallments, settledAmountForInvoice } from "../records/receivables";
 import { appState } from "../records/state";
 import { resolveManagementPeriod } from "./period";
 
@@ -53,15 +54,17 @@ export interface ManagementRow {
   /** The money that was collected or paid, VAT included, and what is still to come. */
   settled: number;
   open: number;
+  /** What of that should have been collected or paid by now. */
+  overdue: number;
   documentLabel: string;
   protocol: string;
   deductibility: string;
   vatRecoverability: string;
 }
 
-function settlementOf(isSettled: boolean, dueDate: string | undefined, today: string): Settlement {
+function settlementOf(isSettled: boolean, overdue: number): Settlement {
   if (isSettled) return "settled";
-  return dueDate && dueDate < today ? "overdue" : "open";
+  return overdue > 0 ? "overdue" : "open";
 }
 
 // Invoices
@@ -88,12 +91,17 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
   const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
   const partyName = invoicePartyName(invoice);
   const residual = invoiceResidual(invoice);
-  const settlement = isOwed(invoice) ? settlementOf(residual <= 0, dueDate, today) : "open";
+  const late = sumMoney(
+    listOpenInstallments(invoice).filter((part) => isOverdue(part, today)),
+    (part) => part.open,
+  );
+  const settlement = isOwed(invoice) ? settlementOf(residual <= 0, late) : "open";
   const documentLabel = `${invoice.type} ${documentName(invoice)}`;
   const sign = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice);
   const lines = chargedLines(invoice);
   const settled = sharedOut(settledAmountForInvoice(invoice), lines);
   const open = sharedOut(residual, lines);
+  const overdue = sharedOut(late, lines);
   // Written out field by field: copying them for each of many thousand lines would take a hundred times as long.
   return lines.map((line, place) => ({
     id: `invoice:${sourceId}:${line.id}`,
@@ -115,6 +123,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     settlement,
     settled: settled[place]!,
     open: open[place]!,
+    overdue: overdue[place]!,
     documentLabel,
     protocol,
     deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
@@ -134,6 +143,8 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
   const document = documentOfItem(appState.cashDocuments).get(id);
   const isPaid = document?.paymentStatus === "pagato";
   const total = document ? cashPartyAmount(document) : amount;
+  const open = isPaid ? 0 : total;
+  const overdue = document?.dueDate && document.dueDate < today ? open : 0;
   return {
     id: `management:${id}`,
     companyId,
@@ -151,9 +162,10 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
     accountCode,
     costCenterCode: item.costCenterCode ?? "",
     projectCode: item.projectCode ?? "",
-    settlement: settlementOf(isPaid, document?.dueDate, today),
+    settlement: settlementOf(isPaid, overdue),
     settled: isPaid ? total : 0,
-    open: isPaid ? 0 : total,
+    open,
+    overdue,
     ...originOf(document),
   };
 }

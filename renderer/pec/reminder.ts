@@ -1,8 +1,10 @@
-import type { OpenInstallment } from "../../shared/amounts";
+import { isOverdue } from "../../shared/amounts";
 import type { Invoice, PaymentReminder } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
-import { reminderText } from "../../shared/pec";
+import { sumMoney } from "../../shared/money";
+import { remindedParts, reminderText } from "../../shared/pec";
 import { closeSentence } from "../../shared/text";
 import { activeCompanyInvoices } from "../records/active-client";
 import { companyDisplayName, invoicePartyName } from "../records/labels";
@@ -52,10 +54,15 @@ export function renderPaymentReminderForm(): Markup {
   const number = documentName(invoice);
   const residual = invoiceResidual(invoice);
   const parts = listOpenInstallments(invoice);
+  const late = parts.filter((part) => isOverdue(part, todayUtc()));
   const installments = parts.map(({ id, place, dueDate, open }): [string, string] => [
     id,
     `Rata ${place} - ${formatDate(dueDate)} - ${formatEuro(open)}`,
   ]);
+  if (late.length > 1) {
+    installments.unshift(["", `Tutte quelle scadute - ${formatEuro(sumMoney(late, ({ open }) => open))}`]);
+  }
+  const chosen = installments[0]?.[0];
   return html`
     <form id="payment-reminder-${invoice.id}" class="form" data-form="payment-reminder" data-pec="${pec}" data-email="${email}">
       <input type="hidden" name="invoiceId" value="${invoice.id}">
@@ -69,7 +76,7 @@ export function renderPaymentReminderForm(): Markup {
           installments.length > 0 &&
           field(
             { label: "Rata da sollecitare" },
-            html`<select name="installmentId">${options(installments, installments[0]![0])}</select>`,
+            html`<select name="installmentId">${options(installments, chosen)}</select>`,
           )
         }
       </fieldset>
@@ -92,7 +99,7 @@ export function renderPaymentReminderForm(): Markup {
         )}
         ${field(
           { label: "Messaggio", whole: true },
-          html`<textarea name="body" rows="10" required>${proposedText(invoice, parts[0])}</textarea>`,
+          html`<textarea name="body" rows="10" required>${proposedText(invoice, chosen)}</textarea>`,
         )}
       </fieldset>
       ${checkbox("sendNow", "Invia ora e registra l'esito del provider")}
@@ -108,15 +115,17 @@ export function renderPaymentReminderForm(): Markup {
 }
 
 /** What is proposed; the archive writes it anew when the reminder leaves, with what is open by then. */
-function proposedText(invoice: Invoice, installment: OpenInstallment | undefined): string {
-  const { dueDate, open: residual } = installment ?? { dueDate: invoice.dueDate, open: invoiceResidual(invoice) };
+function proposedText(invoice: Invoice, installmentId: string | undefined): string {
+  const parts = remindedParts(listOpenInstallments(invoice), installmentId, todayUtc());
   const [customerName, companyName] = [invoicePartyName(invoice), companyDisplayName(invoice.companyId)];
-  return reminderText({ customerName, companyName, invoice, residual, dueDate });
+  return reminderText({ customerName, companyName, invoice, parts });
 }
 
 function isProposedText(invoice: Invoice, text: string): boolean {
   const written = text.replaceAll("\r\n", "\n").trim();
-  return [undefined, ...listOpenInstallments(invoice)].some((one) => proposedText(invoice, one).trim() === written);
+  return [undefined, ...invoice.installments.map(({ id }) => id)].some(
+    (id) => proposedText(invoice, id).trim() === written,
+  );
 }
 
 const statusTones: Record<PaymentReminder["status"], Tone> = {
@@ -164,7 +173,7 @@ function alignMessage(form: HTMLFormElement): void {
   const invoice = activeInvoice(text("invoiceId"));
   const message = form.querySelector<HTMLTextAreaElement>('[name="body"]')!;
   if (!invoice || !isProposedText(invoice, message.value)) return;
-  message.value = proposedText(invoice, recordById(listOpenInstallments(invoice), text("installmentId")));
+  message.value = proposedText(invoice, text("installmentId"));
 }
 
 export async function submitPaymentReminder(form: HTMLFormElement): Promise<void> {

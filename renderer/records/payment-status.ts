@@ -1,9 +1,9 @@
-import { isOwed } from "../../shared/amounts";
+import { isOverdue, isOwed } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isRejected } from "../../shared/invoices";
 import type { Tone } from "../ui/components";
-import { invoiceResidual, isOpenItem, settledAmountForInvoice } from "./receivables";
+import { invoiceResidual, isOpenItem, listOpenInstallments, settledAmountForInvoice } from "./receivables";
 
 interface InvoicePaymentStatus {
   label: string;
@@ -18,10 +18,14 @@ export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
   if (isRejected(invoice)) return { label: "Non dovuta", tone: "blue" };
   if (invoiceResidual(invoice) <= 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
+  const today = todayUtc();
+  // What is paid in part is known to its customer.
+  if (listOpenInstallments(invoice).some((part) => isOverdue(part, today) && part.open === part.amount)) {
+    return { label: "Scaduto", tone: "red" };
+  }
   if (settledAmountForInvoice(invoice) > 0) {
     return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };
   }
-  if (invoice.dueDate < todayUtc()) return { label: "Scaduto", tone: "red" };
   return { label: sale ? "Da incassare" : "Da pagare", tone: "blue" };
 }
 

@@ -1,4 +1,10 @@
-import { canPostInvoiceAccounting, type OpenInstallment, openAmount, openInstallments } from "../../shared/amounts";
+import {
+  canPostInvoiceAccounting,
+  isOverdue,
+  type OpenInstallment,
+  openAmount,
+  openInstallments,
+} from "../../shared/amounts";
 import type { Invoice, SettledInvoice } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
@@ -60,16 +66,43 @@ export function stillToPost(invoices: Invoice[]): string | undefined {
     : undefined;
 }
 
-const openRegistered = remembered((invoices: Invoice[], _settled: SettledInvoice[]) =>
-  invoices.filter(isOpenItem).sort(
-    ascending(
-      ({ dueDate }) => dueDate,
-      ({ issueDate }) => issueDate,
-    ),
-  ),
-);
+/** What is to be collected, paid or paid back by a day. */
+export interface OpenItem extends OpenInstallment {
+  invoice: Invoice;
+}
 
-/** The open items of a company, the most urgent first. */
-export function listOpenRegisteredInvoices(companyId = companyOfBooks()?.id ?? ""): Invoice[] {
-  return openRegistered(recordsOfCompany(appState.invoices, companyId), appState.settledInvoices);
+/** The open items of invoices, the most urgent first. */
+export function openItemsOf(invoices: Invoice[]): OpenItem[] {
+  return invoices
+    .filter(isOpenItem)
+    .flatMap((invoice) => listOpenInstallments(invoice).map((part) => ({ ...part, invoice })))
+    .sort(
+      ascending(
+        ({ dueDate }) => dueDate,
+        ({ invoice }) => invoice.issueDate,
+      ),
+    );
+}
+
+const openItems = remembered((invoices: Invoice[], _settled: SettledInvoice[]) => openItemsOf(invoices));
+
+export function listOpenItems(companyId = companyOfBooks()?.id ?? ""): OpenItem[] {
+  return openItems(recordsOfCompany(appState.invoices, companyId), appState.settledInvoices);
+}
+
+const openInvoices = remembered((items: OpenItem[]) => [...new Set(items.map(({ invoice }) => invoice))]);
+
+/** The invoices of a company that have open items, the most urgent first. */
+export function listOpenRegisteredInvoices(companyId?: string): Invoice[] {
+  return openInvoices(listOpenItems(companyId));
+}
+
+/** Whether something of an invoice should have been collected or paid by now. */
+export function isLate(invoice: Invoice, today: string): boolean {
+  return listOpenInstallments(invoice).some((part) => isOverdue(part, today));
+}
+
+/** The day by which the next part of an invoice is to be paid; of a settled one the last day of its plan. */
+export function nextDueDate(invoice: Invoice): string {
+  return listOpenInstallments(invoice)[0]?.dueDate ?? invoice.dueDate;
 }

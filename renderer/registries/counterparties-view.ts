@@ -181,7 +181,7 @@ function renderActions(account: CounterpartyAccount): Markup {
           html`data-view="accounting" data-party-kind="${kind}" data-party-id="${id}" data-search=""`,
         )
       }
-      ${nextDue && renderSettlementIcon(nextDue)}
+      ${nextDue && renderSettlementIcon(nextDue.invoice)}
     </span>`;
 }
 

@@ -1,12 +1,12 @@
-import { invoiceAccountingSign } from "../../shared/amounts";
+import { invoiceAccountingSign, isOverdue } from "../../shared/amounts";
 import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
 import { isRejected, isReplaced } from "../../shared/invoices";
-import { ascending, groupBy } from "../../shared/lists";
+import { groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { filledText } from "../../shared/text";
 import { customerDisplayName } from "../records/labels";
-import { invoiceResidual, isOpenItem, settledAmountForInvoice } from "../records/receivables";
+import { type OpenItem, openItemsOf, settledAmountForInvoice } from "../records/receivables";
 
 /** How a company stands with one customer or supplier. */
 export interface CounterpartyAccount {
@@ -20,7 +20,7 @@ export interface CounterpartyAccount {
   residual: number;
   /** How many open items are past their due date. */
   overdue: number;
-  nextDue?: Invoice;
+  nextDue?: OpenItem;
 }
 
 function buildCounterpartyAccount(
@@ -31,8 +31,7 @@ function buildCounterpartyAccount(
   today: string,
 ): CounterpartyAccount {
   const standing = documents.filter((invoice) => !isRejected(invoice));
-  const items = documents.filter(isOpenItem);
-  const open = items.filter((invoice) => invoiceResidual(invoice) > 0);
+  const items = openItemsOf(documents);
   return {
     kind,
     id,
@@ -43,9 +42,9 @@ function buildCounterpartyAccount(
       documents.filter((invoice) => !isReplaced(invoice)),
       settledAmountForInvoice,
     ),
-    residual: sumMoney(items, invoiceResidual),
-    overdue: open.filter(({ dueDate }) => dueDate < today).length,
-    nextDue: open.toSorted(ascending(({ dueDate }) => dueDate))[0],
+    residual: sumMoney(items, ({ open }) => open),
+    overdue: items.filter((item) => isOverdue(item, today)).length,
+    nextDue: items.find(({ open }) => open > 0),
   };
 }
 

@@ -1,6 +1,5 @@
-import type { Invoice, ViewId } from "../../shared/contracts";
+import type { Invoice, SettledInvoice, ViewId } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { isRejected } from "../../shared/invoices";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
@@ -14,6 +13,7 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "../records/active-client";
+import { isLate } from "../records/receivables";
 import { appState, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -74,19 +74,13 @@ function sdiAlerts(): Notice {
 }
 
 const overdueInvoices = remembered(
-  (invoices: Invoice[], today: string) =>
-    invoices.filter(
-      (invoice) =>
-        invoice.cycle === "attiva" &&
-        invoice.dueDate < today &&
-        invoice.sdiState !== "consegnata" &&
-        !isRejected(invoice),
-    ).length,
+  (invoices: Invoice[], _settled: SettledInvoice[], today: string) =>
+    invoices.filter((invoice) => invoice.cycle === "attiva" && isLate(invoice, today)).length,
 );
 
 function dueInvoices(): Notice {
   if (!canReviewInvoices() && !canManageInvoices()) return false;
-  const overdue = overdueInvoices(activeCompanyInvoices(), todayUtc());
+  const overdue = overdueInvoices(activeCompanyInvoices(), appState.settledInvoices, todayUtc());
   if (overdue === 0) return false;
   return {
     title: "Fatture scadute",

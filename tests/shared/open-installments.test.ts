@@ -27,5 +27,5 @@ test.each<[string, [number, number, Record<string, number>], number[], Partial<I
 
 test("what is to be paid back is one part", () => {
   const parts = openInstallments(sale, { paid: 732, credited: 122, installments: { r1: 244, r2: 244, r3: 244 } });
-  expect(parts).toEqual([{ id: "f1", dueDate: "2027-01-20", amount: -122, place: 1, open: -122 }]);
+  expect(parts).toEqual([{ id: "f1", dueDate: "2027-01-20", amount: 732, place: 1, open: -122 }]);
 });

@@ -3,22 +3,22 @@ import type {
   Commands,
   CompanySelection,
   Counterparty,
-  Invoice,
   PaymentReminder,
   PecMailboxSettings,
   PecReceiptType,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
-import { exceeds } from "../../../shared/money";
-import { reminderText } from "../../../shared/pec";
+import { exceeds, sumMoney } from "../../../shared/money";
+import { remindedParts, reminderText } from "../../../shared/pec";
 import { isMailAddress } from "../../../shared/text";
 import { failureReason } from "../../failures";
 import type { DataStore } from "../../storage/data-store";
 import { findRecord, putRecord, recordById } from "../../storage/draft";
-import { invoiceResidual, listOpenInstallments } from "../accounting/settlement";
+import { listOpenInstallments } from "../accounting/settlement";
 import type { AppServices } from "../app-services";
 import { userName } from "../common/audit";
 import { requireInvoice, selectedByCompany } from "../common/company-scope";
@@ -91,7 +91,11 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
   if (isRejected(invoice)) throw new Error("La fattura e stata scartata dallo SDI: nessuno la deve pagare.");
   const customer = recordById(data.customers, invoice.customerId);
   if (!customer) throw new Error("Cliente della fattura non trovato.");
-  const { residual, dueDate } = openItem(data, invoice, installmentId);
+  if (installmentId && !invoice.installments.some(({ id }) => id === installmentId)) {
+    throw new Error("Rata selezionata non trovata.");
+  }
+  const parts = remindedParts(listOpenInstallments(data, invoice), installmentId, todayUtc());
+  const residual = sumMoney(parts, ({ open }) => open);
   const companyName = recordById(data.companies, invoice.companyId)?.ragioneSociale ?? "";
   if (!exceeds(residual, 0)) throw new Error("La fattura o la rata selezionata risulta gia incassata.");
 
@@ -103,23 +107,12 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
     channel,
     recipient: chooseRecipient(customer, request),
     subject: request.subject?.trim() || `Promemoria pagamento fattura ${documentName(invoice)}`,
-    body:
-      request.body?.trim() ||
-      reminderText({ customerName: customer.denominazione, companyName, invoice, residual, dueDate }),
+    body: request.body?.trim() || reminderText({ customerName: customer.denominazione, companyName, invoice, parts }),
     status: "bozza",
     actorUserId: scope.id,
     actorName: userName(data, scope.id),
     createdAt: new Date().toISOString(),
   };
-}
-
-/** What is still to collect. */
-function openItem(data: Snapshot, invoice: Invoice, installmentId: string | undefined) {
-  if (!installmentId) return { residual: invoiceResidual(data, invoice), dueDate: invoice.dueDate };
-  const installment = invoice.installments.find(({ id }) => id === installmentId);
-  if (!installment) throw new Error("Rata selezionata non trovata.");
-  const part = listOpenInstallments(data, invoice).find(({ id }) => id === installmentId);
-  return { residual: part?.open ?? 0, dueDate: installment.dueDate };
 }
 
 function chooseRecipient(customer: Counterparty, { recipient, channel }: ReminderRequest): string {

@@ -1,4 +1,4 @@
-import { invoiceAccountingSign, invoicePayableAmount, isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import { isEconomicallyRelevantInvoice, type OpenInstallment } from "../../../shared/amounts";
 import type {
   AgingBucket,
   AgingBucketTotal,
@@ -11,8 +11,8 @@ import type {
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
-import { exceeds, sumMoney } from "../../../shared/money";
-import { confirmedSettlementAmount, invoiceResidual } from "../accounting/settlement";
+import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { listOpenInstallments } from "../accounting/settlement";
 import { companyItem, type Reach, reachedCompanyIds } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
 import { companyFigures } from "../common/figures";
@@ -40,7 +40,7 @@ export const companyAging = companyFigures(
     const rows = data.invoices
       .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
       .filter((invoice) => !creditsAnother(invoice))
-      .map((invoice) => agingItem(data, invoice))
+      .flatMap((invoice) => listOpenInstallments(data, invoice).map((part) => agingItem(data, invoice, part)))
       .filter(({ residualAmount }) => exceeds(Math.abs(residualAmount), 0))
       .sort(
         descending(
@@ -65,16 +65,14 @@ export const companyAging = companyFigures(
 
 type Ledger = Pick<Snapshot, "companies" | "customers" | "invoices" | "movements" | "studioSettlements">;
 
-function agingItem(data: Ledger, invoice: Invoice): AgingItem {
-  const { id, companyId, cycle, dueDate } = invoice;
-  const payable = invoicePayableAmount(invoice);
-  const settledAmount = Math.min(payable, Math.abs(confirmedSettlementAmount(data, id)));
-  const residualAmount = invoiceResidual(data, invoice);
+function agingItem(data: Ledger, invoice: Invoice, part: OpenInstallment): AgingItem {
+  const { id, companyId, cycle } = invoice;
+  const { dueDate, amount: originalAmount, open: residualAmount, place } = part;
   // For what is to be paid back of an invoice no day was agreed.
   const hasDueDate = residualAmount > 0 || invoice.type === "TD04";
   const daysOverdue = hasDueDate ? daysBetween(dueDate, todayUtc()) : 0;
   return {
-    id: `aging-${id}`,
+    id: `aging-${id}-${place}`,
     ...companyItem(data, companyId),
     counterparty: invoiceCounterpartyName(data, invoice),
     documentNumber: documentName(invoice),
@@ -83,8 +81,8 @@ function agingItem(data: Ledger, invoice: Invoice): AgingItem {
     daysOverdue,
     bucket: agingBucket(daysOverdue),
     amount: residualAmount,
-    originalAmount: invoiceAccountingSign(invoice) * payable,
-    settledAmount,
+    originalAmount,
+    settledAmount: Math.min(Math.abs(originalAmount), roundMoney(Math.abs(originalAmount - residualAmount))),
     residualAmount,
     status: daysOverdue <= 0 ? "non_scaduto" : daysOverdue > 60 ? "critico" : "scaduto",
     invoiceId: id,

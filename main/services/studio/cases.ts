@@ -21,7 +21,7 @@ import { descending } from "../../../shared/lists";
 import { assessRisk } from "../../../shared/risk";
 import { isPressing } from "../../../shared/studio";
 import { recordsById } from "../../storage/remember";
-import { invoiceResidual } from "../accounting/settlement";
+import { listOpenInstallments } from "../accounting/settlement";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
@@ -102,14 +102,15 @@ function invoiceCases(data: Pick<Snapshot, (typeof caseCollections)[number]>): C
   return invoices.flatMap((invoice) => {
     const { level, reasons } = assessRisk(invoiceChecks(invoice, known.get(invoice.customerId), invoices));
     if (level === "verde") return [];
-    // What isn't sent yet is to be collected by its day as well.
-    const isOpen = invoiceResidual(data, invoice) > 0 || !(isOwed(invoice) || isRejected(invoice));
-    return [invoiceCase(invoice, level, reasons[0]!, isOpen)];
+    // What is settled falls due no more. What isn't sent yet is to be collected by its day as well.
+    const planned = isOwed(invoice) || isRejected(invoice) ? undefined : invoice.installments[0];
+    const next = listOpenInstallments(data, invoice).find(({ open }) => open > 0) ?? planned;
+    return [invoiceCase(invoice, level, reasons[0]!, next?.dueDate)];
   });
 }
 
-function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string, isOpen: boolean): Case {
-  const { id, type, cycle, sdiState, totale, dueDate } = invoice;
+function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string, dueDate: string | undefined): Case {
+  const { id, type, cycle, sdiState, totale } = invoice;
   return {
     id: `invoice:${id}`,
     source: "invoice",
@@ -119,8 +120,7 @@ function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string, isOpen:
     ...gravity(level),
     reason,
     impact: cycle === "attiva" ? "Ricavi, IVA vendite e invio SDI" : "Costi, IVA acquisti e controllo deducibilita",
-    // What is settled falls due no more.
-    dueDate: isOpen ? dueDate : undefined,
+    dueDate,
     actionView: "invoices",
     entityId: id,
     cycle,

@@ -1,4 +1,4 @@
-import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
+import { isEconomicallyRelevantInvoice, isOverdue, type OpenInstallment } from "../../../shared/amounts";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   BankReconciliationItem,
@@ -14,7 +14,7 @@ import { documentName, isRejected } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
-import { cashDocumentResidual, confirmedCashDocumentAllocation, invoiceResidual } from "../accounting/settlement";
+import { cashDocumentResidual, confirmedCashDocumentAllocation, listOpenInstallments } from "../accounting/settlement";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { invoiceCounterpartyName } from "../common/counterparties";
@@ -58,9 +58,11 @@ export const companyReconciliation = companyFigures(collections, (data, companyI
     })),
     ...data.invoices
       .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
-      .map((invoice) => ({ invoice, residual: invoiceResidual(data, invoice) }))
-      .filter(({ invoice, residual }) => residual < 0 || (exceeds(residual, 0) && invoice.dueDate < todayUtc()))
-      .map(({ invoice, residual }) => ({ ...company, ...invoiceItem(data, invoice, residual, statements) })),
+      .flatMap((invoice) =>
+        listOpenInstallments(data, invoice)
+          .filter((part) => part.open < 0 || (exceeds(part.open, 0) && isOverdue(part, todayUtc())))
+          .map((part) => ({ ...company, ...invoiceItem(data, invoice, part, statements) })),
+      ),
   ];
 });
 
@@ -144,18 +146,19 @@ interface Statement {
 
 const proposedFrom = 55;
 
-function invoiceItem(data: Ledger, invoice: Invoice, residual: number, statements: Statement[]): Item {
-  const { id, issueDate, dueDate } = invoice;
-  const isRefund = residual < 0;
-  const amount = Math.abs(residual);
-  const direction = directionOf(invoice, residual);
-  const best = bestCandidate(invoice, direction, amount, statements);
+function invoiceItem(data: Ledger, invoice: Invoice, part: OpenInstallment, statements: Statement[]): Item {
+  const { id, issueDate } = invoice;
+  const { dueDate, open, place } = part;
+  const isRefund = open < 0;
+  const amount = Math.abs(open);
+  const direction = directionOf(invoice, open);
+  const best = bestCandidate(dueDate, direction, amount, statements);
   const operation = isRefund ? "Rimborso" : invoice.cycle === "attiva" ? "Incasso" : "Pagamento";
   const uncovered = isRefund
     ? "Importo da rimborsare senza un movimento confermato in banca o prima nota."
     : "Documento scaduto senza incasso/pagamento confermato nei movimenti banca o prima nota caricati.";
   return {
-    id: `bank-invoice-${id}`,
+    id: `bank-invoice-${id}-${place}`,
     type: "fattura",
     direction,
     title: `${operation} non riconciliato ${documentName(invoice)}`,
@@ -186,11 +189,11 @@ export function directionOf({ cycle }: Invoice, residual: number): Direction {
 }
 
 /** Among equals the newest document, which stands first. */
-function bestCandidate(invoice: Invoice, direction: Direction, amount: number, statements: Statement[]) {
+function bestCandidate(dueDate: string, direction: Direction, amount: number, statements: Statement[]) {
   let best: (Statement & { score: number }) | undefined;
   for (const { document, free } of statements) {
     if (document.direction !== direction) continue;
-    const score = reconciliationCandidateScore(invoice, document, amount, free);
+    const score = reconciliationCandidateScore(dueDate, document, amount, free);
     if (score >= proposedFrom && score > (best?.score ?? 0)) best = { document, free, score };
   }
   return best;
@@ -198,13 +201,13 @@ function bestCandidate(invoice: Invoice, direction: Direction, amount: number, s
 
 /** How well what is free of a bank statement of its direction fits an invoice: by amount and date, 90 at the most. */
 function reconciliationCandidateScore(
-  invoice: Invoice,
+  dueDate: string,
   document: CashLedgerDocument,
   residual: number,
   free: number,
 ): number {
   const difference = Math.abs(cents(free) - cents(residual)) / cents(residual);
-  const days = Math.abs(daysBetween(invoice.dueDate, document.date));
+  const days = Math.abs(daysBetween(dueDate, document.date));
   const byAmount = agree(free, residual) ? 50 : difference <= 0.05 ? 38 : difference <= 0.2 ? 22 : 0;
   const byDate = days <= 7 ? 20 : days <= 30 ? 12 : days <= 45 ? 6 : 0;
   return 20 + byAmount + byDate;

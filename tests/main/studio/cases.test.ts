@@ -57,7 +57,8 @@ test("taxes that are late head the list, and what is paid is not overdue however
     ...invoice,
     lines: invoice.lines.map((line) => ({ ...line, accountCode: undefined })),
   });
-  const unpaid = { ...lacksAccount(paid!), id: "aperta", number: "99", dueDate: "2026-02-01" };
+  const installments = [{ id: "r1", dueDate: "2026-02-01", amount: paid!.totale }];
+  const unpaid = { ...lacksAccount(paid!), id: "aperta", number: "99", installments };
   const data = firm("2026-07-20", { invoices: [unpaid] });
   const invoices = data.invoices.map((one) => (one.id === paid!.id ? lacksAccount(one) : one));
   const cases = casesOf({ ...data, invoices }, "alfa");

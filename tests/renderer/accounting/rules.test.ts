@@ -13,6 +13,7 @@ import {
 import { checkedMovementLines } from "../../../renderer/accounting/movement-lines";
 import { openItemFigures } from "../../../renderer/accounting/open-items";
 import { openSettlement, renderSettlementForm } from "../../../renderer/accounting/settlement";
+import { openItemsOf } from "../../../renderer/records/receivables";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import type {
   AccountingMovement,
@@ -176,8 +177,9 @@ test("no more is proposed for an instalment than a credit note has left of the i
 test("open items are overdue from the day after, and due soon for thirty days", () => {
   const due = ["2026-11-14", "2026-11-15", "2026-12-15", "2026-12-16"];
   resetAppState({ settledInvoices: [] });
-  const open = due.map((dueDate) => invoice({ dueDate }));
-  const values = openItemFigures([...open, invoice({ cycle: "passiva", dueDate: "2027-01-01" })], []);
+  const open = due.map((dueDate) => invoice({ dueDate, accountingMovementId: "m" }));
+  const purchase = invoice({ cycle: "passiva", dueDate: "2027-01-01", accountingMovementId: "m" });
+  const values = openItemFigures(openItemsOf([...open, purchase]), []);
   expect(values.map(({ value }) => value)).toEqual([formatEuro(4880), formatEuro(1220), 1, 2]);
 });
 

@@ -231,7 +231,11 @@ test.each<[change: Partial<Invoice>, done: string, active: string]>([
 });
 
 test("how the payment of an invoice stands", () => {
-  const unpaid = { ...posted, dueDate: "2999-01-01" };
+  const due = (...dueDates: string[]) => ({
+    ...posted,
+    installments: dueDates.map((dueDate, index) => ({ id: `r${index}`, dueDate, amount: 122 / dueDates.length })),
+  });
+  const unpaid = due("2999-01-01");
   const collected = (paid: number) => [{ id: posted.id, companyId: "", paid, credited: 0, installments: {} }];
 
   expect(invoicePaymentStatus({ ...posted, type: "TD04", relatedInvoiceId: "f0" })).toEqual({
@@ -240,9 +244,14 @@ test("how the payment of an invoice stands", () => {
   });
   expect(invoicePaymentStatus(unpaid).label).toBe("Da incassare");
   expect(invoicePaymentStatus({ ...unpaid, cycle: "passiva" }).label).toBe("Da pagare");
-  expect(invoicePaymentStatus(posted).label).toBe("Scaduto");
+  const late = due("2020-01-01");
+  expect(invoicePaymentStatus(late).label).toBe("Scaduto");
   appState.settledInvoices = collected(22);
-  expect(invoicePaymentStatus(posted).label).toBe("Incassato parzialmente");
+  expect(invoicePaymentStatus(late).label).toBe("Incassato parzialmente");
+  appState.settledInvoices = collected(61);
+  expect(invoicePaymentStatus(due("2020-01-01", "2999-01-01")).label).toBe("Incassato parzialmente");
+  expect(invoicePaymentStatus(due("2020-01-01", "2020-02-01", "2999-01-01")).label).toBe("Incassato parzialmente");
+  expect(invoicePaymentStatus(due("2019-01-01", "2020-01-01")).label).toBe("Scaduto");
   appState.settledInvoices = collected(122);
   expect(invoicePaymentStatus(posted).label).toBe("Incassato");
   appState.settledInvoices = [{ ...collected(122)[0]!, credited: 61 }];

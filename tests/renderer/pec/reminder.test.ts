@@ -25,9 +25,13 @@ test("a reminder asks for the instalment that is chosen, until its text is the u
   await signInAs(page, "platform");
   await page.getByRole("button", { name: "Spese, F24 e banca" }).click();
   await page.getByRole("tab", { name: "Partite aperte" }).click();
-  await page.getByRole("button", { name: "Prepara sollecito" }).click();
+  await page.getByRole("button", { name: "Prepara sollecito" }).first().click();
   const choice = page.getByRole("combobox", { name: "Rata da sollecitare" });
   const message = page.getByRole("textbox", { name: "Messaggio" });
+  expect(await message.inputValue()).toContain(
+    "1.220,00\u00a0€ relativo alla fattura 1/2026, con scadenza 31/3/2025, 30/4",
+  );
+  await choice.selectOption("due-rata-1");
   expect(await message.inputValue()).toContain("400,00\u00a0€ relativo alla fattura 1/2026, con scadenza 31/3/2025.");
   await choice.selectOption("due-rata-2");
   expect(await message.inputValue()).toContain("820,00\u00a0€ relativo alla fattura 1/2026, con scadenza 30/4/2025.");

@@ -9,7 +9,10 @@ function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>
   const drafts = { cycle: "attiva", type: "TD01", dueDate: today, totale: 100, number: "1", year: 2026, lines: [] };
   resetAppState({
     customers: customers.map((customer) => ({ denominazione: customer.id, ...customer }) as Counterparty),
-    invoices: invoices.map((invoice, index) => ({ id: `f${index}`, ...drafts, ...invoice }) as Invoice),
+    invoices: invoices.map((parts, index) => {
+      const invoice = { id: `f${index}`, ...drafts, ...parts } as Invoice;
+      return { ...invoice, installments: [{ id: "r1", dueDate: invoice.dueDate, amount: invoice.totale }] };
+    }),
     settledInvoices: [{ id: "f0", companyId: "", paid: 40, credited: 0, installments: {} }],
   });
   return counterpartyAccounts(appState.customers, appState.invoices, appState.settledInvoices, today);
@@ -57,6 +60,6 @@ test("what is open counts only posted documents, a credit note without an invoic
     settled: 40,
     residual: 129.5,
     overdue: 1,
-    nextDue: { id: "f1" },
+    nextDue: { invoice: { id: "f1" }, dueDate: "2026-03-09" },
   });
 });
