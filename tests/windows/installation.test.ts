@@ -140,8 +140,12 @@ describe.skipIf(!hasWindows)("the installed Windows application", { timeout: pat
     await openExport();
     await expect.poll(() => readdir(join(computer.userFolder, "../../.."))).toContain("opened.json");
     await page.evaluate((path) => telvara.command("file.showExportInFolder", { path }), path);
-    const key = await readFile(join(computer.userFolder, "Roaming/Telvara/user-key.json"), "utf8");
-    expect(JSON.parse(key).keeper).toBe("windows-dpapi");
+    const data = join(computer.userFolder, "Roaming/Telvara");
+    const { keeper, secret } = JSON.parse(await readFile(join(data, "user-key.json"), "utf8"));
+    expect(keeper).toBe("windows-dpapi");
+    const backup = await page.evaluate(() => telvara.command("security.createBackup"));
+    const copy = await readFile(join(data, "api-cache/backups", backup.path.split("\\").at(-1)!), "utf8");
+    expect(JSON.parse(copy)).toMatchObject({ algorithm: "windows-dpapi/aes-256-gcm", protectedKey: secret });
 
     await computer.powerOff();
     const end = start();
