@@ -97,8 +97,8 @@ export function renderCashDocumentForm(): Markup {
   return html`
     <form id="cash-document-${type}" class="form" data-form="cash-document">
       ${type === "f24" ? f24Guidance() : documentGuidance()}
-      ${renderDocumentFields(proposed)}
       ${renderF24Rows()}
+      ${renderDocumentFields(proposed)}
       ${renderPaymentFields(proposed)}
       ${renderAccountFields(proposed)}
       ${renderTaxFields(proposed)}

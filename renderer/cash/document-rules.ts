@@ -67,19 +67,16 @@ function proposeUsual(control: Controls, type: DocumentType, changed: "type" | "
 function alignTaxes(form: HTMLFormElement, control: Controls, changed?: string): void {
   const [description, dueDate, date] = [control("description"), control("dueDate"), control("date")];
   const accountCode = control("accountCode").value;
-  const before = namedAfter(readF24Rows(form, accountCode));
   alignF24Rows(form, control("paidAt").value || todayUtc(), changed);
   const rows = readF24Rows(form, accountCode);
   control("amount").value = rows.length > 0 ? formatNumber(f24Total(rows), 2) : "";
   control("amount").readOnly = true;
+  control("f24Total").value = rows.length > 0 ? `Totale F24 ${formatEuro(f24Total(rows))}` : "";
   const named = changed?.startsWith("tax:") && namedAfter(rows);
   if (!named) return;
-  if (
-    !description.value ||
-    description.value === description.defaultValue ||
-    description.value === before?.description
-  ) {
-    description.value = named.description;
+  const { proposed } = description.dataset;
+  if (["", description.defaultValue, proposed].includes(description.value)) {
+    description.value = description.dataset.proposed = named.description;
   }
   dueDate.value = named.dueDate;
   if (named.dueDate < date.value) date.value = named.dueDate;

@@ -12,7 +12,7 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { checkbox, formSection } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { amountInput, formatNumber, typedNumber } from "../ui/inputs";
+import { amountInput, computed, formatNumber, typedNumber } from "../ui/inputs";
 
 // What an F24 form pays: the company's open taxes, several at once, and what the user names beyond them.
 
@@ -39,16 +39,20 @@ interface Offer {
   row?: F24Row;
 }
 
-/** What is due later than this is offered further down. */
-const soon = 45;
+/** What is due later than this, in days, is offered further down; so is what is long past and has no amount. */
+const [past, soon] = [-60, 45];
+
+function isOfNow({ left, dueDate }: TaxAccount): boolean {
+  const today = todayUtc();
+  return dueDate <= addDaysIso(today, soon) && (left !== undefined || dueDate >= addDaysIso(today, past));
+}
 
 /** The open taxes, what the form pays already, and two names for all else. */
 function offers(): { now: Offer[]; later: Offer[] } {
   const rows = new Map(proposedRows().map((row) => [taxKey(row), row]));
-  const last = addDaysIso(todayUtc(), soon);
   const open = openTaxes().map((tax) => ({ tax, offer: { key: taxKey(tax), label: taxLabel(tax) } }));
   const known = new Set([...open.map(({ offer }) => offer.key), otherTax, creditKey()]);
-  const isNow = ({ tax, offer }: (typeof open)[number]) => tax.dueDate <= last || rows.has(offer.key);
+  const isNow = ({ tax, offer }: (typeof open)[number]) => isOfNow(tax) || rows.has(offer.key);
   const withRow = (offer: Offer): Offer => ({ ...offer, row: rows.get(offer.key) });
   const paidAlready = [...rows.keys()]
     .filter((key) => !known.has(key))
@@ -87,11 +91,12 @@ export function renderF24Rows(): Markup {
             <span class="muted">Spunta quello che paghi</span><span class="muted">Importo</span><span class="muted">Di cui sanzioni e interessi</span>
             ${now.map(renderOffer)}
           </div>
+          <strong class="whole">${computed(html`name="f24Total"`)}</strong>
           ${
             later.length > 0 &&
             html`
               <details class="whole">
-                <summary>${counted(later.length, "altro tributo", "altri tributi")} con scadenza piu avanti</summary>
+                <summary>${counted(later.length, "altro tributo aperto", "altri tributi aperti")}, con scadenza lontana</summary>
                 <div class="fields taxes">${later.map(renderOffer)}</div>
               </details>`
           }`,
@@ -133,6 +138,7 @@ export function alignF24Rows(form: HTMLFormElement, paidOn: string, changed = ""
     cost.value = "";
   }
   if (part === "paid") tick.checked = typedNumber(paid.value) > 0;
+  paid.required = tick.checked;
   if (part !== "cost") {
     const surcharge = surchargeIn(typedNumber(paid.value), tax, paidOn);
     cost.value = surcharge > 0 ? formatNumber(surcharge, 2) : "";
