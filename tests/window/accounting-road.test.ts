@@ -128,7 +128,6 @@ test("from the first posting to the balance", async () => {
   await page.getByText("Periodo IVA chiuso.").waitFor();
   await press(page, "Nuovo F24");
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
-  await field(page, "Imponibile/importo").fill("132");
   await submit(page, "Salva e sincronizza");
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
@@ -140,7 +139,7 @@ test("from the first posting to the balance", async () => {
   await submit(page, "Calcola");
   const due = (await page.locator('.figures [data-key="Totale da versare"] strong').textContent())!;
   await press(page, "Crea F24 precompilato");
-  await page.getByRole("dialog", { name: "F24 - Agenzia delle Entrate" }).getByText(due).waitFor();
+  await page.getByRole("dialog", { name: "F24 - Agenzia delle Entrate" }).getByText(due).first().waitFor();
   await page.keyboard.press("Escape");
 
   // What was earned is the same in the analysis, in the balance and in its exports; what was paid is money, with its VAT.

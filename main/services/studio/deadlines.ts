@@ -36,6 +36,7 @@ import {
   asksForPayment,
   type ComputedDeadline,
   companyCalendar,
+  taxTypes,
   withholdingsDue,
 } from "../vat/fiscal-calendar";
 import { entriesForVatPeriod } from "../vat/registers";
@@ -59,10 +60,11 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
   if (!company) return [];
   const accounts = companyTaxes(data, companyId);
   const byTax = new Map(accounts.map((account) => [taxKey(account), account]));
-  const judged = (deadline: FiscalDeadline) =>
-    asksForPayment(deadline)
-      ? withAccount(deadline, byTax.get(taxKey(taxOf(company, deadline))))
-      : judgedByWord(data, deadline);
+  // Whoever withholds owes it, also where his profile says that he doesn't.
+  const judged = (deadline: FiscalDeadline) => {
+    const account = deadline.type in taxTypes ? byTax.get(taxKey(taxOf(company, deadline))) : undefined;
+    return account ? withAccount(deadline, account) : judgedByWord(data, deadline);
+  };
 
   const current = currentVatPeriods(data, company);
   const vat = vatPeriods(data, company)
@@ -80,8 +82,7 @@ export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[
 }
 
 /** What was paid of a tax is taken off, and a part of it leaves the rest open. */
-function withAccount(deadline: FiscalDeadline, account: TaxAccount | undefined): FiscalDeadline {
-  if (!account) return deadline;
+function withAccount(deadline: FiscalDeadline, account: TaxAccount): FiscalDeadline {
   if (!account.isPaid) return { ...deadline, amount: account.left ?? deadline.amount };
   const saysItself = isFiscalDeadlineClosedStatus(deadline.status) || isSaidPaid(deadline);
   return saysItself ? deadline : { ...deadline, status: "ok" };
