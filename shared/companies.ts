@@ -18,6 +18,24 @@ export function hasCheckDigit(vatNumber: string): boolean {
   return digits.reduce((sum, digit) => sum + digit, 0) % 10 === 0;
 }
 
+/** What the odd places of a personal tax code count, from 0 to 9 and from A to Z. */
+const oddPlaces = [
+  1, 0, 5, 7, 9, 13, 15, 17, 19, 21, 1, 0, 5, 7, 9, 13, 15, 17, 19, 21, 2, 4, 18, 20, 11, 3, 6, 8, 12, 14, 16, 10, 22,
+  25, 24, 23,
+];
+
+/** Whether the last sign of a tax code follows from the others: that of a company is a VAT number. */
+export function hasCheckSign(taxCode: string): boolean {
+  const code = taxCode.toUpperCase();
+  if (!/^[A-Z0-9]{15}[A-Z]$/.test(code)) return isVatNumber(code) && hasCheckDigit(code);
+  const values = [...code.slice(0, -1)].map((sign, place) => {
+    const value = parseInt(sign, 36);
+    if (place % 2 === 0) return oddPlaces[value]!;
+    return value > 9 ? value - 10 : value;
+  });
+  return values.reduce((sum, value) => sum + value, 0) % 26 === parseInt(code.at(-1)!, 36) - 10;
+}
+
 /** Whether an IBAN, with or without its blanks, has the length and the check digits that it must have. */
 export function isIban(text: string): boolean {
   const iban = text.replaceAll(" ", "").toUpperCase();

@@ -9,7 +9,7 @@ import { descending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { accountOptions, accountsOfNature, costCenterOptions } from "../records/accounts";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
-import { invoicePartyName } from "../records/labels";
+import { invoicePartyName, partyNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -41,13 +41,7 @@ const purchaseChoices = remembered(
       ({ id, kind }) => kind === "fornitore" || kind === "entrambi" || sellers.has(id),
     );
     return {
-      suppliers: options(
-        [
-          ["", "Seleziona fornitore"],
-          ...suppliers.map(({ id, denominazione }): [string, string] => [id, denominazione]),
-        ],
-        supplier,
-      ),
+      suppliers: options([["", "Seleziona fornitore"], ...partyNames(suppliers)], supplier),
       invoices: options(
         [
           ["", "Registrazione manuale autorizzata"],

@@ -3,6 +3,7 @@ import { alphabetical } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { accountOptions, costCenterOptions } from "../records/accounts";
 import { activeCompanyCashDocuments, activeCompanyMovements, scopeToBooks } from "../records/active-client";
+import { partyNames } from "../records/labels";
 import { appState } from "../records/state";
 import { renderSearchFilter } from "../shell/search";
 import { field, filter, filters, options } from "../ui/components";
@@ -45,13 +46,10 @@ const causeOptions = remembered(
   },
 );
 
-const partyOptions = remembered((customers: Counterparty[], chosen: string): Markup => {
-  const sorted = customers.toSorted(alphabetical(({ denominazione }) => denominazione));
-  return options(
-    [["", "Tutte le controparti"], ...sorted.map(({ id, denominazione }): [string, string] => [id, denominazione])],
-    chosen,
-  );
-});
+const partyOptions = remembered(
+  (customers: Counterparty[], chosen: string): Markup =>
+    options([["", "Tutte le controparti"], ...partyNames(customers)], chosen),
+);
 
 /** A ledger has its account already. */
 export function renderToolbar(ofLedger = false): Markup {

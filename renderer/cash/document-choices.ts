@@ -11,6 +11,8 @@ import type {
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { companyOfBooks } from "../records/active-client";
+import { partyNames } from "../records/labels";
+import { recordById } from "../records/records";
 import { options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 
@@ -117,10 +119,11 @@ export const subjectOptions = remembered((customers: Counterparty[], invoices: I
   const cycles = cyclesByParty(invoices);
   return html`
     <option value="">Seleziona il soggetto</option>
-    ${customers.map(({ id, kind: configured, denominazione, partitaIva, codiceFiscale }) => {
+    ${partyNames(customers).map(([id, name]) => {
+      const { kind: configured, denominazione, partitaIva, codiceFiscale } = recordById(customers, id)!;
       const kind = counterpartyOperationalKind(configured, cycles.get(id));
       const search = [denominazione, partitaIva, codiceFiscale].filter(Boolean).join(" ").toLowerCase();
-      return html`<option value="${id}" data-kind="${kind}" data-search="${search}">${denominazione} - ${kind}</option>`;
+      return html`<option value="${id}" data-kind="${kind}" data-search="${search}">${name} - ${kind}</option>`;
     })}`;
 });
 

@@ -297,10 +297,12 @@ function renderActions(invoice: Invoice): Markup {
 }
 
 function renderValidationResult({ valid, issues }: FatturaPaValidation): Markup {
+  const passed = issues.length > 0 ? "Validazione superata, con dati da ricontrollare" : "Validazione superata";
+  const outcome = valid ? passed : "Validazione con errori";
   return html`
-    <section id="invoice-validation" class="notice ${!valid && "danger"}" role="status">
+    <section id="invoice-validation" class="notice ${!valid ? "danger" : issues.length > 0 && "warning"}" role="status">
       <div>
-        <strong>${valid ? "Validazione superata" : "Validazione con errori"}</strong>
+        <strong>${outcome}</strong>
         <ul>
           ${issues.map(({ severity, field, message }) => html`<li>${severity} ${field}: ${message}</li>`)}
           ${issues.length === 0 && html`<li>Nessun problema rilevato dalle regole locali.</li>`}

@@ -5,6 +5,7 @@ import { compareNumbered } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
+import { partyNames } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { entries, entry, field, formFoot, options, panel, totals } from "../ui/components";
@@ -129,14 +130,18 @@ function productOptions(productId: string | undefined): Markup {
   return options([["", "Riga manuale"], ...productChoices(products())], productId);
 }
 
-/** The issuing company's customers, or suppliers, and the party of the linked invoice whatever it is. */
-function partyChoices(origin: Invoice | undefined): Counterparty[] {
+/**
+ * The issuing company's customers, or suppliers, and the party of the linked invoice whatever it is; then the others, who
+ * become both with the first document.
+ */
+function partyChoices(origin: Invoice | undefined): { usual: Counterparty[]; others: Counterparty[] } {
   const company = draftingCompanyId();
-  const others = isIntegration() ? "cliente" : "fornitore";
-  return appState.customers.filter(
-    ({ id, companyId, kind }) =>
-      id === origin?.customerId || (kind !== others && (!companyId || companyId === company)),
+  const other = isIntegration() ? "cliente" : "fornitore";
+  const isUsual = ({ id, kind }: Counterparty) => id === origin?.customerId || kind !== other;
+  const parties = appState.customers.filter(
+    ({ id, companyId }) => id === origin?.customerId || !companyId || companyId === company,
   );
+  return { usual: parties.filter(isUsual), others: parties.filter((party) => !isUsual(party)) };
 }
 
 /** What was typed stays beneath. */
@@ -245,7 +250,8 @@ export function renderInvoiceEditorForm(): Markup {
   const template = replaced ?? origin;
   const kind = draftKind();
   const { invoiceTypes, paymentTerms, paymentModes } = appState.catalogs ?? {};
-  const parties = partyChoices(origin);
+  const { usual, others } = partyChoices(origin);
+  const party = (replaced ?? linked)?.customerId ?? usual[0]?.id;
   return html`
     <form id="invoice-form-${replaced?.id ?? linked?.id ?? "new"}" class="form" data-form="invoice">
       <div class="notice">
@@ -259,7 +265,7 @@ export function renderInvoiceEditorForm(): Markup {
         </p>
       </div>
       ${
-        parties.length === 0 &&
+        usual.length === 0 &&
         html`
           <div id="invoice-no-customer" class="notice warning">
             <p>${integration ? "Prima aggiungi il fornitore dell'acquisto." : "Prima di scrivere una fattura aggiungi il cliente che la riceve."}</p>
@@ -270,15 +276,14 @@ export function renderInvoiceEditorForm(): Markup {
         ${field(
           {
             label: integration ? "Fornitore" : "Cliente",
-            hint: parties.length > 0 && html`${newPartyButton("link-button")} ${issuerHint()}`,
+            hint: usual.length > 0 && html`${newPartyButton("link-button")} ${issuerHint()}`,
             whole: true,
           },
           html`
             <select name="customerId" required>
-              ${options(
-                named(parties.map(({ id, denominazione }) => [id, denominazione])),
-                (replaced ?? linked)?.customerId ?? parties[0]?.id,
-              )}
+              ${usual.length === 0 && others.length > 0 && html`<option value="">Scegli</option>`}
+              ${options(partyNames(usual), party)}
+              ${others.length > 0 && html`<optgroup label="${integration ? "Clienti" : "Fornitori"}">${options(partyNames(others), party)}</optgroup>`}
             </select>`,
         )}
         ${field(

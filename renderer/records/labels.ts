@@ -1,6 +1,8 @@
+import { isTaxNumber } from "../../shared/companies";
 import type {
   AreaModule,
   CashLedgerDocument,
+  Counterparty,
   Invoice,
   KanbanDepartment,
   KanbanLink,
@@ -12,7 +14,7 @@ import type {
   RoleId,
   UserAccount,
 } from "../../shared/contracts";
-import { alphabetical } from "../../shared/lists";
+import { alphabetical, compareNumbered, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import type { Tone } from "../ui/components";
 import { recordById } from "./records";
@@ -22,6 +24,20 @@ import { appState } from "./state";
 
 export function customerDisplayName(customerId: string): string {
   return recordById(appState.customers, customerId)?.denominazione ?? customerId;
+}
+
+/** Customers and suppliers as choices, by name. Where several share one, their number and their town tell them apart. */
+export function partyNames(parties: Counterparty[]): [id: string, name: string][] {
+  const key = ({ denominazione }: Counterparty) => denominazione.trim().toLowerCase();
+  const alike = groupBy(parties, key);
+  const nameOf = (party: Counterparty) => {
+    const { denominazione, partitaIva, codiceFiscale, comune } = party;
+    const marks = [isTaxNumber(partitaIva) ? partitaIva : codiceFiscale, comune].filter(Boolean).join(", ");
+    return alike.get(key(party))!.length > 1 && marks ? `${denominazione} - ${marks}` : denominazione;
+  };
+  return parties
+    .map((party): [string, string] => [party.id, nameOf(party)])
+    .sort(([, left], [, right]) => compareNumbered(left, right));
 }
 
 export function companyDisplayName(companyId: string): string {

@@ -102,9 +102,10 @@ export function refreshCounterpartyForm(form: HTMLFormElement): void {
   for (const name of ["indirizzo", "comune", "provincia", "cap"]) {
     form.querySelector<HTMLInputElement>(`[name="${name}"]`)!.required = text("kind") !== "fornitore";
   }
+  const slips = slipsIn({ partitaIva, codiceFiscale: abroad ? "" : text("codiceFiscale") });
   const wrong = partitaIva && !isVatNumber(partitaIva);
   const remark = { name: "partitaIva", message: "La partita IVA deve avere 11 cifre." };
-  showRemarks(form, wrong ? [remark] : slipsIn({ partitaIva }));
+  showRemarks(form, wrong ? [remark, ...slips] : slips);
 }
 
 export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {
@@ -128,5 +129,10 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
     paese,
   });
   if (appState.upperModal) appState.addedCounterpartyId = id;
-  await closeSaved(`${denominazione} salvato in anagrafica.`);
+  const wasKnown = recordById(appState.customers, id) !== undefined;
+  await closeSaved(
+    wasKnown
+      ? `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore.`
+      : `${denominazione} salvato in anagrafica.`,
+  );
 }

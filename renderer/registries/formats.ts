@@ -1,4 +1,4 @@
-import { hasCheckDigit, isIban, isVatNumber, regimeContradiction } from "../../shared/companies";
+import { hasCheckDigit, hasCheckSign, isIban, isVatNumber, regimeContradiction } from "../../shared/companies";
 import type { Company } from "../../shared/contracts";
 import { html, type Markup } from "../ui/html";
 
@@ -16,13 +16,18 @@ export const formats = {
   postalCode: format("[0-9]{5}", "5 cifre"),
 };
 
-type Typed = Partial<Pick<Company, "partitaIva" | "iban" | "regimeFiscale" | "accountingRegime">>;
+type Typed = Partial<Pick<Company, "partitaIva" | "codiceFiscale" | "iban" | "regimeFiscale" | "accountingRegime">>;
 
 const slips: { name: keyof Typed; isFound: (typed: Typed) => boolean; message: string }[] = [
   {
     name: "partitaIva",
     isFound: ({ partitaIva = "" }) => isVatNumber(partitaIva) && !hasCheckDigit(partitaIva),
     message: "Ricontrolla le cifre: questa partita IVA non esiste.",
+  },
+  {
+    name: "codiceFiscale",
+    isFound: ({ codiceFiscale = "" }) => /^(?:\d{11}|\w{16})$/.test(codiceFiscale) && !hasCheckSign(codiceFiscale),
+    message: "Ricontrolla i caratteri: questo codice fiscale non esiste.",
   },
   {
     name: "iban",

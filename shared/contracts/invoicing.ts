@@ -126,6 +126,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   xmlHash?: string;
   /** Under which its file goes to the exchange system, without the ending. No other file of the sender ever has it. */
   sdiFileName?: string;
+  /** The account to which its customer is asked to transfer what he owes, as its file was sent. */
+  iban?: string;
   /** The user who has read on the portal what the exchange system answered; none where a receipt says it. */
   sdiReadBy?: string;
   /** What had posted it when it was refused. */

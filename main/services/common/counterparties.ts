@@ -1,4 +1,4 @@
-import type { Counterparty, Invoice, Snapshot } from "../../../shared/contracts";
+import type { Counterparty, CounterpartyKind, Invoice, Snapshot } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
 
@@ -10,6 +10,14 @@ export function companyCounterparty(
 ): Counterparty | undefined {
   const party = recordsById(data.customers).get(id);
   return party?.companyId && party.companyId !== companyId ? undefined : party;
+}
+
+/** What a party is once the company deals with it in this way, too. */
+export function kindWith(
+  current: CounterpartyKind | undefined,
+  kind: Exclude<CounterpartyKind, "entrambi">,
+): CounterpartyKind {
+  return !current || current === kind ? kind : "entrambi";
 }
 
 export function invoiceCounterpartyName(data: Pick<Snapshot, "customers">, invoice: Invoice): string {

@@ -1,5 +1,5 @@
 import { invoiceNetAmount, partyAmount, totalsOfParts } from "../../../shared/amounts";
-import { isVatNumber } from "../../../shared/companies";
+import { hasCheckSign, isTaxNumber, isVatNumber } from "../../../shared/companies";
 import type {
   CatalogEntry,
   Company,
@@ -52,6 +52,7 @@ function partyRules(company: Company, counterparty: Counterparty | undefined, in
   const { cycle } = invoice;
   const own: Rule[] = [
     [!isVatNumber(company.partitaIva ?? ""), "azienda.partitaIva", "Partita IVA azienda mancante o non valida."],
+    ...numberRules("azienda", invoice, company),
     ...addressRules("azienda", company),
   ];
   if (!counterparty) return [...own, [cycle === "attiva", "cliente", "Cliente obbligatorio per fattura attiva."]];
@@ -67,7 +68,28 @@ function partyRules(company: Company, counterparty: Counterparty | undefined, in
       "Partita IVA cliente non formalmente valida.",
       "warning",
     ],
+    ...(isItalian ? numberRules("cliente", invoice, counterparty) : []),
     ...addressRules("cliente", counterparty),
+  ];
+}
+
+/** A slip of the keys makes a number that nobody has: the exchange system refuses the invoice. */
+function numberRules(
+  party: "azienda" | "cliente",
+  invoice: Invoice,
+  { partitaIva, codiceFiscale }: Pick<Counterparty, "partitaIva" | "codiceFiscale">,
+): Rule[] {
+  const isSlip = (number: string) => isToSend(invoice) && isTaxNumber(number) && !hasCheckSign(number);
+  const [vatNumber, taxCode] = [`${party}.partitaIva`, `${party}.codiceFiscale`];
+  const advice = "non esiste: ricontrollala, o lo SDI scarta la fattura.";
+  return [
+    [isVatNumber(partitaIva) && isSlip(partitaIva), vatNumber, `La partita IVA ${partitaIva} ${advice}`, "warning"],
+    [
+      codiceFiscale !== partitaIva && isSlip(codiceFiscale),
+      taxCode,
+      `Il codice fiscale ${codiceFiscale} non esiste: ricontrollalo, o lo SDI scarta la fattura.`,
+      "warning",
+    ],
   ];
 }
 

@@ -247,7 +247,7 @@ function vatSummary(row: VatSummaryRow): Element {
 
 function payment(invoice: Invoice): Part {
   if (addsOnlyVat(invoice)) return undefined;
-  const { installments, dueDate, paymentMode, paymentTerms } = invoice;
+  const { installments, dueDate, paymentMode, paymentTerms, iban } = invoice;
   const payments = installments?.length ? installments : [{ dueDate, amount: invoiceNetAmount(invoice) }];
   const details = payments.map(
     (installment): Element => [
@@ -256,6 +256,7 @@ function payment(invoice: Invoice): Part {
         ["ModalitaPagamento", paymentMode],
         ["DataScadenzaPagamento", installment.dueDate],
         ["ImportoPagamento", formatMoney(installment.amount)],
+        filled("IBAN", iban),
       ],
     ],
   );

@@ -6,7 +6,6 @@ import type {
   Commands,
   Company,
   Counterparty,
-  CounterpartyKind,
   ImportedInvoice,
   Invoice,
   InvoiceCycle,
@@ -31,6 +30,7 @@ import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { primaryCompany } from "../common/company-scope";
+import { kindWith } from "../common/counterparties";
 import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
 import { importedAmounts } from "./import-amounts";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
@@ -228,7 +228,7 @@ function takeOverCounterparty(
   const existing = findRecord(draft.customers, (record) => record.companyId === companyId && isSameParty(record, read));
   if (existing) {
     for (const field of readFields) existing[field] ||= read[field];
-    existing.kind = mergeCounterpartyKind(existing.kind, cycle);
+    existing.kind = kindWith(existing.kind, cycles[cycle].kind);
     return { counterparty: existing, created: false };
   }
 
@@ -267,9 +267,4 @@ function isSameParty(record: PartyNames, party: PartyNames): boolean {
 
 function nameKey({ denominazione }: PartyNames): string {
   return (denominazione ?? "").trim().toLowerCase();
-}
-
-function mergeCounterpartyKind(current: CounterpartyKind | undefined, cycle: InvoiceCycle): CounterpartyKind {
-  const { kind } = cycles[cycle];
-  return !current || current === kind ? kind : "entrambi";
 }

@@ -8,6 +8,7 @@ import { differs, roundMoney } from "../../../shared/money";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
 import { taxNumbers } from "./fatturapa-writer";
+import { transferAccount } from "./transfer-account";
 
 /**
  * The printable copy of an invoice, whatever its state; the company or the counterparty may be gone. Whoever reads it can
@@ -40,6 +41,7 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
     ...describeUntaxed(invoice, company),
     ...describeTotal(invoice),
     ...describePayable(invoice),
+    ...describeAccount(invoice, company),
     "",
     `Hash XML: ${invoice.xmlHash ?? "non ancora presente"}`,
     "Documento esportato da Telvara.",
@@ -129,6 +131,12 @@ function describePayable(invoice: Invoice): string[] {
     ...describeAmount(addsOnlyVat(invoice) ? "Gia dovuto per la fattura collegata" : "Sconto o arrotondamento", rest),
     `Netto da pagare: ${formatEuro(payable)}`,
   ];
+}
+
+/** Where to pay: in groups of four, as people read and type it. */
+function describeAccount(invoice: Invoice, company: Company | undefined): string[] {
+  const account = invoice.iban ?? (company && transferAccount(company, invoice));
+  return account ? [`Pagamento con bonifico, IBAN: ${account.replace(/.{4}(?=.)/g, "$& ")}`] : [];
 }
 
 function describeAmount(name: string, amount: number): string[] {

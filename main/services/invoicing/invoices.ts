@@ -19,12 +19,12 @@ import {
   isToReplace,
 } from "../../../shared/invoices";
 import { settledMessage } from "../../../shared/pec";
-import { putRecord, reading } from "../../storage/draft";
+import { putRecord, reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { moveToNewCustomer } from "../accounting/payments";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompany, requireInvoice, scopeForCompanySelection } from "../common/company-scope";
-import { companyCounterparty } from "../common/counterparties";
+import { companyCounterparty, kindWith } from "../common/counterparties";
 import { listOverCompanies } from "../common/figures";
 import { numberedId } from "../common/numbers";
 import {
@@ -134,6 +134,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   };
   const document = purchase ? withShares(invoice, proposedShare(reading(company))) : invoice;
   draft.invoices.unshift(document);
+  recordById(draft.customers, party.id)!.kind = kindWith(party.kind, purchase ? "fornitore" : "cliente");
   if (refused) {
     archiveRefused(draft, refused);
     moveToNewCustomer(draft, scope, document);

@@ -21,6 +21,7 @@ import {
 } from "./invoice-rules";
 import { transmits } from "./sdi-channel";
 import { giveSdiFileName, sdiFileName } from "./sdi-file-name";
+import { accountInFile } from "./transfer-account";
 import { calculateXmlHash } from "./xml-hash";
 import { validateFatturaPaXsd } from "./xsd-validator";
 
@@ -108,6 +109,7 @@ function buildXml(data: Snapshot, invoice: Invoice): string {
   return buildFatturaPaXml(company, counterparty, {
     ...document,
     sdiFileName: sdiFileName(data, company, document),
+    iban: accountInFile(company, document),
   });
 }
 
@@ -115,6 +117,7 @@ function buildXml(data: Snapshot, invoice: Invoice): string {
 export function settleFile(draft: Snapshot, invoice: Invoice): { xml: string; entryId: string | undefined } {
   const { company } = partiesOf(draft, invoice);
   const entryId = company && giveSdiFileName(draft, company, invoice);
+  invoice.iban = company && accountInFile(company, invoice);
   const xml = buildXml(draft, invoice);
   invoice.xmlHash = calculateXmlHash(xml);
   invoice.updatedAt = new Date().toISOString();

@@ -2,8 +2,9 @@ import { randomUUID } from "node:crypto";
 import { isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/companies";
 import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
-import { reading } from "../../storage/draft";
+import { findRecord } from "../../storage/draft";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
+import { kindWith } from "../common/counterparties";
 
 type NewCounterparty = Commands["customer.create"]["payload"];
 
@@ -11,6 +12,7 @@ export function listCustomers(data: Snapshot, scope: Scope, { companyId }: Compa
   return selectedByCompany(data, data.customers, scope, companyId);
 }
 
+/** Enters a party. One that the company knows as a supplier alone becomes its customer, too, and the other way round. */
 export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounterparty): Counterparty {
   validateCustomerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
@@ -18,8 +20,12 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
   const partitaIva = paese === "IT" ? payload.partitaIva : withoutCountry(payload.partitaIva ?? "", paese);
   const isKnown = (other: Counterparty) =>
     other.companyId === companyId && other.partitaIva === partitaIva && countryOf(other) === paese;
-  if (isTaxNumber(partitaIva) && reading(draft.customers).some(isKnown)) {
-    throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
+  const kind = payload.kind || "cliente";
+  const known = isTaxNumber(partitaIva) ? findRecord(draft.customers, isKnown) : undefined;
+  if (known) {
+    const joined = kind === "entrambi" ? kind : kindWith(known.kind, kind);
+    if (joined === (known.kind ?? kind)) throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
+    return Object.assign(known, filledFields(payload), filledFields(nameOf(known)), { kind: joined, partitaIva });
   }
 
   const counterparty: Counterparty = {
@@ -27,11 +33,20 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
     partitaIva,
     id: randomUUID(),
     companyId,
-    kind: payload.kind || "cliente",
+    kind,
     paese,
   };
   draft.customers.unshift(counterparty);
   return counterparty;
+}
+
+/** What a party is called doesn't change with what it is to the company. */
+function nameOf({ denominazione, codiceFiscale, paese }: Counterparty) {
+  return { denominazione, codiceFiscale, paese };
+}
+
+function filledFields<Fields extends object>(fields: Fields): Partial<Fields> {
+  return Object.fromEntries(Object.entries(fields).filter(([, text]) => text)) as Partial<Fields>;
 }
 
 function countryOf({ paese }: Pick<Counterparty, "paese">): string {

@@ -211,14 +211,21 @@ test("the business rules report every finding in their order", () => {
     [{ installments: [{ id: "r", dueDate: "2026-03-09", amount: 1219 }] }, ["rate", "rate"]],
   ];
   for (const [parts, fields] of cases) {
-    const { valid, issues } = validateFatturaPaBusinessRules(company, customer, invoice(parts));
+    const { valid, issues } = validateFatturaPaBusinessRules(
+      company,
+      customer,
+      invoice({ installments: [], ...parts }),
+    );
     expect([valid, issues.map(({ field }) => field)], JSON.stringify(parts)).toEqual([fields.length === 0, fields]);
   }
 });
 
 test("what the exchange system would refuse for its date or its party is refused before it is sent", () => {
+  const own = { ...company, partitaIva: "01234567897", codiceFiscale: "01234567897" };
+  const known = { ...customer, partitaIva: "12345678903" };
+  const toSend: Partial<Invoice> = { sdiState: "non_inviata", installments: [] };
   const findings = (parts: Partial<Invoice>, party: Partial<Counterparty> = {}) =>
-    validateFatturaPaBusinessRules(company, { ...customer, ...party }, invoice({ sdiState: "non_inviata", ...parts }))
+    validateFatturaPaBusinessRules(own, { ...known, ...party }, invoice({ ...toSend, ...parts }))
       .issues.map(({ message }) => message)
       .join();
   const service = { cycle: "passiva", type: "TD17", amountDue: 1000 } as const;
@@ -226,8 +233,13 @@ test("what the exchange system would refuse for its date or its party is refused
   expect(findings({ issueDate: "2099-01-05" })).toBe("La data del documento e futura: puoi emetterlo dal 5/1/2099.");
   expect(findings(service)).toContain("TD17 vale solo per acquisti dall'estero");
   expect(findings({}, { codiceSdi: "UFABC1" })).toContain("non emette fatture verso la PA");
+  expect(findings({}, { partitaIva: "12345678930" })).toContain("La partita IVA 12345678930 non esiste");
+  expect(findings({}, { codiceFiscale: "RSSMRA80A10F205X" })).toContain("RSSMRA80A10F205X non esiste");
+  const slip = validateFatturaPaBusinessRules(company, known, invoice(toSend));
+  expect(slip, "who knows better goes on").toMatchObject({ valid: true, issues: [{ field: "azienda.partitaIva" }] });
   for (const fine of [
     findings({}),
+    findings({}, { partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" }),
     findings(service, { paese: "FR", partitaIva: "12345678901" }),
     findings({ ...service, type: "TD16" }, { codiceSdi: "UFABC1" }),
     findings({ issueDate: "2099-01-05", sdiState: "consegnata" }, { codiceSdi: "UFABC1" }),

@@ -12,7 +12,8 @@ import { startingCompany } from "../../../shared/companies";
 import type { Company, Invoice, SdiProviderSettings, Snapshot } from "../../../shared/contracts";
 import { accountant, invoice } from "../../support/books";
 import { CentralServer, centralPassword } from "../../support/central-server";
-import { installationWithSchema } from "../../support/official-schema";
+import { expectValidXml, installationWithSchema } from "../../support/official-schema";
+import { readPdf } from "../../support/pdf";
 import { application, desktop, MemoryStore, office, realCompany, rossi } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -192,7 +193,8 @@ test("validation looks at the schema once the rules are satisfied", async () => 
 
   expect((await validate("f1")).valid).toBe(true);
   const { valid, issues } = await validate("wrong");
-  expect([valid, issues.map(({ field }) => field)]).toEqual([false, ["totale", "importoDaPagare"]]);
+  const errors = issues.filter(({ severity }) => severity === "error").map(({ field }) => field);
+  expect([valid, errors.slice(0, 2)]).toEqual([false, ["totale", "importoDaPagare"]]);
   expect(app.data.invoices[0]?.state).toBe("bozza");
 });
 
@@ -314,6 +316,34 @@ test("what has not been uploaded yet waits to be sent again, unless something re
 
   await app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome: "consegnata" });
   await expect(takeBack()).rejects.toThrow("gia una risposta");
+});
+
+test("whoever pays by transfer is told where, in the file and on paper", async () => {
+  const account = "IT60X0542811101000000123456";
+  const app = application({
+    ...archive({ state: "emessa" }, { id: "cash", state: "emessa", paymentMode: "MP01" }),
+    companies: [{ ...realCompany(), iban: "it60 X054 2811 1010 0000 0123 456" }],
+  });
+  const written = async (invoiceId: string) => {
+    const [xml, pdf] = await Promise.all([
+      app.command("admin", "invoice.exportXml", { invoiceId }),
+      app.command("admin", "invoice.exportPdf", { invoiceId }),
+    ]);
+    const { pages } = readPdf(readFileSync(pdf.path));
+    return [readFileSync(xml.path, "utf8"), pages.flatMap(({ texts }) => texts).join()];
+  };
+  const [xml, pdf] = await written("f1");
+  await expectValidXml(xml!);
+  expect(xml).toMatch(new RegExp(`</ImportoPagamento>\\s*<IBAN>${account}</IBAN>`));
+  expect(pdf).toContain("IBAN: IT60 X054 2811 1010 0000 0123 456");
+  for (const text of await written("cash")) expect(text).not.toContain("IBAN");
+
+  // What was sent stays what it was.
+  await app.store.mutate((draft) => {
+    draft.companies[0]!.iban = "DE89370400440532013000";
+  });
+  expect((await written("f1"))[0]).toBe(xml);
+  expect(app.data.sdiLogs.filter(({ invoiceId }) => invoiceId === "f1")).toHaveLength(1);
 });
 
 test("the file of a draft says that it is one", async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Commands, Company } from "../../../shared/contracts";
-import { application } from "../../support/requests";
+import { application, realCompany, rossi } from "../../support/requests";
 
 const refusals = <Payload>(cases: [Payload, string][]) => cases;
 
@@ -93,6 +93,28 @@ test("a VAT number names one counterparty of a company", async () => {
     await expect(create(change), message).rejects.toThrow(message);
   }
   expect(await app.ask("admin", "customers.list")).toHaveLength(4);
+});
+
+test("whoever has sent an invoice can get one, and whoever gets one can send some", async () => {
+  const supplier = { ...rossi, kind: "fornitore", codiceSdi: "0000000", indirizzo: "" } as const;
+  const app = application({ customers: [supplier] });
+  const typed = { ...supplier, kind: undefined, denominazione: "rossi", indirizzo: "Via Po 2", codiceSdi: "ABC1234" };
+  const entered = await app.command("operator", "customer.create", { ...typed, companyId: undefined });
+  const both = { kind: "entrambi", denominazione: "Rossi Spa", indirizzo: "Via Po 2", codiceSdi: "ABC1234" };
+  expect(entered).toMatchObject({ id: "rossi", ...both });
+  expect(app.data.customers).toHaveLength(1);
+  for (const kind of ["cliente", "fornitore", "entrambi"] as const) {
+    const again = app.command("operator", "customer.create", { ...typed, kind });
+    await expect(again).rejects.toThrow("Esiste gia un'anagrafica");
+  }
+
+  const invoicing = application({ customers: [supplier], companies: [realCompany()] });
+  await invoicing.command("operator", "invoice.create", {
+    ...{ customerId: "rossi", issueDate: "2026-03-10", dueDate: "2026-04-10", type: "TD01" },
+    ...{ paymentMode: "MP05", paymentTerms: "TP02" },
+    lines: [{ description: "Consulenza", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+  });
+  expect(invoicing.data.customers[0]!.kind).toBe("entrambi");
 });
 
 test("a foreign counterparty is known by the number that his own country gave him", async () => {
