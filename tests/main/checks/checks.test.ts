@@ -90,6 +90,17 @@ const mistakes: [what: string, change: Change, findings: string[]][] = [
   ],
   ["an accountant without address", company({ accountantEmail: "" }), ["warning Dati professionista incompleti"]],
 
+  [
+    "fuel whose VAT an earlier version has deducted whole",
+    (draft) => {
+      const rule = { id: "r", category: "Carburante", costDeductibilityPercent: 20, vatRecoverabilityPercent: 40 };
+      draft.companies[0]!.deductibilityRules = [{ ...rule, active: true }];
+      draft.invoices.find(({ cycle, companyId }) => cycle === "passiva" && companyId === "alfa")!
+        .lines[0]!.description = "Gasolio";
+    },
+    ["warning IVA detratta per intero da verificare"],
+  ],
+
   // The journal
   ["a movement without lines", movement(), ["critical Movimento senza righe"]],
   ["fractions that add up", movement(line(0.1, 0), line(0.2, 0), line(0, 0.3)), []],

@@ -98,13 +98,17 @@ test("nobody is without INPS because the question was left open", () => {
 
 test("a company gets its centres and rules, but no address of another one", () => {
   const { companies, costCenters } = migrated({
-    companies: [{ id: "c1", indirizzo: null, cap: "", paese: "SM" }],
+    companies: [
+      { id: "c1", indirizzo: null, cap: "", paese: "SM" },
+      { id: "c2", deductibilityRules: [{ id: "rule-telefonia", suggestedAccountCode: "610.001" }] },
+    ],
     costCenters: [{ id: "own", companyId: "c1", code: "GEN", name: "Sede" }],
   });
   expect(companies[0]).toMatchObject({ indirizzo: "", comune: "", email: "", cap: "", ateco: "", paese: "SM" });
   expect(companies[0]!.chartOfAccountsTemplate).toBe("PMI servizi Italia");
-  expect(companies[0]!.deductibilityRules).toHaveLength(5);
-  expect(costCenters.map(({ id }) => id)).toEqual([
+  expect(companies.map(({ deductibilityRules }) => deductibilityRules?.length)).toEqual([5, 5]);
+  expect(companies[1]!.deductibilityRules![0]!.suggestedAccountCode).toBe("610.025");
+  expect(costCenters.filter(({ companyId }) => companyId === "c1").map(({ id }) => id)).toEqual([
     "own",
     "center-c1-amm",
     "center-c1-comm",
