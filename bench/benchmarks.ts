@@ -1,4 +1,5 @@
 import { anySize } from "./any-size";
+import { assistant } from "./assistant";
 import { books } from "./books";
 import { changePackage } from "./change-package";
 import { documents } from "./documents";
@@ -8,4 +9,14 @@ import { page } from "./page";
 import { storage } from "./storage";
 import { studio } from "./studio";
 
-export const benchmarks: Benchmark[] = [editInvoice, books, studio, changePackage, documents, page, storage, anySize];
+export const benchmarks: Benchmark[] = [
+  editInvoice,
+  books,
+  studio,
+  changePackage,
+  documents,
+  page,
+  storage,
+  anySize,
+  assistant,
+];

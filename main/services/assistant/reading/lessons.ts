@@ -5,7 +5,7 @@ import { groupBy } from "../../../../shared/lists";
 import type { Desktop } from "../../../desktop";
 import { allSections } from "../knowledge/guidance";
 import { atOnce, type Classifier, type Encoder, encoding, type Features, type Guess, learning } from "./classifier";
-import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
+import { type Lexicon, parseLexicon, phrasesIn, type Said } from "./lexicon";
 import { readNumbers } from "./numbers";
 import { signalsOf, subjectOf } from "./subjects";
 import { inPresent } from "./tense";
@@ -89,21 +89,25 @@ export function markedExample(question: string): string {
 const mayNameTime =
   /\d|\b(?:ann[oiu]|mes[ei]|trimestr|semestr|settiman|week|giorn[io]|oggi|ieri|altroieri|domani|dopodomani|stasera|stamattina|lunedi|martedi|mercoledi|giovedi|venerdi|sabato|domenica|gen|feb|mar[zt]?|apr|mag(?!azz)|giu|lug|ago|sett?|ott|nov|dic(?:embre)?\b|natale|vigilia|capodanno|befana|epifania|ferragosto|primavera|estate|autunno|inverno|ultimamente|recente)/;
 
+/** Which client of a firm is meant says nothing of what is asked. */
+function wordsOf(text: string): string[] {
+  return text.split(" ").filter((word) => word !== clientMark);
+}
+
 /** "Fattura" and "fatture". */
 function stemOf(word: string): string {
   return word.length > 3 ? word.replace(/[aeiou]+$/, "") : word;
 }
 
 /** What an example is about says nothing of other things: who asks for flour wants to hear of flour alone. */
-function withoutThings(words: readonly string[], lexicon: Lexicon): string[] {
-  const things = phrasesIn(words, lexicon).filter(({ meanings }) => meanings[0]!.part === "matter");
+function withoutThings(words: readonly string[], phrases: readonly Said[]): string[] {
+  const things = phrases.filter(({ meanings }) => meanings[0]!.part === "matter");
   return words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to));
 }
 
 /** What is looked at: the subject by the list of words, the words themselves, their order and spelling. */
-export function featuresOf(text: string, lexicon: Lexicon): Features {
-  const words = text.split(" ").filter((word) => word !== clientMark);
-  const signals = signalsOf(phrasesIn(words, lexicon));
+function featuresOf(words: readonly string[], phrases: readonly Said[]): Features {
+  const signals = signalsOf(phrases);
   const found = new Map<string, number>([[`is ${subjectOf(words, signals)}`, 2]]);
   for (const name of signals.keys()) found.set(`=${name}`, 0.7);
   for (const [place, word] of words.entries()) {
@@ -126,12 +130,14 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
   for (const [place, lesson] of lessons.entries()) {
     if (place % atOnce === 0) yield;
     const text = markedExample(lesson.question);
-    texts.push({ lesson, text, features: featuresOf(text, lexicon) });
+    const marked = wordsOf(text);
+    const phrases = phrasesIn(marked, lexicon);
+    texts.push({ lesson, text, features: featuresOf(marked, phrases) });
     for (const word of new Set(`${plainText(withoutNames(lesson.question))} ${text}`.split(" "))) {
       vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
     }
     if (lesson.isOfData) {
-      for (const word of withoutThings(text.split(" "), lexicon)) {
+      for (const word of withoutThings(marked, phrases)) {
         const uses = usedFor.get(stemOf(word)) ?? new Set();
         usedFor.set(stemOf(word), uses.add(lesson.about));
       }
@@ -159,7 +165,8 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
     examplesOf: (about) => examplesOf.get(about)?.map(({ question }) => question) ?? [],
     isUsedFor: (word, about) => usedFor.get(stemOf(word))?.has(about),
     guess(text) {
-      const vector = encoder.vectorOf(featuresOf(text, lexicon));
+      const marked = wordsOf(text);
+      const vector = encoder.vectorOf(featuresOf(marked, phrasesIn(marked, lexicon)));
       return {
         isOfData: ofKind(vector).find(({ label }) => label === "true")?.confidence ?? 0,
         subjects: ofData(vector),

@@ -73,6 +73,17 @@ export function isOfDealing(subject: Subject): boolean {
   return Object.values(byDealing).includes(subject);
 }
 
+/** Whether somebody has paid is asked of what he owes and of what he has paid alike. */
+const toldAlike: readonly (readonly Subject[])[] = [
+  ["owed-to-us", "received", "all-open"],
+  ["owed-by-us", "paid", "all-open", "due"],
+  ["taxes", "due"],
+];
+
+export function areAlike(one: Subject, other: Subject): boolean {
+  return toldAlike.some((those) => those.includes(one) && those.includes(other));
+}
+
 /** What is said beside these words is about them, whatever money does: the first that is there counts. */
 const ownWords: [string, Subject][] = [
   ["late-cost", "late-cost"],

@@ -8,7 +8,7 @@ import { type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
 import { type AskedPeriod, labelled } from "./periods";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
-import { isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
+import { areAlike, isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
 import {
   beginsAsPart,
@@ -101,7 +101,12 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
   if (about.document) query.only = { ...query.only, document: about.document };
   const read = subjectOf(sentence.words, sentence.signals);
   const [{ confidence }, next] = guesses.subjects as [Guess, Guess];
-  const isSure = read === subject || confidence > sure || (!read && next.confidence < 1 - sure);
+  const isJudged = query.ask === "whether" || query.ask === "why";
+  const isSure =
+    read === subject ||
+    confidence > sure ||
+    (!read && next.confidence < 1 - sure) ||
+    (read !== undefined && isJudged && areAlike(read, subject));
   const words = leftOver(subject, sentence, language);
   return isSure && words.length === 0
     ? { is: "query", query }
