@@ -6,6 +6,9 @@ import { remembered } from "./remember";
 import type { RiskCheck } from "./risk";
 import { isUsualVatRate } from "./vat";
 
+/** Said of each invoice that waits for its posting. */
+export const toPost = "Fattura consegnata ma non ancora registrata in contabilita.";
+
 /** What an invoice itself gives reason to look at twice. It may have a double among the others. */
 export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefined, invoices: Invoice[]): RiskCheck[] {
   if (isReplaced(invoice)) return [];
@@ -22,15 +25,15 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
       "Fattura attiva non ancora inviata allo SDI: completa l'invio prima della registrazione contabile definitiva.",
     ],
     ...invoice.lines.flatMap(lineChecks),
-    [type === "TD04", "rosso", "Nota di credito: verificare collegamento alla fattura originaria."],
+    [
+      type === "TD04" && !invoice.relatedInvoiceId,
+      "rosso",
+      "Nota di credito: verificare collegamento alla fattura originaria.",
+    ],
     [integratesPurchase({ type }), "rosso", "Documento reverse charge/estero: verifica professionale consigliata."],
     [type === "TD20", "rosso", "Autofattura da regolarizzazione: caso potenzialmente complesso."],
     [bolloVirtuale && !(bolloAmount > 0), "giallo", "Bollo virtuale indicato senza importo bollo."],
-    [
-      sale && delivered && !invoice.accountingMovementId,
-      "giallo",
-      "Fattura consegnata ma non ancora registrata in contabilita.",
-    ],
+    [sale && delivered && !invoice.accountingMovementId, "giallo", toPost],
     [
       dueDate < todayUtc() && !delivered && !isRejected(invoice),
       "giallo",

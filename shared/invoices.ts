@@ -2,6 +2,7 @@
 
 import { chargesNoVat, isFlatRate, type RegimeHistory, taxRegimeOn } from "./companies";
 import type { Counterparty, Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
+import { addDaysIso } from "./dates";
 import { formatDate } from "./format";
 import { descending } from "./lists";
 import { remembered } from "./remember";
@@ -144,6 +145,11 @@ export function hasOpenExchange(invoice: Invoice): boolean {
   return ["non_inviata", "in_coda"].includes(invoice.sdiState) || isToReplace(invoice);
 }
 
+/** Issued, and its user's turn: it was never sent, or was refused. */
+export function isToSend(invoice: Invoice): boolean {
+  return hasOpenExchange(invoice) && invoice.state !== "bozza" && invoice.sdiState !== "in_coda";
+}
+
 /** Not sent yet, or sent and not answered. */
 export function isUndelivered({ sdiState }: Pick<Invoice, "sdiState">): boolean {
   return ["non_inviata", "in_coda", "inviata"].includes(sdiState);
@@ -175,6 +181,18 @@ export function standingInvoice(invoices: Invoice[], invoice: Invoice): Invoice 
   let standing = invoice;
   for (let next: Invoice | undefined = invoice; next; next = replacements(invoices).get(next.id)) standing = next;
   return standing;
+}
+
+const immediate = new Set(["TD01", "TD02", "TD03", "TD06"]);
+
+/**
+ * The last day on which an invoice that isn't sent yet reaches the exchange system in time, as far as it can be told:
+ * twelve days from its own, and five from its refusal.
+ */
+export function lastDayToSend(invoice: Invoice): string | undefined {
+  const { type, issueDate, refusedAt, updatedAt } = invoice;
+  if (isToReplace(invoice)) return addDaysIso((refusedAt ?? updatedAt).slice(0, 10), 5);
+  return immediate.has(type) ? addDaysIso(issueDate, 12) : undefined;
 }
 
 /**

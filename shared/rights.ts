@@ -171,6 +171,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "studio.recordAudit": { area: "studio", permission: "reports:read" },
   "studio.upsertNote": { area: "studio", permission: "reports:read" },
   "studio.upsertDeadline": { area: "studio", permission: "reports:read" },
+  "studio.followSince": { area: "studio", permission: "accounting:manage" },
   "studio.updateDeadlineStatus": { area: "studio", permission: "accounting:manage" },
   "studio.upsertDocumentRequest": { area: "studio", permission: "reports:read" },
   "studio.updateDocumentRequestStatus": { area: "studio", permission: "accounting:manage" },

@@ -8,7 +8,6 @@ import type {
   KanbanCard,
   KanbanStatus,
   Priority,
-  ProfessionalCase,
   ProfessionalNote,
   StudioDocumentRequest,
 } from "./contracts";
@@ -46,12 +45,31 @@ export function isKanbanClosed(status: KanbanStatus): boolean {
   return status === "done" || status === "archived" || status === "cancelled";
 }
 
+/** Whether work waits now: what has a day counts from a week before it. */
+export function isPressing({ dueDate }: { dueDate?: string }): boolean {
+  return !dueDate || dueDate <= addDaysIso(todayUtc(), 7);
+}
+
 /**
- * Whether a case waits now. The calendar of the whole year stands among the cases: a deadline counts from a week before
- * it is due.
+ * What a firm has to do about open deadlines, each matter once. Of the VAT of a period that is the step whose turn it
+ * is: its registers and its settlement are one piece of work, its payment the next. A period that still runs can't be
+ * settled, and documents that hold it up are asked for as what they are.
  */
-export function isPressing({ source, dueDate }: Pick<ProfessionalCase, "source" | "dueDate">): boolean {
-  return source !== "deadline" || !dueDate || dueDate <= addDaysIso(todayUtc(), 7);
+export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
+  const thisMonth = todayUtc().slice(0, 7);
+  const isOfVat = ({ source }: FiscalDeadline) => source === "calcolata";
+  const periodOf = ({ companyId, period }: FiscalDeadline) => `${companyId} ${period}`;
+  const toSettle = new Set(deadlines.filter((one) => isOfVat(one) && one.type === "iva").map(periodOf));
+  return deadlines.filter((one) => {
+    if (!isOfVat(one)) return true;
+    if (one.period >= thisMonth && one.dueDate.slice(0, 7) > thisMonth) return false;
+    return one.type === "iva" || (one.type === "f24" && !toSettle.has(periodOf(one)));
+  });
+}
+
+/** Whether a deadline lies so far back that it is no work of today: most of what an archive taken over holds. */
+export function isBacklog({ dueDate }: Pick<FiscalDeadline, "dueDate">): boolean {
+  return dueDate < addDaysIso(todayUtc(), -90);
 }
 
 const priorityWeights: Record<Priority, number> = { critical: 4, high: 3, medium: 2, low: 1 };

@@ -10,7 +10,7 @@ import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } fro
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, registrationStatusLabel, searchInvoices, waitingForSdi } from "../records/invoices";
-import { companyDisplayName, customerDisplayName, sdiTones } from "../records/labels";
+import { companyDisplayName, customerDisplayName, riskLevelTone, sdiTones } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, nextDueDate } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
@@ -30,9 +30,10 @@ import {
   panelBody,
   pill,
   tabs,
+  twoLines,
 } from "../ui/components";
 import { humanizeCode } from "../ui/format";
-import { html, type Markup } from "../ui/html";
+import { type Content, html, type Markup } from "../ui/html";
 import { amountInput, parseNumber } from "../ui/inputs";
 import { correctableInvoices } from "./editor-origin";
 import { renderSettlementIcon } from "./guards";
@@ -269,8 +270,21 @@ function renderFilters(passive: boolean, found: number, all: number): Markup {
 
 const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBITO" };
 
+function renderState(invoice: Invoice, passive: boolean): Content {
+  if (passive && !isUnsent(invoice)) return registrationStatusLabel(invoice);
+  if (isReplaced(invoice)) return pill("blue", "sostituita");
+  return pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState));
+}
+
+/** Nothing is said of an invoice in order. */
+function renderRisk(invoice: Invoice): Content {
+  const { level, message } = assessInvoiceRisk(invoice);
+  if (level === "verde") return undefined;
+  return html`<span title="Rischio ${level}. ${message}">${pill(riskLevelTone(level), "!")}</span>`;
+}
+
 function columns(passive: boolean): Column<Invoice>[] {
-  const company: Column<Invoice> = { title: "Azienda", cell: ({ companyId }) => companyDisplayName(companyId) };
+  const several = showsSeveralCompanies();
   return [
     {
       title: "Documento",
@@ -282,28 +296,16 @@ function columns(passive: boolean): Column<Invoice>[] {
         return html`<span title="${badge} ${type}${reference}">${invoiceLink(invoice)}</span>`;
       },
     },
-    { title: passive ? "Fornitore" : "Cliente", cell: ({ customerId }) => customerDisplayName(customerId) },
-    ...(showsSeveralCompanies() ? [company] : []),
+    {
+      title: `${passive ? "Fornitore" : "Cliente"}${several ? " e azienda" : ""}`,
+      cell: ({ customerId, companyId }) =>
+        several
+          ? twoLines(customerDisplayName(customerId), companyDisplayName(companyId))
+          : customerDisplayName(customerId),
+    },
     { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
     { title: "Scadenza", kind: "fit", cell: (invoice) => formatDate(nextDueDate(invoice)) },
-    {
-      title: "Stato",
-      kind: "fit",
-      cell: (invoice) =>
-        passive && !isUnsent(invoice)
-          ? registrationStatusLabel(invoice)
-          : isReplaced(invoice)
-            ? pill("blue", "sostituita")
-            : pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState)),
-    },
-    {
-      title: "Rischio",
-      kind: "fit",
-      cell: (invoice) => {
-        const { level, message } = assessInvoiceRisk(invoice);
-        return html`<span title="${message}">${pill(level === "rosso" ? "red" : "blue", level.toUpperCase())}</span>`;
-      },
-    },
+    { title: "Stato", kind: "fit", cell: (invoice) => html`${renderState(invoice, passive)} ${renderRisk(invoice)}` },
     {
       title: "Pagamento",
       kind: "fit",
@@ -312,7 +314,9 @@ function columns(passive: boolean): Column<Invoice>[] {
         const { paymentTerms, paymentMode, accountingProtocol } = invoice;
         const protocol = accountingProtocol ? ` - prot. ${accountingProtocol}` : "";
         const more = `${paymentTerms} / ${paymentMode} - Residuo ${formatEuro(invoiceResidual(invoice))}${protocol}`;
-        return html`<span class="actions"><span title="${more}">${pill(tone, label)}</span>${renderSettlementIcon(invoice)}</span>`;
+        const status = html`<span title="${more}">${pill(tone, label)}</span>`;
+        const settles = renderSettlementIcon(invoice);
+        return settles ? html`<span class="actions">${status}${settles}</span>` : status;
       },
     },
     { title: "Residuo", kind: "amount", spare: true, cell: (invoice) => formatEuro(invoiceResidual(invoice)) },

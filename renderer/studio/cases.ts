@@ -1,5 +1,5 @@
 import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
-import { dateOrLast, todayUtc } from "../../shared/dates";
+import { dateOrLast } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { noteMarker } from "../../shared/studio";
 import { riskLevelTone } from "../records/labels";
@@ -11,6 +11,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
+import { isBacklogCase, renderBacklog } from "./backlog";
 import { paymentButton } from "./f24";
 import { clientColumn, placeData } from "./links";
 
@@ -35,13 +36,12 @@ const stageLabels: Record<ProfessionalCase["actionRequired"], string> = {
   controllo: "controllo",
 };
 
-function documentOf({ documentLabel, amount }: ProfessionalCase): string {
-  return [humanizeCode(documentLabel), amount !== undefined && formatEuro(amount)].filter(Boolean).join(" - ");
-}
-
 /** Leads to where the case is worked on. */
 function continueButton(found: ProfessionalCase, label: string): Content {
   const { id, actionView, companyId, entityId, cycle, period } = found;
+  if (isBacklogCase(found)) {
+    return html`<button type="button" class="button small" data-detail="professional-case" data-id="${id}">${label}</button>`;
+  }
   const place = html`
     ${placeData({ invoiceId: cycle && entityId, cycle, period })}
     ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}`;
@@ -53,24 +53,29 @@ function studioTabOf({ id }: ProfessionalCase): string {
   return id.startsWith("work:closure-") ? "vat_closing" : "documents";
 }
 
+function renderDay({ priority, dueDate }: ProfessionalCase): Content {
+  const day = dueDate ? formatDate(dueDate) : "-";
+  return priority === "critical" ? pill("red", dueDate ? day : "critico") : day;
+}
+
+/** The client and what is to be done for him have all the room that the rest leaves. */
 const columns: Column<ProfessionalCase>[] = [
   {
-    title: "Caso",
-    cell: (found) => twoLines(found.title, documentOf(found)),
+    title: "Da fare",
+    cell: ({ title, reason }) => twoLines(title, reason),
     order: ({ title }) => title,
+    wide: true,
   },
-  { title: "Motivo", cell: ({ reason, impact }) => twoLines(reason, impact) },
   {
-    title: "Controllo",
-    kind: "fit",
-    cell: ({ riskLevel, actionRequired }) =>
-      twoLines(pill(riskLevelTone(riskLevel), riskLevel), stageLabels[actionRequired]),
-    order: ({ actionRequired }) => stageLabels[actionRequired],
+    title: "Importo",
+    kind: "amount",
+    cell: ({ amount }) => amount !== undefined && formatEuro(amount),
+    order: ({ amount = 0 }) => amount,
   },
   {
     title: "Scadenza",
     kind: "fit",
-    cell: ({ dueDate }) => (dueDate ? twoLines(formatDate(dueDate), dueDate < todayUtc() && "scaduta") : "-"),
+    cell: renderDay,
     order: ({ dueDate }) => dateOrLast(dueDate),
   },
   {
@@ -89,7 +94,7 @@ export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Mar
   return list({
     id,
     label: "Controlli professionali",
-    columns: [...clientColumn<ProfessionalCase>(), ...columns],
+    columns: [...clientColumn<ProfessionalCase>().map((column) => ({ ...column, wide: true })), ...columns],
     rows: cases,
     key: (found) => found.id,
     opens: (found) => html`data-detail="professional-case" data-id="${found.id}"`,
@@ -133,7 +138,7 @@ export function renderProfessionalCase(id: string): Detail | undefined {
         ${renderInfoField("Azione richiesta", stageLabels[actionRequired])}
         ${renderInfoField("Deve agire", actionRequired === "validazione" ? "Professionista" : "Studio")}
         ${dueDate && renderInfoField("Scadenza", formatDate(dueDate))}`)}
-      ${renderCaseActions(found)}`,
+      ${isBacklogCase(found) ? renderBacklog(found) : renderCaseActions(found)}`,
   };
 }
 

@@ -37,6 +37,11 @@ const statuses: Record<FiscalDeadlineStatus, [tone: Tone, label: string]> = {
   annullata: ["green", "annullata"],
 };
 
+/** VAT is done once it is paid, and not by a word. */
+export function isPaidByForm({ source, type }: FiscalDeadline): boolean {
+  return source === "calcolata" && type === "f24";
+}
+
 export function isOverdueDeadline(deadline: FiscalDeadline): boolean {
   return isOpenDeadline(deadline) && deadline.dueDate < todayUtc();
 }
@@ -172,10 +177,9 @@ export function renderDeadline(id: string): Detail | undefined {
 }
 
 function renderCompletion(deadline: FiscalDeadline): Content {
-  const { id, source, type } = deadline;
+  const { id, source } = deadline;
   if (source === "manuale" && !canChangeStatus(deadline)) return undefined;
-  // VAT is done once it is paid, and not by a word.
-  if (source === "calcolata" && type === "f24") return undefined;
+  if (isPaidByForm(deadline)) return undefined;
   const completes =
     source === "manuale"
       ? html`data-action="studio-deadline-status" data-status="completata"`

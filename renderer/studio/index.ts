@@ -4,6 +4,7 @@ import type { DossierTab } from "../records/state/studio";
 import { mayLeaveView } from "../shell/leaving";
 import type { Area } from "../shell/registry";
 import { renderAnomalies } from "./anomalies";
+import { confirmBacklog, submitFollowing } from "./backlog";
 import {
   completeStudioDeadline,
   completeStudioReview,
@@ -88,6 +89,7 @@ export const studio: Area = {
     "fiscal-deadline": { submit: submitFiscalDeadline },
     "studio-note": { submit: submitStudioNote },
     "studio-closure": { submit: submitClosure },
+    "studio-following": { submit: submitFollowing },
     "studio-reconciliation-batch": { submit: submitReconciliationBatch },
   },
 
@@ -99,6 +101,7 @@ export const studio: Area = {
     "professional-restore": ({ id }) => restoreProfessionalCase(id),
     "professional-note": ({ id }) => noteProfessionalCase(id),
     "studio-complete-deadline": ({ id }) => completeStudioDeadline(id),
+    "studio-confirm-backlog": ({ id }) => confirmBacklog(id),
     "studio-complete-review": ({ id }) => completeStudioReview(id),
     "studio-request-status": ({ id, status, file }) => judgeDocument(id, status as DocumentRequestStatus, file),
     "studio-deadline-status": ({ id, status }) => changeDeadlineStatus(id, status),

@@ -10,7 +10,7 @@ import type {
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
-import { isDocumentSettled, isOpenDeadline, isPressing, unfinishedWork } from "../../shared/studio";
+import { isDocumentSettled, isOpenDeadline, isPressing, nextSteps, unfinishedWork } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -42,12 +42,21 @@ const withoutClosed = remembered((deadlines: FiscalDeadline[], notes: Profession
   return deadlines.filter((deadline) => unnamed.has(deadline) || isOpenDeadline(deadline));
 });
 
+const openSteps = remembered((deadlines: FiscalDeadline[], notes: ProfessionalNote[], _today: string) =>
+  nextSteps(withoutClosed(deadlines, notes).filter(isOpenDeadline)),
+);
+
 /**
  * The fiscal deadlines without those that a note has closed. What is paid in part has such a note as well, and stays
  * open.
  */
 export function studioDeadlines(): FiscalDeadline[] {
   return inPerimeter(withoutClosed(appState.studioDeadlines, appState.professionalNotes));
+}
+
+/** What the firm has still to do about them, each matter once. */
+export function openStudioDeadlines(): FiscalDeadline[] {
+  return inPerimeter(openSteps(appState.studioDeadlines, appState.professionalNotes, todayUtc()));
 }
 
 export function studioReviews(): StudioReviewDocument[] {

@@ -1,13 +1,13 @@
 import type { Company } from "../../shared/contracts";
 import { dateIso, monthLabel } from "../../shared/dates";
-import { isOpenDeadline, isOpenF24 } from "../../shared/studio";
+import { isOpenF24 } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
 import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
 import { type Figure, figures } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { closureOf } from "./closures";
-import { studioDeadlines, studioDossier, studioPeriod } from "./perimeter";
+import { openStudioDeadlines, studioDossier, studioPeriod } from "./perimeter";
 
 /** How far a client's month has come, in the order in which its work is done. Each step leads to where it goes on. */
 export function renderClientPeriodProgress({ id, ragioneSociale }: Company): Markup {
@@ -17,8 +17,11 @@ export function renderClientPeriodProgress({ id, ragioneSociale }: Company): Mar
   // The calendar holds the whole year: of a month is what falls due until the end of the next one.
   const lastDay = dateIso(year, month + 2, 0);
   const isDue = ({ dueDate }: { dueDate: string }) => dueDate <= lastDay;
-  const deadlines = studioDeadlines().filter(isOpenDeadline).filter(isDue);
-  const payments = recordsOfCompany(appState.studioF24Workflows, id).filter(isOpenF24).filter(isDue);
+  const deadlines = openStudioDeadlines().filter(isDue);
+  // What a deadline asks for is counted with it.
+  const payments = recordsOfCompany(appState.studioF24Workflows, id).filter(
+    (item) => isOpenF24(item) && isDue(item) && !item.fiscalDeadlineId,
+  );
   const isReported = recordsOfCompany(appState.studioClientReports, id).some((report) => report.period === period);
   const isClosed = closureOf(id, period)?.status === "chiusa";
   const steps: [label: string, open: number, opens: Markup | false][] = [

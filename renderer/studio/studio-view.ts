@@ -12,7 +12,7 @@ import { html, type Markup, nothing } from "../ui/html";
 import { renderPerimeterChoice, turnToAll, turnToClient } from "./client-choice";
 import { renderClientsTab } from "./clients";
 import { renderDocumentsTab } from "./documents";
-import { studioClient, studioDossiers, total } from "./perimeter";
+import { pressingCases, studioClient, studioDossiers, total } from "./perimeter";
 import { renderPracticesTab } from "./practices";
 import { renderReportsTab } from "./reports";
 import { renderTaxTab } from "./tax";
@@ -33,7 +33,7 @@ const studioTabs: Record<StudioTab, Tab> = {
   today: {
     label: "Oggi",
     description: "Priorita e urgenze",
-    count: (dossiers) => total(dossiers, ({ redCases, yellowCases }) => redCases + yellowCases),
+    count: () => pressingCases().length,
     render: renderTodayTab,
   },
   clients: {

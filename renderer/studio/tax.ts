@@ -13,7 +13,7 @@ import { type Content, html, type Markup } from "../ui/html";
 import { renderAging } from "./aging";
 import { isOverdueDeadline, renderDeadlineList, renderProfileCompletion, waitsForProfile } from "./deadlines";
 import { lacksReceipt, renderF24List } from "./f24";
-import { inPerimeter, studioClient, studioDeadlines, studioPeriod } from "./perimeter";
+import { inPerimeter, openStudioDeadlines, studioClient, studioDeadlines, studioPeriod } from "./perimeter";
 import { isSerious, isToJudge, renderRadarList } from "./radar";
 import { isUnreconciled, renderReconciliationList } from "./reconciliation";
 import { renderReconciliationButtons } from "./reconciliation-form";
@@ -39,10 +39,15 @@ function taxList<Row extends CompanyItem>(
 }
 
 /** What does not concern a client is no deadline of his. */
-function deadlineList(label: string, passes: (deadline: FiscalDeadline) => boolean, empty: string) {
+function deadlineList(
+  label: string,
+  all: () => FiscalDeadline[],
+  empty: string,
+  passes: (deadline: FiscalDeadline) => boolean = () => true,
+) {
   return taxList(
     label,
-    studioDeadlines,
+    all,
     (deadline) => deadline.applicability !== "non_applicabile" && passes(deadline),
     (id, deadlines) => renderDeadlineList(id, deadlines, renderEmpty(empty)),
   );
@@ -51,16 +56,18 @@ function deadlineList(label: string, passes: (deadline: FiscalDeadline) => boole
 const f24Items = () => inPerimeter(appState.studioF24Workflows);
 
 const lists = {
-  openDeadlines: deadlineList("Scadenze aperte", isOpenDeadline, "Nessuna scadenza aperta."),
+  openDeadlines: deadlineList("Scadenze aperte", openStudioDeadlines, "Nessuna scadenza aperta."),
   uncertainDeadlines: deadlineList(
     "Profilo fiscale incompleto",
-    (deadline) => isOpenDeadline(deadline) && waitsForProfile(deadline),
+    openStudioDeadlines,
     "Il profilo fiscale determina tutte le scadenze.",
+    waitsForProfile,
   ),
   closedDeadlines: deadlineList(
     "Scadenze chiuse",
-    (deadline) => !isOpenDeadline(deadline),
+    studioDeadlines,
     "Nessuna scadenza ancora chiusa.",
+    (deadline) => !isOpenDeadline(deadline),
   ),
   openF24: taxList("F24 operativi", f24Items, isOpenF24, (id, items) =>
     renderF24List(id, items, renderEmpty("Nessun F24 aperto.")),

@@ -96,7 +96,7 @@ function renderFigures(): Markup {
 function renderCases(): Markup {
   const pressing = pressingCases();
   const all = inPerimeter(appState.professionalCases);
-  const red = pressing.filter(({ riskLevel }) => riskLevel === "rosso").length;
+  const red = pressing.filter(({ priority }) => priority === "critical").length;
   const { studioCaseFilter: shown } = appState;
   const choices = { now: `Da gestire ora (${pressing.length})`, all: `Tutti i casi (${all.length})` };
   return html`

@@ -130,6 +130,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   iban?: string;
   /** The user who has read on the portal what the exchange system answered; none where a receipt says it. */
   sdiReadBy?: string;
+  /** When the exchange system refused it. Earlier versions have kept it as the time of the last change alone. */
+  refusedAt?: string;
   /** What had posted it when it was refused. */
   refusedMovementId?: string;
   /** The tax regime under which it was issued. Earlier versions have kept none: then that of its date holds. */

@@ -30,6 +30,8 @@ export interface WorkItem extends CompanyItem {
   documentRequestId?: string;
   documentStatus?: DocumentRequestStatus;
   dueDate?: string;
+  /** What it counts stands among the professional cases one by one. */
+  isListed?: true;
 }
 
 export interface WorkQueue {
@@ -455,8 +457,6 @@ export interface ProfessionalCase extends CompanyItem {
   cycle?: InvoiceCycle;
   /** What a deadline is about. */
   period?: string;
-  /** Whether a deadline asks for a tax to be paid. */
-  isPayment?: boolean;
   actionRequired: "invio" | "registrazione" | "validazione" | "integrazione" | "controllo";
 }
 
@@ -585,6 +585,8 @@ export interface StudioCommands {
     { itemId: string; paidAt?: string; protocol?: string; note?: string },
     F24OperationalItem
   >;
+  /** Says from which day on the firm answers for a client's deadlines. */
+  "studio.followSince": Request<{ companyId: string; since: string }, void>;
   "studio.confirmReconciliation": Request<
     { invoiceId: string; cashDocumentIds: string[]; amount: number; note?: string },
     StudioSettlement

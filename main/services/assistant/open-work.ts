@@ -8,7 +8,8 @@ import type {
   StudioDocumentRequest,
   VatSettlement,
 } from "../../../shared/contracts";
-import { addDaysIso, dateIso, isValidPeriod, monthLabel, taxDueDate, todayUtc } from "../../../shared/dates";
+import { dateIso, isValidPeriod, monthLabel, taxDueDate, todayUtc } from "../../../shared/dates";
+import { lastDayToSend } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
 import type { AiContext } from "./context";
@@ -105,12 +106,6 @@ export function invoicesToSend({ invoices }: AiContext): { invoice: Invoice; due
         cycle === "attiva" && sdiState === "non_inviata" && state !== "bozza" && state !== "archiviata",
     )
     .map((invoice) => ({ invoice, dueDate: lastDayToSend(invoice) }));
-}
-
-const immediate = new Set<Invoice["type"]>(["TD01", "TD02", "TD03", "TD06"]);
-
-export function lastDayToSend({ type, issueDate }: Invoice): string | undefined {
-  return immediate.has(type) ? addDaysIso(issueDate, 12) : undefined;
 }
 
 export function openCards({ kanbanCards }: AiContext): KanbanCard[] {

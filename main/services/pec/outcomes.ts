@@ -46,7 +46,8 @@ export function recordOutcome(
   if (outcome === "non_inviata") return takeBackSending(draft, scope, invoice);
   if (outcome !== "consegnata" && outcome !== "scartata") throw new Error("Esito SDI non valido.");
   if (invoice.sdiState === outcome) return invoice;
-  settle(draft, scope, invoice, outcome, `Esito letto sul portale da ${userName(draft, scope.id)}.`);
+  const reason = `Esito letto sul portale da ${userName(draft, scope.id)}.`;
+  settle(draft, scope, invoice, outcome, reason, new Date().toISOString());
   invoice.sdiReadBy = scope.id;
   return invoice;
 }
@@ -74,7 +75,9 @@ export function takeReceipt(
   const isConfirmed = invoice.sdiState === receipt.outcome;
   const wasHandedOver = invoice.sdiState !== "in_coda";
   delete invoice.sdiReadBy;
-  if (!isConfirmed) settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`);
+  if (!isConfirmed) {
+    settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`, header.arrivedAt);
+  }
   const document = `Fattura ${documentName(invoice)}`;
   if (receipt.outcome === "scartata") {
     if (wasReplaced) return undefined;
@@ -134,7 +137,14 @@ function isRemindedAgain(data: Snapshot, { receivedAt }: PecMessage, invoice: In
   return !exceeds(invoiceResidual(data, invoice), 0) || reading(data.paymentReminders).some(isLater);
 }
 
-function settle(draft: Snapshot, scope: Scope, invoice: Invoice, outcome: SdiOutcome, reason: string): void {
+function settle(
+  draft: Snapshot,
+  scope: Scope,
+  invoice: Invoice,
+  outcome: SdiOutcome,
+  reason: string,
+  answeredAt: string,
+): void {
   const isRefused = outcome === "scartata";
   const isTakenBack = !isRefused && isRejected(invoice);
   const consequences = isRefused
@@ -150,6 +160,8 @@ function settle(draft: Snapshot, scope: Scope, invoice: Invoice, outcome: SdiOut
   invoice.state = outcome;
   invoice.sdiState = outcome;
   invoice.updatedAt = new Date().toISOString();
+  if (isRefused) invoice.refusedAt = answeredAt;
+  else delete invoice.refusedAt;
   const summary = isRefused
     ? "Fattura scartata dallo SDI: e come se non fosse mai stata emessa."
     : "Fattura emessa e consegnata.";

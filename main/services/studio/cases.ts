@@ -1,6 +1,6 @@
-import { canPostInvoiceAccounting, isOwed } from "../../../shared/amounts";
+import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
-import { cashDocumentTypeLabel } from "../../../shared/cash";
+import { cashDocumentTypeLabel, isPaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CompanySelection,
@@ -14,28 +14,32 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
-import { daysBetween, todayUtc } from "../../../shared/dates";
-import { invoiceChecks } from "../../../shared/invoice-risk";
-import { invoiceTitle, isRejected } from "../../../shared/invoices";
-import { descending } from "../../../shared/lists";
+import { dateOrLast, todayUtc } from "../../../shared/dates";
+import { formatDate } from "../../../shared/format";
+import { invoiceChecks, toPost } from "../../../shared/invoice-risk";
+import { invoiceTitle, isToSend, lastDayToSend } from "../../../shared/invoices";
+import { ascending, ifAny } from "../../../shared/lists";
+import { sumMoney } from "../../../shared/money";
 import { assessRisk } from "../../../shared/risk";
-import { isPressing } from "../../../shared/studio";
+import { isBacklog, nextSteps, priorityWeight } from "../../../shared/studio";
+import { counted } from "../../../shared/text";
 import { recordsById } from "../../storage/remember";
-import { listOpenInstallments } from "../accounting/settlement";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
 import { asksForPayment } from "../vat/fiscal-calendar";
 import { deadlineCollections, openDeadlines } from "./deadlines";
+import { companyF24Items } from "./f24";
 import { workCollections } from "./work-items";
 import { companyWork } from "./work-queue";
 
 // What a professional has to judge: risky documents, open deadlines, urgent work.
 
-export const caseCollections = [...new Set([...deadlineCollections, ...workCollections, "studioSettlements"])] as [
-  (typeof deadlineCollections)[number] | (typeof workCollections)[number] | "studioSettlements",
+export const caseCollections = [...new Set([...deadlineCollections, ...workCollections])] as [
+  (typeof deadlineCollections)[number] | (typeof workCollections)[number],
 ];
 
+type Sources = Pick<Snapshot, (typeof caseCollections)[number]>;
 type Case = Omit<ProfessionalCase, "companyId" | "companyName">;
 
 /** The cases of one company that no professional has closed. */
@@ -44,14 +48,15 @@ export const companyCases = companyFigures(
   (data, companyId, profile: WorkProfile, seesPrivate: boolean): ProfessionalCase[] => {
     const company = data.companies[0];
     if (!company) return [];
+    const isClosed = closedBy(data.professionalNotes);
     const cases = [
       ...invoiceCases(data),
-      ...data.cashLedgerDocuments.flatMap(cashCase),
-      ...openDeadlines(data, companyId).map(deadlineCase),
+      ...cashCases(data, companyId),
+      ...nextSteps(openDeadlines(data, companyId)).map(deadlineCase),
       ...companyWork(data, companyId, profile, seesPrivate).flatMap(workCase),
-    ];
-    const isClosed = closedBy(data.professionalNotes);
-    return withoutRepeats(cases.filter((one) => !isClosed(one))).map((one) => ({
+    ].filter((one) => !isClosed(one));
+    const backlog = backlogCase(companyId, cases.filter(isLongPast)).filter((one) => !isClosed(one));
+    return withoutRepeats([...cases.filter((one) => !isLongPast(one)), ...backlog]).map((one) => ({
       companyId,
       companyName: company.ragioneSociale,
       ...one,
@@ -59,24 +64,14 @@ export const companyCases = companyFigures(
   },
 );
 
-const sourceOrder: Record<ProfessionalCase["source"], number> = { invoice: 3, cash: 2, deadline: 1, work: 0 };
+const sourceOrder: Record<ProfessionalCase["source"], number> = { invoice: 0, cash: 1, deadline: 2, work: 3 };
 
-const mostUrgentFirst = descending<ProfessionalCase>(
-  (one) => Number(isTaxToPay(one)),
-  urgency,
+/** What is critical comes first, then what has the nearer day; what has none waits for those that have. */
+const mostUrgentFirst = ascending<ProfessionalCase>(
+  ({ priority }) => -priorityWeight(priority),
+  ({ dueDate }) => dateOrLast(dueDate),
   ({ source }) => sourceOrder[source],
 );
-
-/** A tax that is late or falls due now: it costs a penalty, whatever else waits. */
-function isTaxToPay(one: ProfessionalCase): boolean {
-  return one.isPayment === true && one.dueDate !== undefined && isPressing(one);
-}
-
-/** From the due day on a case grows more urgent with each day. */
-function urgency({ riskLevel, priority, dueDate }: ProfessionalCase): number {
-  const nearness = dueDate ? Math.max(0, 20 - daysBetween(todayUtc(), dueDate)) : 0;
-  return (riskLevel === "rosso" ? 100 : 50) + (priority === "critical" ? 30 : 20) + nearness;
-}
 
 const inOrder = joined(orderedJoin(mostUrgentFirst));
 
@@ -89,35 +84,49 @@ export function listProfessionalCases(
   return inOrder(reachedCompanyIds(data, scope, companyId).map((id) => companyCases(data, id, profile, seesPrivate)));
 }
 
-function gravity(level: RiskLevel): Pick<Case, "riskLevel" | "priority"> {
+type Gravity = Pick<Case, "riskLevel" | "priority">;
+
+function gravity(level: RiskLevel): Gravity {
   return level === "rosso" ? { riskLevel: "rosso", priority: "critical" } : { riskLevel: "giallo", priority: "high" };
+}
+
+/** On its last day work comes first, whatever it is. It is a fault once that day has passed. */
+function gravityOn(dueDate: string | undefined, level: RiskLevel = "giallo"): Gravity {
+  const today = todayUtc();
+  if (dueDate === today) return { ...gravity(level), priority: "critical" };
+  return gravity(dueDate && dueDate < today ? "rosso" : level);
+}
+
+/** Whether a client is not in order: what is grave in itself, what is late, and what has no time of its own. */
+export function isFault({ riskLevel, dueDate }: ProfessionalCase): boolean {
+  return riskLevel === "rosso" || !dueDate;
 }
 
 // Invoices
 
-/** What is wrong with the company as a whole is told once, as work, and not again with each invoice. */
-function invoiceCases(data: Pick<Snapshot, (typeof caseCollections)[number]>): Case[] {
-  const { customers, invoices } = data;
+/**
+ * What is wrong with the company as a whole is told once, as work, and not again with each invoice; nor is how many wait
+ * to be posted.
+ */
+function invoiceCases({ customers, invoices }: Pick<Snapshot, "customers" | "invoices">): Case[] {
   const known = recordsById(customers);
   return invoices.flatMap((invoice) => {
-    const { level, reasons } = assessRisk(invoiceChecks(invoice, known.get(invoice.customerId), invoices));
-    if (level === "verde") return [];
-    // What is settled falls due no more. What isn't sent yet is to be collected by its day as well.
-    const planned = isOwed(invoice) || isRejected(invoice) ? undefined : invoice.installments[0];
-    const next = listOpenInstallments(data, invoice).find(({ open }) => open > 0) ?? planned;
-    return [invoiceCase(invoice, level, reasons[0]!, next?.dueDate)];
+    const checks = invoiceChecks(invoice, known.get(invoice.customerId), invoices);
+    const { level, reasons } = assessRisk(checks.filter(([, , reason]) => reason !== toPost));
+    return level === "verde" ? [] : [invoiceCase(invoice, level, reasons[0]!)];
   });
 }
 
-function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string, dueDate: string | undefined): Case {
+function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string): Case {
   const { id, type, cycle, sdiState, totale } = invoice;
+  const dueDate = isToSend(invoice) ? lastDayToSend(invoice) : undefined;
   return {
     id: `invoice:${id}`,
     source: "invoice",
     title: invoiceTitle(invoice),
     documentLabel: `${type} - ${sdiState}`,
     amount: totale,
-    ...gravity(level),
+    ...gravityOn(dueDate, level),
     reason,
     impact: cycle === "attiva" ? "Ricavi, IVA vendite e invio SDI" : "Costi, IVA acquisti e controllo deducibilita",
     dueDate,
@@ -136,63 +145,94 @@ function nextStepOf(invoice: Invoice, level: RiskLevel): Case["actionRequired"] 
 
 // Receipts, F24 forms and bank statements
 
-function cashCase(document: CashLedgerDocument): Case[] {
+/** An F24 form that is made for a deadline is told with it. */
+function cashCases(data: Sources, companyId: string): Case[] {
+  const told = new Set(
+    companyF24Items(data, companyId).flatMap(({ fiscalDeadlineId, cashDocumentId }) =>
+      fiscalDeadlineId ? (cashDocumentId ?? []) : [],
+    ),
+  );
+  return data.cashLedgerDocuments.filter(({ id, risk }) => risk.level !== "verde" && !told.has(id)).map(cashCase);
+}
+
+function cashCase(document: CashLedgerDocument): Case {
   const { id, type, subjectName, category, direction, total, risk, professionalControls } = document;
-  if (risk.level === "verde") return [];
   const control = professionalControls?.[0];
   const impact =
     direction === "uscita"
       ? "Costi, IVA credito, deducibilita e riconciliazione"
       : "Incassi, ricavi e quadratura banca";
-  return [
-    {
-      id: `cash:${id}`,
-      source: "cash",
-      title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
-      documentLabel: category || "prima nota cassa",
-      amount: total,
-      ...gravity(risk.level),
-      reason: control?.title ?? risk.reasons[0] ?? risk.message,
-      impact: control?.accountingHint ?? impact,
-      dueDate: document.paymentStatus === "pagato" ? undefined : document.dueDate,
-      actionView: "cash",
-      entityId: id,
-      actionRequired: document.attachmentDataUrl ? "validazione" : "integrazione",
-    },
-  ];
+  const dueDate = type === "f24" && !isPaidForm(document) ? document.dueDate : undefined;
+  return {
+    id: `cash:${id}`,
+    source: "cash",
+    title: `${cashDocumentTypeLabel(type)} - ${subjectName}`,
+    documentLabel: category || "prima nota cassa",
+    amount: total,
+    ...gravityOn(dueDate, risk.level),
+    reason: control?.title ?? risk.reasons[0] ?? risk.message,
+    impact: control?.accountingHint ?? impact,
+    dueDate,
+    actionView: "cash",
+    entityId: id,
+    actionRequired: document.attachmentDataUrl ? "validazione" : "integrazione",
+  };
 }
 
 // Deadlines and work
 
 function deadlineCase(deadline: FiscalDeadline): Case {
   const { id, type = "manuale", title, amount, status, detail, dueDate, period, actionView } = deadline;
-  const toPay = status === "da_versare";
   return {
     id: `deadline:${id}`,
     source: "deadline",
     title,
     documentLabel: type.toUpperCase(),
     amount,
-    ...gravity(toPay ? "rosso" : "giallo"),
+    ...gravityOn(dueDate),
     reason: detail,
-    impact: "Adempimento fiscale e rischio scadenza",
+    impact: asksForPayment(deadline)
+      ? "Versamento con sanzioni e interessi dopo la scadenza"
+      : "Sanzione dopo la scadenza",
     dueDate,
     period,
     actionView,
-    ...((toPay || asksForPayment(deadline)) && { isPayment: true }),
-    actionRequired: toPay ? "validazione" : "controllo",
+    actionRequired: status === "da_versare" ? "validazione" : "controllo",
   };
 }
 
-function workCase({ id, role, area, priority, title, detail, impact, ...item }: WorkItem): Case[] {
-  if (priority !== "critical" && priority !== "high") return [];
+function isLongPast({ source, dueDate }: Case): boolean {
+  return source === "deadline" && dueDate !== undefined && isBacklog({ dueDate });
+}
+
+/** Months after its day nobody can say from here whether it was done: one word on all of a client's answers that. */
+function backlogCase(companyId: string, deadlines: Case[]): Case[] {
+  const amount = sumMoney(deadlines, (deadline) => deadline.amount ?? 0);
+  return ifAny(deadlines, (count, { dueDate = "" }) => ({
+    id: `work:backlog-${companyId}`,
+    source: "work",
+    title: counted(count, "scadenza arretrata", "scadenze arretrate"),
+    documentLabel: `dal ${formatDate(dueDate)}`,
+    amount: amount > 0 ? amount : undefined,
+    ...gravity(amount > 0 ? "rosso" : "giallo"),
+    reason: "Confermale se sono state adempiute, oppure indica da quando lo Studio segue il cliente.",
+    impact: deadlines.map(({ title }) => title).join(", "),
+    actionView: "studio",
+    entityId: companyId,
+    actionRequired: "controllo",
+  }));
+}
+
+/** Work that counts records says nothing new where each of them is a case. */
+function workCase({ id, role, area, priority, title, detail, impact, isListed, ...item }: WorkItem): Case[] {
+  if (isListed || (priority !== "critical" && priority !== "high")) return [];
   return [
     {
       id: `work:${id}`,
       source: "work",
       title,
       documentLabel: area,
-      ...gravity(priority === "critical" ? "rosso" : "giallo"),
+      ...gravityOn(item.dueDate, priority === "critical" ? "rosso" : "giallo"),
       reason: detail,
       impact,
       dueDate: item.dueDate,

@@ -6,16 +6,17 @@ import type {
   Company,
   CompanySelection,
   DossierChecklistItem,
+  Invoice,
   Scope,
   Snapshot,
   WorkProfile,
 } from "../../../shared/contracts";
 import { addDaysIso, dateOrLast, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { hasOpenExchange } from "../../../shared/invoices";
+import { isToReplace, isToSend, lastDayToSend } from "../../../shared/invoices";
 import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { isDocumentSettled, isKanbanClosed, isPressing, isUrgent } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isUrgent, nextSteps } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { checkedCollections } from "../checks/check";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
@@ -23,7 +24,7 @@ import { companyFigures, joined } from "../common/figures";
 import { computeManagementSeries } from "../management/management";
 import { namesOfMissing } from "../registries/missing-data";
 import { computeVatRegisters } from "../vat/registers";
-import { caseCollections, companyCases } from "./cases";
+import { caseCollections, companyCases, isFault } from "./cases";
 import { openDeadlines } from "./deadlines";
 import { openReviews } from "./notes";
 import { companyReviews } from "./reviews";
@@ -51,28 +52,16 @@ const companyDossier = companyFigures(
         ? data.pecMessages.filter(({ status }) => status === "attenzione" || status === "da_leggere").length
         : 0,
     };
-    const score = scoreOf(counts);
+    const tone = toneOf(counts);
     return {
       companyId,
       companyName: company.ragioneSociale,
       ...counts,
-      score,
-      tone: toneOf(score, counts),
+      score: scoreOf(tone, counts),
+      tone,
       riskReasons: dossierRiskReasons(counts),
       checklist: buildDossierChecklist(counts),
-      interventionCount:
-        counts.redCases +
-        counts.yellowCases +
-        counts.reviews +
-        counts.openDeadlines +
-        counts.highPriorityTasks +
-        counts.cashRisks +
-        counts.pecAlerts +
-        counts.sdiAlerts +
-        counts.unpostedInvoices +
-        counts.missingSetup.length +
-        counts.openRequests +
-        counts.openClosures,
+      interventionCount: counts.redCases + counts.yellowCases + counts.pecAlerts + counts.missingSetup.length,
     };
   },
 );
@@ -119,12 +108,16 @@ function bookCounts(data: Sources, companyId: string) {
     margin: roundMoney(revenue - costs),
     unpostedInvoices: invoices.filter(canPostInvoiceAccounting).length,
     cashRisks: cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde").length,
-    sdiAlerts: invoices.filter((invoice) => hasOpenExchange(invoice) && invoice.sdiState !== "in_coda").length,
+    sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || isSentLate(invoice)).length,
   };
 }
 
+function isSentLate(invoice: Invoice): boolean {
+  return isToSend(invoice) && dateOrLast(lastDayToSend(invoice)) < todayUtc();
+}
+
 function workCounts(data: Sources, companyId: string, profile: WorkProfile, seesPrivate: boolean) {
-  const cases = companyCases(data, companyId, profile, seesPrivate).filter(isPressing);
+  const cases = companyCases(data, companyId, profile, seesPrivate).filter(isFault);
   const reviews = openReviews(companyReviews(data, companyId), data);
   const work = companyWork(data, companyId, profile, seesPrivate);
   const cards = data.kanbanCards.filter(({ status }) => !isKanbanClosed(status));
@@ -146,7 +139,7 @@ function workCounts(data: Sources, companyId: string, profile: WorkProfile, sees
 
 function deadlineCounts(data: Sources, companyId: string) {
   const today = todayUtc();
-  const open = openDeadlines(data, companyId);
+  const open = nextSteps(openDeadlines(data, companyId));
   const dueWithin = (days: number) =>
     open.filter(({ dueDate }) => dueDate >= today && dueDate <= addDaysIso(today, days)).length;
   const [next] = open;
@@ -180,25 +173,23 @@ type Counts = ReturnType<typeof bookCounts> &
 
 // The verdict
 
-function scoreOf(counts: Counts): number {
-  const lost =
-    18 * counts.redCases +
-    8 * counts.yellowCases +
-    10 * counts.urgentReviews +
-    16 * counts.overdueDeadlines +
-    5 * counts.due7 +
-    5 * counts.missingSetup.length +
-    4 * counts.cashRisks +
-    4 * counts.pecAlerts +
-    6 * counts.sdiAlerts +
-    4 * counts.highPriorityTasks +
-    3 * counts.unpostedInvoices;
-  return Math.max(0, 100 - lost);
+/** What is due in the coming days is no fault: a client whose firm works in time is in order all year round. */
+function toneOf({ redCases, yellowCases, missingSetup }: Counts): ClientDossier["tone"] {
+  if (redCases > 0) return "red";
+  return yellowCases > 0 || missingSetup.length > 1 ? "amber" : "green";
 }
 
-function toneOf(score: number, counts: Counts): ClientDossier["tone"] {
-  if (score < 60 || counts.redCases > 0 || counts.overdueDeadlines > 0) return "red";
-  return score < 82 || counts.yellowCases > 0 || counts.due7 > 0 || counts.missingSetup.length > 1 ? "amber" : "green";
+const scores: Record<ClientDossier["tone"], [best: number, worst: number]> = {
+  green: [100, 80],
+  amber: [79, 60],
+  red: [59, 0],
+};
+
+/** Each matter counts once, and the score never says other than the tone. */
+function scoreOf(tone: ClientDossier["tone"], { redCases, yellowCases, missingSetup, pecAlerts }: Counts): number {
+  const [best, worst] = scores[tone];
+  const others = tone === "red" ? redCases - 1 : 0;
+  return Math.max(worst, best - 10 * others - 4 * yellowCases - 4 * missingSetup.length - 2 * pecAlerts);
 }
 
 function isLosing({ revenue, margin }: Counts): boolean {
@@ -273,9 +264,10 @@ function buildDossierChecklist(counts: Counts): DossierChecklistItem[] {
       [
         [overdueDeadlines, "critical", `${counted(overdueDeadlines, "scadenza scaduta", "scadenze scadute")}.`],
         [due7, "warning", `${counted(due7, "scadenza", "scadenze")} nei prossimi 7 giorni.`],
-        [openDeadlines, "warning", `${counted(openDeadlines, "scadenza", "scadenze")} da monitorare.`],
       ],
-      "Nessuna scadenza IVA/F24 aperta.",
+      openDeadlines > 0
+        ? `${counted(openDeadlines, "scadenza", "scadenze")} in calendario.`
+        : "Nessuna scadenza IVA/F24 aperta.",
     ),
     checked(
       "Review documenti",

@@ -20,6 +20,7 @@ import {
 import { listClientDossiers } from "./dossiers";
 import { computeF24OperationalItems } from "./f24";
 import { confirmStudioF24Payment } from "./f24-payments";
+import { followSince } from "./following";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
 import { acknowledgeNormativeRadar, computeNormativeRadarForScope } from "./radar";
 import { computeStudioBankReconciliation } from "./reconciliation";
@@ -53,6 +54,7 @@ export const studioRequests = {
     "studio.upsertNote": upsertProfessionalNote,
     "studio.upsertDeadline": upsertFiscalDeadline,
     "studio.updateDeadlineStatus": updateFiscalDeadlineStatus,
+    "studio.followSince": followSince,
     "studio.upsertDocumentRequest": upsertStudioDocumentRequest,
     "studio.updateDocumentRequestStatus": updateStudioDocumentRequestStatus,
     "studio.generateClosureChecklist": generateStudioClosureChecklist,

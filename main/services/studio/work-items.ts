@@ -7,13 +7,14 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
-import { ifAny } from "../../../shared/lists";
+import { ascending, ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { isFlatRatePeriod, settlesSamePeriod, vatLeft, vatPeriodLabel } from "../../../shared/vat";
+import { isFlatRatePeriod, settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
@@ -119,6 +120,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
       active.filter(isToReplace),
       (count, { id }): Work => ({
         id: `sdi-rejected-${company.id}`,
+        isListed: true,
         role: "contabile",
         area: "sdi",
         priority: "critical",
@@ -152,6 +154,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
       ),
       (count, { id }): Work => ({
         id: `sdi-not-sent-${company.id}`,
+        isListed: true,
         role: "cliente",
         area: "sdi",
         priority: "high",
@@ -168,10 +171,15 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
   ];
 }
 
-function receipts({ pecMessages }: Sources, company: Company): Work[] {
+/** The refusal of an invoice that is still to be replaced is told with the invoice. */
+function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] {
+  const refused = new Set(invoices.filter(isToReplace).map(({ id }) => id));
   return [
     ...ifAny(
-      pecMessages.filter(isCriticalPecMessage),
+      pecMessages.filter(
+        (message) =>
+          isCriticalPecMessage(message) && !(message.linkedInvoiceId && refused.has(message.linkedInvoiceId)),
+      ),
       (count, { linkedInvoiceId }): Work => ({
         id: `pec-critical-${company.id}`,
         role: "cliente",
@@ -213,6 +221,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
       unclassified,
       (count, invoiceId): Work => ({
         id: `classification-${company.id}`,
+        isListed: true,
         role: "contabile",
         area: "controllo",
         priority: count > 10 ? "high" : "medium",
@@ -227,8 +236,8 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
       }),
     ),
     ...ifAny(
-      invoices.filter(canPostInvoiceAccounting),
-      (count, { id }): Work => ({
+      invoices.filter(canPostInvoiceAccounting).sort(ascending(({ issueDate }) => issueDate)),
+      (count, { id, issueDate }): Work => ({
         id: `unposted-${company.id}`,
         role: "contabile",
         area: "contabilita",
@@ -240,16 +249,19 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
         actionView: "invoices",
         entityType: "invoice",
         entityId: id,
+        // Their VAT is settled by then.
+        dueDate: vatDueDate(company, issueDate.slice(0, 7)),
       }),
     ),
   ];
 }
 
-/** Those that the deadlines speak of, until their VAT is settled. */
+/** Those that are over and that the deadlines speak of, until their VAT is settled. */
 function vatPeriods(data: Sources, company: Company): Work[] {
+  const thisMonth = todayUtc().slice(0, 7);
   const isSettled = (period: string) => data.vatLiquidations.some((one) => settlesSamePeriod(company, one, period));
   return currentVatPeriods(data, company)
-    .filter((period) => !isSettled(period) && !isFlatRatePeriod(company, period))
+    .filter((period) => period < thisMonth && !isSettled(period) && !isFlatRatePeriod(company, period))
     .flatMap((period) => vatPeriod(data, company, period));
 }
 
@@ -260,6 +272,7 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
     entriesForVatPeriod(data, company, period),
     (count): Work => ({
       id: `vat-${company.id}-${period}`,
+      isListed: true,
       role: "commercialista",
       area: "iva",
       priority: left === 0 ? "medium" : "high",
@@ -271,12 +284,15 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
       actionView: "vat",
       entityType: "vat",
       entityId: period,
+      dueDate: settlement.dueDate,
     }),
   );
 }
 
+/** Of the last month that is over: one that runs may have its costs before its revenues. */
 function margin(data: Sources, company: Company): Work[] {
-  const { grossMargin } = calculateDashboardFromData(data, onlyCompany(company.id));
+  const lastMonth = addDaysIso(`${todayUtc().slice(0, 7)}-01`, -1).slice(0, 7);
+  const { grossMargin, periodLabel } = calculateDashboardFromData(data, onlyCompany(company.id), lastMonth);
   if (grossMargin >= 0) return [];
   return [
     {
@@ -285,7 +301,7 @@ function margin(data: Sources, company: Company): Work[] {
       area: "controllo",
       priority: "high",
       title: "Margine gestionale negativo",
-      detail: `Margine stimato ${formatEuro(grossMargin)} nel periodo letto.`,
+      detail: `Margine stimato ${formatEuro(grossMargin)}, ${periodLabel}.`,
       impact: "Serve capire se dipende da costi diretti, costi indiretti, prezzi o ricavi non ancora fatturati.",
       actionLabel: "Apri controllo",
       actionView: "management",

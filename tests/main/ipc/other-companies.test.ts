@@ -125,6 +125,7 @@ const attempts: Record<Attempted, object> = {
   "studio.recordAudit": { companyId, action: "clientSelected" },
   "studio.upsertNote": { id: "other-professionalNotes", title: "Nota", content: "Testo", visibility: "cliente" },
   "studio.upsertDeadline": { id: "other-manualFiscalDeadlines", title: "IMU", detail: "Acconto", dueDate: date },
+  "studio.followSince": { companyId, since: date },
   "studio.updateDeadlineStatus": { deadlineId: "other-manualFiscalDeadlines", status: "completata" },
   "studio.upsertDocumentRequest": { id: "other-studioDocumentRequests", title: "Contratto" },
   "studio.updateDocumentRequestStatus": { requestId: "other-studioDocumentRequests", status: "respinta" },

@@ -156,6 +156,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "studio.recordAudit",
       "studio.deadlines",
       "studio.upsertDeadline",
+      "studio.followSince",
       "studio.updateDeadlineStatus",
       "studio.reviewDocuments",
       "studio.notes",

@@ -4,6 +4,7 @@ import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { listClientDossiers } from "../../../main/services/studio/dossiers";
 import type { Invoice, ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { isPressing } from "../../../shared/studio";
 import { firmOn, partner } from "../../support/firm";
 
 type Parts = { [Key in keyof Snapshot]?: object[] };
@@ -35,38 +36,75 @@ const request = (id: string, title: string): Partial<StudioDocumentRequest> => {
   return { id, companyId: "delta", title, description: "", status: "richiesta", priority: "high", category: "banca" };
 };
 
-test("a professional judges risky documents, open deadlines and urgent work, the most pressing first", () => {
-  const [march] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
-  const rejected: Partial<Invoice> = { ...march, id: "storno", type: "TD04", number: "90", dueDate: "2026-05-19" };
-  const data = firm("2026-05-19", { invoices: [rejected], studioDocumentRequests: [request("r1", "Estratto conto")] });
-
-  const found = casesOf(data).map(({ id, riskLevel, actionRequired }) => `${id} ${riskLevel} ${actionRequired}`);
-  const wanted = [
-    "deadline:inps-02-delta-2026 rosso validazione",
-    "invoice:storno rosso validazione",
-    "deadline:inps-08-delta-2026 rosso validazione",
-    "work:doc-request-r1 giallo integrazione",
-  ];
-  expect(found.filter((one) => wanted.includes(one))).toEqual(wanted);
+test("what is critical comes first, then what has the nearer day, and each matter once", () => {
+  const { invoices } = firmOn("2026-12-11");
+  const like = (id: string, parts: Partial<Invoice>) => ({
+    ...invoices.find((one) => one.id === id)!,
+    supplierName: "Materiali S.r.l.",
+    ...parts,
+  });
+  const refused = { state: "scartata", sdiState: "scartata", refusedAt: "2026-12-06T10:00:00.000Z" } as const;
+  const unsent = { state: "emessa", sdiState: "non_inviata", accountingMovementId: undefined } as const;
+  const data = upToDate("2026-12-11", {
+    invoices: [
+      like("alfa-attiva-11", { id: "late", number: "90", ...unsent, issueDate: "2026-11-20" }),
+      like("alfa-attiva-11", { id: "refused", number: "91", ...refused, accountingMovementId: undefined }),
+      like("alfa-attiva-11", { id: "new", number: "92", ...unsent, issueDate: "2026-12-03" }),
+      like("alfa-attiva-11", { id: "to-post", number: "93", accountingMovementId: undefined }),
+      like("alfa-passiva-11", { id: "to-post-too", number: "94", accountingMovementId: undefined }),
+    ],
+    pecMessages: [{ id: "p1", companyId: "alfa", receiptType: "scarto", linkedInvoiceId: "refused" }],
+    studioDocumentRequests: [{ ...request("r1", "Estratto conto"), companyId: "alfa" }],
+  });
+  const found = casesOf(data, "alfa").filter(isPressing);
+  expect(found.map(({ title, priority, dueDate }) => `${priority} ${dueDate}: ${title}`)).toEqual([
+    "critical 2026-12-02: Fattura 90/2026",
+    "critical 2026-12-11: Fattura 91/2026",
+    "high 2026-12-15: Fattura 92/2026",
+    "high 2026-12-16: Liquidazione IVA 2026-11",
+    "high 2026-12-16: Ritenute e contributi dicembre 2026",
+    "high 2026-12-16: 2 fatture da registrare in prima nota",
+    "high undefined: Richiesta documento: Estratto conto",
+  ]);
 });
 
-test("taxes that are late head the list, and what is paid is not overdue however much it lacks", () => {
+test("the VAT of a period is one matter: it is settled, then paid, and not asked for while the period runs", () => {
+  const vatOn = (day: string, parts: Parts = {}) =>
+    casesOf(firm(day, parts), "alfa")
+      .filter(({ title, dueDate }) => title.includes("IVA") && dueDate! > day)
+      .map(({ title, amount }) => `${title}: ${amount}`);
+  expect(vatOn("2026-05-31")).toEqual([]);
+  expect(vatOn("2026-06-12")).toEqual(["Liquidazione IVA 2026-05: 132"]);
+  const settled = { id: "l1", companyId: "alfa", period: "2026-05", status: "chiusa", balance: 132 };
+  expect(vatOn("2026-06-12", { vatLiquidations: [settled] })).toEqual(["F24 IVA 2026-05: 132"]);
+});
+
+test("what was due months ago is one row for a client, until somebody answers for it", () => {
+  const day = "2026-12-11";
+  const backlog = (parts: Parts = {}, companyId = "delta") =>
+    casesOf(firm(day, parts), companyId)
+      .filter(({ id }) => id.startsWith("work:backlog"))
+      .map(({ title, amount, priority }) => [title, amount, priority]);
+  expect(backlog()).toEqual([["7 scadenze arretrate", undefined, "high"]]);
+  // VAT of seven months is owed for certain.
+  expect(backlog({}, "alfa")).toEqual([[expect.stringMatching(/scadenze arretrate$/), 7 * 132, "critical"]]);
+  const judged = note("Validazione: INPS contributi fissi 1 rata", "[case:deadline:inps-02-delta-2026]");
+  expect(backlog({ professionalNotes: [judged] })).toEqual([["6 scadenze arretrate", undefined, "high"]]);
+  expect(casesOf(firm(day)).filter(({ dueDate = day }) => dueDate < "2026-09-12")).toEqual([]);
+});
+
+test("an invoice that lacks an account has no day of its own", () => {
   const archive = firmOn("2026-07-20");
-  const [paid] = archive.invoices.filter(({ id }) => id === "alfa-passiva-3");
-  const lacksAccount = (invoice: Invoice) => ({
-    ...invoice,
-    lines: invoice.lines.map((line) => ({ ...line, accountCode: undefined })),
+  const [first] = archive.invoices.filter(({ id }) => id === "alfa-passiva-3");
+  const lines = first!.lines.map((line) => ({ ...line, accountCode: undefined }));
+  const data = firm("2026-07-20", {
+    invoices: [{ ...first, lines, id: "aperta", number: "99", dueDate: "2026-02-01" }],
   });
-  const installments = [{ id: "r1", dueDate: "2026-02-01", amount: paid!.totale }];
-  const unpaid = { ...lacksAccount(paid!), id: "aperta", number: "99", installments };
-  const data = firm("2026-07-20", { invoices: [unpaid] });
-  const invoices = data.invoices.map((one) => (one.id === paid!.id ? lacksAccount(one) : one));
-  const cases = casesOf({ ...data, invoices }, "alfa");
-  const dueDateOf = (id: string) => cases.find(({ entityId }) => entityId === id)!.dueDate;
-  expect([dueDateOf("aperta"), dueDateOf(paid!.id)]).toEqual(["2026-02-01", undefined]);
-  // The VAT of May was due on 16 June.
+  const cases = casesOf(data, "alfa");
   const place = (id: string) => cases.findIndex((one) => one.id === id);
-  expect(place("deadline:f24-iva-alfa-2026-05")).toBeGreaterThanOrEqual(0);
+  expect(cases[place("invoice:aperta")]).toMatchObject({ priority: "high", dueDate: undefined });
+  // The VAT of May was due on 16 June.
+  expect(cases[place("deadline:f24-iva-alfa-2026-05")]).toMatchObject({ priority: "critical" });
   expect(place("deadline:f24-iva-alfa-2026-05")).toBeLessThan(place("invoice:aperta"));
 });
 
@@ -103,13 +141,13 @@ test.each<[string, object, isGone: boolean]>([
 
 test("work that was dismissed stays so until there is more of it, whatever its title says by now", () => {
   const [sent] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
-  const unsent = (id: string) => ({ ...sent, id, number: id, state: "emessa", sdiState: "non_inviata" });
-  const professionalNotes = [note("Non rilevante: 1 fatture da inviare allo SDI", "[case:work:sdi-not-sent-delta]")];
-  const one = titles(firm("2026-05-19", { invoices: [unsent("90")], professionalNotes }));
-  expect(one.filter((title) => title.includes("da inviare"))).toEqual([]);
-  expect(titles(firm("2026-05-19", { invoices: [unsent("90")] }))).toContain("1 fattura da inviare allo SDI");
-  const two = titles(firm("2026-05-19", { invoices: [unsent("90"), unsent("91")], professionalNotes }));
-  expect(two).toContain("2 fatture da inviare allo SDI");
+  const unposted = (id: string) => ({ ...sent, id, number: id, accountingMovementId: undefined });
+  const professionalNotes = [note("Non rilevante: 1 fatture da registrare", "[case:work:unposted-delta]")];
+  const one = titles(firm("2026-05-19", { invoices: [unposted("90")], professionalNotes }));
+  expect(one.filter((title) => title.includes("da registrare"))).toEqual([]);
+  expect(titles(firm("2026-05-19", { invoices: [unposted("90")] }))).toContain("1 fattura da registrare in prima nota");
+  const two = titles(firm("2026-05-19", { invoices: [unposted("90"), unposted("91")], professionalNotes }));
+  expect(two).toContain("2 fatture da registrare in prima nota");
 });
 
 test("a deadline that a professional has completed is no case, whoever entered it", () => {
@@ -126,7 +164,7 @@ function upToDate(day: string, parts: Parts = {}): Snapshot {
   const done = data.companies.flatMap(({ id: companyId }) =>
     companyDeadlines(data, companyId)
       .filter(({ dueDate }) => dueDate < day)
-      .map(({ id }) => ({ ...note(`Completata ${id}`, `[studio-deadline:${id}]`), companyId })),
+      .map(({ id }) => ({ ...note(`Completata ${id}`, `[studio-deadline:${id}]`), companyId, createdAt: day })),
   );
   return firm(day, { ...parts, professionalNotes: done });
 }
@@ -138,23 +176,15 @@ test("a client in order has the full score, though the calendar of the year lies
   expect(calm).toMatchObject({ score: 100, tone: "green", due7: 0, overdueDeadlines: 0 });
   expect(calm.openDeadlines).toBeGreaterThan(0);
   expect(calm.riskReasons).toEqual(["Nessuna criticita professionale aperta"]);
-  expect(calm.checklist.map(({ status }) => status)).toEqual([
-    "ok",
-    "ok",
-    "ok",
-    "warning",
-    "warning",
-    "ok",
-    "ok",
-    "ok",
-  ]);
+  expect(calm.checklist.map(({ status }) => status)).toEqual(["ok", "ok", "ok", "ok", "warning", "ok", "ok", "ok"]);
 
-  // INPS is due on the 18th: a red case costs 18 points, a deadline within a week 5.
-  expect(dossier(upToDate("2026-05-12"))).toMatchObject({ score: 77, tone: "red", redCases: 1, due7: 1 });
-  // Missed, it costs 16 besides its red case.
+  // INPS is due on the 18th: that is work of the firm, and no fault until the day has passed.
+  for (const day of ["2026-05-12", "2026-05-18"]) {
+    expect(dossier(upToDate(day)), day).toMatchObject({ score: 100, tone: "green", redCases: 0, due7: 1 });
+  }
   const { professionalNotes } = upToDate("2026-05-12");
   const missed = dossier(firm("2026-05-19", { professionalNotes }));
-  expect(missed).toMatchObject({ score: 66, tone: "red", redCases: 1, due7: 0, overdueDeadlines: 1 });
+  expect(missed).toMatchObject({ score: 59, tone: "red", redCases: 1, due7: 0, overdueDeadlines: 1 });
   expect(dossier(firm("2026-05-19"))).toMatchObject({ tone: "red", overdueDeadlines: 3 });
 });
 

@@ -27,7 +27,7 @@ function busyFirm(): Snapshot {
     add({ state: "emessa", sdiState: "non_inviata", lines: [] });
     add({ sdiState: "scartata", lines: [] });
     add({ sdiState: "in_coda", cycle: "attiva", lines: [] });
-    add({ cycle: "passiva", imponibile: 5000 });
+    add({ cycle: "passiva", imponibile: 5000, issueDate: "2026-05-30" });
     Object.assign(draft.companies[0]!, { iban: "", email: "", telefono: "" });
     draft.movements[0]!.lines[0]!.debit += 0.01;
     draft.movements[0]!.companyId = "alfa";
@@ -62,15 +62,15 @@ function busyFirm(): Snapshot {
   }).next;
 }
 
-test("the VAT of a month or quarter waits for its liquidation until it is due, also when the next one has begun", async () => {
+test("the VAT of a month or quarter waits for its liquidation from its end until it is due", async () => {
   const draft = invoice({ id: "draft", companyId: "alfa", issueDate: "2026-07-01", state: "bozza" });
   const unsent = { ...draft, sdiState: "non_inviata" } as const;
   const cases: [day: string, alfa: string[], quarterlyBeta: string[]][] = [
-    ["2026-06-01", ["2026-05: 132,00 € su 2"], ["2026 Q2: 266,64 € su 4"]],
-    ["2026-06-16", ["2026-05: 132,00 € su 2", "2026-06: 220,00 € su 1"], ["2026 Q2: 488,84 € su 5"]],
+    ["2026-06-01", ["2026-05: 132,00 € su 2"], []],
+    ["2026-06-16", ["2026-05: 132,00 € su 2"], []],
     ["2026-07-02", ["2026-06: 132,00 € su 2"], ["2026 Q2: 399,96 € su 6"]],
-    ["2026-08-16", ["2026-07: 132,00 € su 2"], ["2026 Q3: 355,52 € su 3"]],
-    ["2026-08-21", [], ["2026 Q3: 266,64 € su 4"]],
+    ["2026-08-16", ["2026-07: 132,00 € su 2"], []],
+    ["2026-08-21", [], []],
   ];
   for (const [day, ...expected] of cases) {
     const firm = firmOn(day);
@@ -104,11 +104,7 @@ test("everybody sees his own work first, and none that isn't his", async () => {
     "critical Alfa: Prima nota non quadrata",
     "critical Alfa: 1 messaggio PEC critico",
     "high Alfa: Liquidazione IVA 2026-05 da controllare",
-    "high Alfa: Liquidazione IVA 2026-06 da controllare",
-    "high Beta: Liquidazione IVA 2026 Q2 da controllare",
     "high Epsi: Liquidazione IVA 2026-05 da controllare",
-    "high Epsi: Liquidazione IVA 2026-06 da controllare",
-    "high Gamm: Liquidazione IVA 2026 Q2 da controllare",
     "high Alfa: 2 fatture da registrare in prima nota",
     "high Alfa: 4 fatture in bozza da chiudere",
     "high Alfa: 1 fattura da inviare allo SDI",

@@ -1,46 +1,23 @@
 import { expect, test } from "vitest";
 import { buildVerificationIssues } from "../../../renderer/studio/verification";
-import type { ClientDossier, FiscalDeadline, ProfessionalCase, StudioReviewDocument } from "../../../shared/contracts";
+import type { ClientDossier, ProfessionalCase } from "../../../shared/contracts";
 
-const clear = { companyName: "Beta", tone: "green", sdiAlerts: 0, pecAlerts: 0, missingSetup: [], unpostedInvoices: 0 };
-const busy = {
-  ...clear,
-  companyName: "Alfa",
-  tone: "amber",
-  sdiAlerts: 2,
-  missingSetup: ["conto IVA"],
-  unpostedInvoices: 3,
-};
-
-const deadline = (id: string, status: string, dueDate: string) =>
-  ({ id, companyName: "Beta", title: id, detail: "Da fare", status, dueDate }) as FiscalDeadline;
-
-test("the gravest stands first, and a deadline that is a case is told once", () => {
-  const cases = [{ id: "deadline:iva", companyName: "Beta", title: "iva", reason: "", riskLevel: "giallo" }];
-  const reviews = [
-    { companyName: "Beta", title: "Scarto", reason: "", priority: "critical", date: "2020-01-02" },
-    { companyName: "Beta", title: "Bozza", reason: "", priority: "medium" },
+test("cases come in their order, and what lies with the client himself after the critical ones", () => {
+  const dossiers = [
+    { companyName: "Beta", pecAlerts: 0, missingSetup: [] },
+    { companyName: "Alfa", pecAlerts: 2, missingSetup: ["conto IVA"] },
   ];
-  const issues = buildVerificationIssues(
-    [clear, busy] as unknown as ClientDossier[],
-    cases as ProfessionalCase[],
-    [
-      deadline("iva", "attenzione", "2999-01-01"),
-      deadline("lipe", "attenzione", "2999-01-02"),
-      deadline("inps", "da_versare", "2999-01-03"),
-      deadline("cu", "attenzione", "2020-01-01"),
-      deadline("imu", "completata", "2020-01-01"),
-    ],
-    reviews as StudioReviewDocument[],
-  );
+  const cases = ["critical", "critical", "high"].map((priority, index) => ({
+    title: `${index}`,
+    reason: "",
+    priority,
+  }));
+  const issues = buildVerificationIssues(dossiers as unknown as ClientDossier[], cases as ProfessionalCase[]);
   expect(issues.map(({ tone, title }) => `${tone} ${title}`)).toEqual([
-    "red cu",
-    "red Scarto",
-    "red inps",
-    "red SDI da controllare",
-    "amber lipe",
+    "red 0",
+    "red 1",
+    "amber 2",
+    "amber PEC da leggere o collegare",
     "amber Setup contabile incompleto",
-    "amber iva",
-    "blue Fatture da registrare",
   ]);
 });
