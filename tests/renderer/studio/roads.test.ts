@@ -35,7 +35,7 @@ test("what is settled from the list of all clients is done there, and nothing el
     { id: "note", companyId: "c02", type: "TD04", number: "7", sdiState: "consegnata" },
   ]);
   const found = rows(page).filter({ hasText: "Nota di credito 7/2026" });
-  await found.getByText("rosso").click();
+  await found.getByText("critico").click();
   await page.getByRole("button", { name: "Valida" }).click();
   await page.getByText("Caso validato: Nota di credito 7/2026.").waitFor();
   await found.getByText("fatto").waitFor();
@@ -70,7 +70,7 @@ test("a review that is done leaves the queue", async () => {
 test("a sale that waits for its sending is not validated: its user is led to it and back", async () => {
   const waiting = { id: "sale", companyId: "c02", number: "8", state: "emessa", sdiState: "non_inviata" } as const;
   const { app, page } = await openStudio(2, [waiting, { id: "other", companyId: "c02", number: "9" }]);
-  await rows(page).filter({ hasText: "Fattura 8/2026" }).getByText("invio SDI", { exact: true }).click();
+  await rows(page).filter({ hasText: "Fattura 8/2026" }).getByText("Fattura 8/2026").click();
   await page.getByRole("button", { name: "Vai all'invio" }).click();
   await page.getByText("Completa prima l'invio SDI della fattura").waitFor();
   await page.locator('tr[aria-selected="true"]').filter({ hasText: "8/2026" }).waitFor();
@@ -171,9 +171,11 @@ test("whoever comes back from a client finds the list of all as he had left it",
 
   await tab(page, "today");
   await page.getByLabel("Casi").selectOption("all");
-  await page.getByRole("button", { name: "Continua" }).first().click();
+  for (let click = 0; click < 2; click += 1) await page.getByRole("button", { name: "Da fare", exact: true }).click();
+  const tax = rows(page).filter({ hasText: "Secondo acconto imposte" }).first();
+  await tax.getByRole("button", { name: "Continua" }).click();
   await expect.poll(() => page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).not.toBe("");
-  // A tax that is late stands first: its F24 form is open, with what is to be paid.
+  // The F24 form of the tax is open, with what is to be paid.
   await page.getByRole("dialog", { name: "Nuovo F24" }).waitFor();
   expect(await page.locator('[name="dueDate"]').inputValue()).not.toBe("");
   await page.keyboard.press("Escape");
