@@ -1,6 +1,6 @@
 import { bookedF24Fields, cashLedgerAmounts, onlyMovesMoney, usualVatRecoverability } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { formatLocalIsoDate, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { f24Total } from "../../shared/taxes";
 import { recordById } from "../records/records";
@@ -195,6 +195,7 @@ function alignPayment(control: Controls, changed?: string): void {
   dueDate.required = status.value !== "pagato";
   paidAt.required = status.value === "pagato";
   dueDate.min = paidAt.min = control("date").value;
+  paidAt.max = formatLocalIsoDate(new Date());
 }
 
 /** The receipt of an F24 form has a protocol and an outcome. */

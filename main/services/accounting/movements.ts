@@ -2,6 +2,8 @@ import { randomUUID } from "node:crypto";
 import { sidesOf } from "../../../shared/amounts";
 import { withCompanyDefaults } from "../../../shared/companies";
 import type { AccountingMovement, Invoice, MovementLine, Scope, Snapshot } from "../../../shared/contracts";
+import { formatLocalIsoDate } from "../../../shared/dates";
+import { formatDate } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
@@ -13,6 +15,12 @@ import { numberedId } from "../common/numbers";
 export function assertBalanced({ lines }: Pick<AccountingMovement, "lines">): void {
   const { debit, credit } = sidesOf(lines);
   if (debit !== credit) throw new Error(`Scrittura non bilanciata: dare ${debit}, avere ${credit}.`);
+}
+
+/** Money moves today or has moved: what is planned is a due date. */
+export function assertMoved(date: string): void {
+  if (date <= formatLocalIsoDate(new Date())) return;
+  throw new Error(`Nessun pagamento ha una data futura (${formatDate(date)}): registralo dal giorno in cui avviene.`);
 }
 
 export function assertKnownAccounts(data: Snapshot, movement: Pick<AccountingMovement, "lines">): void {

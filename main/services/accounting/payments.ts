@@ -8,7 +8,7 @@ import { exceeds, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { reading, recordById } from "../../storage/draft";
 import { requireInvoice } from "../common/company-scope";
-import { automaticMovement, creditLine, debitLine, partyAccount, storeMovement } from "./movements";
+import { assertMoved, automaticMovement, creditLine, debitLine, partyAccount, storeMovement } from "./movements";
 import { creditNotesOn, documentsOf, invoiceResidual, settleableOn, settledAmounts } from "./settlement";
 
 // Collects, pays and pays back invoices.
@@ -130,6 +130,7 @@ function assertSettlementRequest({ date, amount, accountCode }: Settlement): voi
   if (!isValidIsoDate(date)) {
     throw new Error("La data dell'incasso o del pagamento non e valida. Usa il formato AAAA-MM-GG.");
   }
+  assertMoved(date);
   if (!isPositiveAmount(amount)) throw new Error("Inserisci un importo maggiore di zero.");
   if (!accountCode?.trim()) throw new Error("Seleziona il conto banca o cassa movimentato.");
 }

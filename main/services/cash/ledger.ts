@@ -24,7 +24,7 @@ import { stands } from "../../../shared/reversal";
 import { f24Rows, f24Total, isSameRow, isUnnamed, vatCreditTax } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
-import { storeMovement } from "../accounting/movements";
+import { assertMoved, storeMovement } from "../accounting/movements";
 import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
@@ -225,6 +225,8 @@ function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   if (dueDate && dueDate < date) throw new Error("La scadenza non puo precedere la data del documento.");
   if (paidAt && !isValidIsoDate(paidAt)) throw new Error("Data pagamento non valida. Usa il formato AAAA-MM-GG.");
   if (paidAt && paidAt < date) throw new Error("La data di pagamento non puo precedere la data del documento.");
+  if (paidAt) assertMoved(paidAt);
+  else if (payload.paymentStatus === "pagato" || payload.type === "estratto_conto") assertMoved(date);
   if (payload.type === "f24") validateF24(payload);
   assertAttachmentSize(payload);
 }

@@ -5,7 +5,7 @@ import { isPositiveAmount } from "../../../shared/money";
 import { noteMarker } from "../../../shared/studio";
 import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
-import { storeMovement } from "../accounting/movements";
+import { assertMoved, storeMovement } from "../accounting/movements";
 import { buildCashLedgerMovement } from "../cash/posting";
 import { assessCashLedgerRisk } from "../cash/risk";
 import { assertStudioWorkflowAccess } from "../common/access";
@@ -75,6 +75,7 @@ function assertProvesPayment(document: CashLedgerDocument, protocol: string | un
     );
   }
   if (!isValidIsoDate(paidAt)) throw new Error("Data pagamento F24 non valida. Usa il formato AAAA-MM-GG.");
+  assertMoved(paidAt);
   if (paidAt < document.date) {
     throw new Error("La data di pagamento F24 non puo precedere la data del documento collegato.");
   }

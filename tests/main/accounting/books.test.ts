@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { Random } from "../../../bench/random";
 import { invoiceResidual, listOpenInstallments } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
@@ -14,6 +14,12 @@ import { business } from "../../support/business";
 import { application } from "../../support/requests";
 
 type Application = ReturnType<typeof application>;
+
+// Everything of the year has come to pass.
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2027-12-31T09:00:00Z") });
+  return () => vi.useRealTimers();
+});
 
 /** A year of work on the books, in the order that the dice give. */
 async function keepBooks(seed: number, accountingRegime: Company["accountingRegime"]): Promise<Application> {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { Random } from "../../../bench/random";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { postAccounting } from "../../../main/services/accounting/posting";
@@ -14,6 +14,12 @@ import type { Invoice, InvoiceCycle, Snapshot } from "../../../shared/contracts"
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { books, invoice, keeping } from "../../support/books";
 import { business } from "../../support/business";
+
+// Everything of the year has come to pass.
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2027-12-31T09:00:00Z") });
+  return () => vi.useRealTimers();
+});
 
 const customers = ["rossi", "verdi"].map((id) => ({ id, companyId: "alfa", denominazione: id }));
 

@@ -35,6 +35,8 @@ test("each instalment is overdue by itself, for customers and suppliers, and a t
   const reminder = { invoiceId: "f1", channel: "email", recipient: "rossi@posta.it" } as const;
   const { body } = await app.command("accountant", "reminder.create", reminder);
   expect(body).toContain("244,00\u00a0€ relativo alla fattura 1/2026, con scadenza 20/12/2026.");
+  const tomorrow = { ...transfer, invoiceId: "f1", date: "2026-12-25" };
+  await expect(app.command("accountant", "accounting.settleInvoice", tomorrow)).rejects.toThrow("data futura");
   const first = { ...transfer, invoiceId: "f1", installmentId: "f1-rata-1" };
   await expect(app.command("accountant", "accounting.settleInvoice", first)).rejects.toThrow("gia saldata");
 });

@@ -136,6 +136,7 @@ test("a document is refused at the first rule it breaks", () => {
     ["La scadenza non puo precedere", { dueDate: "2026-03-04" }],
     ["Data pagamento non valida", { paidAt: "oggi" }],
     ["La data di pagamento non puo precedere", { paidAt: "2026-03-04" }],
+    ["data futura", { paidAt: "2062-03-10" }],
     ["limite 5 MB", { attachmentSize: 5_242_881 }],
     ["piano dei conti: 999.999", { accountCode: "999.999" }],
   ];
