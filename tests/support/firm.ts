@@ -53,7 +53,7 @@ const profiles: Record<string, Profile> = {
   },
   beta: { ...small, legalForm: "societa_persone", inpsManagement: "commercianti", irapSubject: true },
   gamma: { ...small, legalForm: "ditta_individuale", inpsManagement: "artigiani", irapSubject: false },
-  delta: { ...small, legalForm: "professionista", inpsManagement: "gestione_separata", irapSubject: false },
+  delta: { ...small, legalForm: "professionista", inpsManagement: "commercianti", irapSubject: false },
   epsilon: {
     legalForm: undefined,
     withholdingAgent: undefined,

@@ -71,7 +71,7 @@ import { getWorkQueue } from "../studio/work-queue";
 import { asksForPayment } from "../vat/fiscal-calendar";
 import { computeVatRegisters } from "../vat/registers";
 import { listVatSettlements } from "../vat/settlements";
-import { asPaid } from "./open-work";
+import { asPaid } from "./as-paid";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";
 

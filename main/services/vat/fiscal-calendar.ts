@@ -341,6 +341,13 @@ const profileQuestions: Record<FiscalDeadlineType, Partial<ProfileQuestion>> = {
   manuale: {},
 };
 
+/** Who owes nothing of the kind, whatever else his profile says. */
+const exempt: Partial<Record<FiscalDeadlineType, (company: Company) => boolean>> = {
+  // The Gestione Separata is paid with the income tax, not in fixed instalments.
+  inps: ({ inpsManagement }) => inpsManagement === "gestione_separata",
+  inail: ({ legalForm, hasEmployees }) => legalForm === "professionista" && hasEmployees === false,
+};
+
 /** Judges by the fiscal profile whether a deadline concerns the company, and says what is missing to tell. */
 export function applyFiscalDeadlineApplicability(company: Company, deadline: ComputedDeadline): FiscalDeadline {
   const { field, datum, criterion, excludes = [], leavesOpen = [] } = profileQuestions[deadline.type];
@@ -350,7 +357,8 @@ export function applyFiscalDeadlineApplicability(company: Company, deadline: Com
       : field && company[field];
   const missingData = datum && (answer ?? "") === "" ? [datum] : [];
   const isOpen = missingData.length > 0 || leavesOpen.includes(answer);
-  const applicability = excludes.includes(answer) ? "non_applicabile" : isOpen ? "da_verificare" : "applicabile";
+  const isExcluded = excludes.includes(answer) || exempt[deadline.type]?.(company);
+  const applicability = isExcluded ? "non_applicabile" : isOpen ? "da_verificare" : "applicabile";
   return {
     ...deadline,
     applicability,

@@ -185,7 +185,7 @@ test("a client in order has the full score, though the calendar of the year lies
   const { professionalNotes } = upToDate("2026-05-12");
   const missed = dossier(firm("2026-05-19", { professionalNotes }));
   expect(missed).toMatchObject({ score: 59, tone: "red", redCases: 1, due7: 0, overdueDeadlines: 1 });
-  expect(dossier(firm("2026-05-19"))).toMatchObject({ tone: "red", overdueDeadlines: 3 });
+  expect(dossier(firm("2026-05-19"))).toMatchObject({ tone: "red", overdueDeadlines: 2 });
 });
 
 test("clients stand by urgency, and a loss is told", () => {

@@ -230,7 +230,14 @@ test("the fiscal profile says what concerns a client, and what is missing to tel
   expect(judged("alfa", "non_applicabile")).toBe("inps irpef");
   expect(judged("beta", "non_applicabile")).toBe("770 cu ires ritenute");
   expect(judged("gamma", "non_applicabile")).toBe("770 cu irap ires ritenute");
-  expect(judged("delta", "non_applicabile")).toBe("770 cu irap ires iva iva_annuale lipe registri ritenute");
+  expect(judged("delta", "non_applicabile")).toBe("770 cu inail irap ires iva iva_annuale lipe registri ritenute");
+  // The Gestione Separata knows no fixed instalments.
+  const companies = data.companies.map((one) => ({ ...one, inpsManagement: "gestione_separata" as const }));
+  expect(
+    deadlinesOf({ ...data, companies }, "delta")
+      .filter(({ type }) => type === "inps")
+      .every(({ status }) => status === "ok"),
+  ).toBe(true);
   expect(judged("beta", "da_verificare")).toBe("inail");
   expect(judged("epsilon", "da_verificare")).toBe("770 acconti_saldi cu inail inps irap ires irpef redditi ritenute");
   expect(deadlinesOf(data, "epsilon").find(({ type }) => type === "irpef")?.professionalNote).toBe(
@@ -265,7 +272,7 @@ test("who passes to the flat rate within a year still tells of the VAT until the
 });
 
 const profiles: Record<string, Partial<Company>> = {
-  delta: { inpsManagement: "commercianti" },
+  delta: { inpsManagement: "commercianti", legalForm: "ditta_individuale" },
   epsilon: {
     legalForm: "societa_capitali",
     withholdingAgent: false,

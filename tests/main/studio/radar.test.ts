@@ -48,7 +48,6 @@ test("each point names its items, and what the professional should complete", ()
       "IMU: 2026-01-16 (scaduta)",
       "TARI: 2026-01-16 (pagata)",
       "INPS contributi fissi 1 rata: 2026-02-16 (da_versare)",
-      "INAIL: autoliquidazione e premio: 2026-02-16 (da_versare)",
     ],
     missingData: ["Confermare sullo scadenzario ufficiale le date inserite manualmente."],
   });

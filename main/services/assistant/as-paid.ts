@@ -1,0 +1,20 @@
+import type { F24OperationalItem, FiscalDeadline } from "../../../shared/contracts";
+import { dateIso, isValidPeriod, monthLabel, taxDueDate } from "../../../shared/dates";
+
+export function taxAskedBy(item: FiscalDeadline | F24OperationalItem): string | undefined {
+  if (!("type" in item)) return item.pays?.tax;
+  return item.id.startsWith("f24-iva-") ? "iva" : item.type === "ritenute" ? "ritenute" : item.type;
+}
+
+/**
+ * A tax as people speak of it: what falls on a Sunday is due on Monday, and the withholdings that are paid in January are
+ * December's.
+ */
+export function asPaid<Item extends FiscalDeadline | F24OperationalItem>(item: Item): Item {
+  const { period } = item;
+  const dueDate = taxDueDate(item.dueDate);
+  if (taxAskedBy(item) !== "ritenute" || !isValidPeriod(period)) return { ...item, dueDate };
+  const [year, month] = period.split("-").map(Number) as [number, number];
+  const before = dateIso(year, month - 1, 1).slice(0, 7);
+  return { ...item, dueDate, period: before, title: `Ritenute e contributi di ${monthLabel(before)}` };
+}
