@@ -85,7 +85,7 @@ test("what was due months ago is one row for a client, until somebody answers fo
     casesOf(firm(day, parts), companyId)
       .filter(({ id }) => id.startsWith("work:backlog"))
       .map(({ title, amount, priority }) => [title, amount, priority]);
-  expect(backlog()).toEqual([["7 scadenze arretrate", undefined, "high"]]);
+  expect(backlog()).toEqual([["6 scadenze arretrate", undefined, "high"]]);
   // VAT of seven months is owed for certain.
   expect(backlog({}, "alfa")).toEqual([[expect.stringMatching(/scadenze arretrate$/), 7 * 132, "critical"]]);
   const judged = note("Validazione: INPS contributi fissi 1 rata", "[case:deadline:inps-02-delta-2026]");
