@@ -68,6 +68,14 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    code: "PEC_MISSING",
+    words: [["configura prima la casella pec"]],
+    title: "Casella PEC da configurare",
+    action:
+      "Apri PEC e ricevute e compila Configurazione casella: indirizzo, password e server del tuo gestore. Poi salva e riprova.",
+    severity: "warning",
+  },
+  {
     code: "PEC_UNCONFIRMED",
     words: [["esito incerto"]],
     title: "Invio da verificare",

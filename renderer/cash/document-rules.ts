@@ -25,7 +25,7 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
     control("attachmentName").value ||= control("attachmentFile").files?.[0]?.name ?? "";
   alignSubject(control, changed);
   narrowChoices(control);
-  form.querySelector<HTMLElement>("[data-f24-rows]")!.hidden = type !== "f24";
+  showPart(form, "[data-f24-rows]", type === "f24");
   if (type === "f24") alignTaxes(form, control, changed);
   alignCredit(control, type === "f24");
   alignVat(control, !onlyMovesMoney({ type }));
@@ -37,9 +37,16 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   // An F24 is paid whole or not at all: its amount says how much.
   const partly = [...control("paymentStatus").options].find(({ value }) => value === "parziale");
   if (partly) offer(partly, type !== "f24");
-  form.querySelector<HTMLElement>("[data-cash-tax-data]")!.hidden = onlyMovesMoney({ type });
+  showPart(form, "[data-cash-tax-data]", !onlyMovesMoney({ type }));
   (form.elements.namedItem("consequences") as HTMLOutputElement).value =
     (type === "f24" && remarkOnCredit(readF24Rows(form, control("accountCode").value))) || consequences[type];
+}
+
+/** What is hidden is out of the form as well: a wrong value that nobody sees would keep it from being saved. */
+function showPart(form: HTMLFormElement, part: string, shown: boolean): void {
+  const place = form.querySelector<HTMLElement>(part)!;
+  place.hidden = !shown;
+  place.querySelector("fieldset")!.disabled = !shown;
 }
 
 function show(control: Control | null, shown: boolean): void {

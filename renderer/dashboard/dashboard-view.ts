@@ -4,12 +4,13 @@ import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
-import { cents, roundMoney, sumMoney } from "../../shared/money";
+import { cents, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { isUrgent } from "../../shared/studio";
 import { counted } from "../../shared/text";
-import { managementAlerts, topManagementCategories } from "../management/analysis";
+import { computeManagementKpis, managementAlerts, topManagementCategories } from "../management/analysis";
 import { renderManagementMonthlyChart } from "../management/charts";
+import { managementRowsOf } from "../management/rows";
 import {
   canSendSdi,
   canUseAccounting,
@@ -20,7 +21,7 @@ import {
   ownProfile,
   visibleCompanies,
 } from "../records/access";
-import { companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
+import { booksHint, companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
 import { overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
@@ -251,23 +252,22 @@ function renderStatus(): Markup {
   });
 }
 
-/** What costs and revenues are made of, and what stands out in them. */
+/** What this year's costs and revenues of a company are made of, and what stands out in them. */
 function renderManagementInsightsPanel(): Markup {
   if (!isModuleEnabled("controllo") || appState.managementItems.length === 0) return nothing;
-  const { dashboardSeries: series } = appState;
-  const revenues = sumMoney(series, (point) => point.revenues);
-  const costs = sumMoney(series, ({ directCosts, indirectCosts }) => directCosts + indirectCosts);
-  const margin = roundMoney(revenues - costs);
-  const marginPercent = revenues > 0 ? (margin / revenues) * 100 : 0;
-  const budgetGap = sumMoney(series, (point) => point.margin - point.budget);
-  const alerts = managementAlerts(revenues, costs, marginPercent, budgetGap);
+  const year = Number(todayUtc().slice(0, 4));
+  const rows = managementRowsOf(year);
+  const { revenues, costs, margin, marginPercent, budgetGap } = computeManagementKpis(rows);
+  // The budget is there of the year that was chosen last.
+  const isPlanned = appState.managementYear === year;
+  const alerts = managementAlerts(revenues, costs, marginPercent, isPlanned ? budgetGap : 0);
   const opens = canOpenView("management") && html`data-view="management"`;
   const categories = (type: "costo" | "ricavo", title: string, none: string) => html`
     <section class="stack" aria-label="${title}">
       <h3>${title}</h3>
       ${items(
         title,
-        topManagementCategories(type, 5).map(({ category, amount }) => ({
+        topManagementCategories(type, 5, rows).map(({ category, amount }) => ({
           key: category,
           title: category,
           end: formatEuro(amount),
@@ -276,8 +276,8 @@ function renderManagementInsightsPanel(): Markup {
       )}
     </section>`;
   return panel({
-    title: "Diagnosi controllo di gestione",
-    description: "Margini, categorie e anomalie calcolati dai movimenti, dalle fatture e dalla prima nota cassa.",
+    title: `Diagnosi controllo di gestione ${year}`,
+    description: booksHint() || "Margini, categorie e anomalie di tutto l'anno, da fatture e prima nota cassa.",
     tools: pill(alerts.length > 0 ? "amber" : "green", `${alerts.length} alert`),
     content: html`
       ${figures("Diagnosi controllo di gestione", [

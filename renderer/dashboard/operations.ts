@@ -137,7 +137,7 @@ function renderDailyPrioritiesPanel(): Markup {
         title,
         note: `${detail} ${impact}`,
         opens: opens(view),
-        end: pill(tone, actionLabel),
+        end: html`${pill(tone, tone === "red" ? "critica" : "attenzione")}${opens(view) && html`<button type="button" class="button small" ${opens(view)}>${actionLabel}</button>`}`,
       })),
       emptyState({
         title: "Nessuna azione urgente",

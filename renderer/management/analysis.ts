@@ -113,8 +113,12 @@ const settlementFigures = remembered((rows: ManagementRow[]) => {
 });
 
 /** The categories that most money stands in. */
-export function topManagementCategories(type: Type, count: number): { category: string; amount: number }[] {
-  return categoriesOf(ofType(filterManagementRows(), type)).slice(0, count);
+export function topManagementCategories(
+  type: Type,
+  count: number,
+  rows = filterManagementRows(),
+): { category: string; amount: number }[] {
+  return categoriesOf(ofType(rows, type)).slice(0, count);
 }
 
 const categoriesOf = remembered((rows: ManagementRow[]) =>

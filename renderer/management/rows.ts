@@ -244,6 +244,15 @@ export function buildManagementRows(): ManagementRow[] {
   );
 }
 
+const rowsWithin = remembered((rows: ManagementRow[], year: string) =>
+  rows.filter(({ date }) => date.startsWith(year)),
+);
+
+/** Those of a year, whatever the filters choose. */
+export function managementRowsOf(year: number): ManagementRow[] {
+  return rowsWithin(buildManagementRows(), String(year));
+}
+
 /** What can be chosen among the values that the rows have, with the field of the page that holds the choice. */
 const choices = {
   costCenterCode: "managementCostCenterCode",

@@ -7,6 +7,7 @@ import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
 import { type Column, emptyState, facts, pill, renderInfoField, type ViewTab } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { eventLabel, eventMessage } from "./event-labels";
 
 export function renderAuditLog(): ViewTab {
   const { securityEvents } = appState;
@@ -35,10 +36,10 @@ const columns: Column<SecurityEvent>[] = [
     cell: ({ occurredAt }) => formatDateTime(occurredAt),
     order: ({ occurredAt }) => occurredAt,
   },
-  { title: "Azione", cell: ({ action }) => action, order: ({ action }) => action },
+  { title: "Azione", cell: ({ action }) => eventLabel(action), order: ({ action }) => eventLabel(action) },
   { title: "Utente", cell: userOf, order: userOf },
   { title: "Stato", kind: "fit", cell: renderStatus, order: ({ status }) => status },
-  { title: "Messaggio", cell: ({ message }) => message },
+  { title: "Messaggio", cell: ({ message }) => eventMessage(message) },
 ];
 
 /** A sign-in that fails has no user, and one who is gone has no name. */
@@ -54,13 +55,13 @@ export function renderSecurityEvent(id: string): Detail | undefined {
   const event = recordById(appState.securityEvents, id);
   if (!event) return undefined;
   return {
-    title: `Audit: ${event.action}`,
+    title: eventLabel(event.action),
     body: html`
       ${facts(html`
         ${renderInfoField("Data", formatDateTime(event.occurredAt))}
-        ${renderInfoField("Azione", event.action)}
+        ${renderInfoField("Azione", html`<span title="${event.action}">${eventLabel(event.action)}</span>`)}
         ${renderInfoField("Utente", userOf(event))}
         ${renderInfoField("Stato", renderStatus(event))}`)}
-      ${facts(renderInfoField("Messaggio", event.message))}`,
+      ${facts(renderInfoField("Messaggio", eventMessage(event.message)))}`,
   };
 }

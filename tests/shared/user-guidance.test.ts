@@ -5,6 +5,7 @@ test.each([
   ["Sessione scaduta o accesso non effettuato. Esci e accedi nuovamente.", "AUTH_SESSION"],
   ["Credenziali non valide.", "AUTH_CREDENTIALS"],
   ["Il server di posta non accetta utente o password. PEC IMAP NO: credenziali non valide", "PEC_MAILBOX"],
+  ["Configura prima la casella PEC.", "PEC_MISSING"],
   ["Accesso negato ai dati di un'altra azienda.", "AUTH_PERMISSION"],
   ["API Telvara non raggiungibile (503).", "NETWORK_SERVER"],
   ["API Telvara non raggiungibile: timeout connessione.", "NETWORK_SERVER"],

@@ -200,6 +200,14 @@ test("the fields of a document follow its type, its subject and its deductibilit
   await choose("Deducibilita", "da_verificare");
   await choose("Deducibilita", "parziale");
   expect(await field(page, "Deducibilita costo %").inputValue()).toBe("30");
+  // A wrong value that is out of sight keeps nothing from being saved.
+  await field(page, "Deducibilita costo %").fill("120");
+  const isWrong = () =>
+    page.locator('[name="costDeductibilityPercent"]').evaluate((input) => input.matches(":invalid"));
+  expect(await isWrong()).toBe(true);
+  await choose("Tipo documento", "f24");
+  expect(await isWrong()).toBe(false);
+  await choose("Tipo documento", "ricevuta");
   await choose("Deducibilita", "no");
   expect([
     await field(page, "Deducibilita costo %").inputValue(),

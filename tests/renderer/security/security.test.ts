@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { expect, test } from "vitest";
 import { maskDataStoreLocation } from "../../../renderer/security/archive";
+import { eventLabel, eventMessage } from "../../../renderer/security/event-labels";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 
@@ -33,8 +34,14 @@ test("a company's administrator makes a backup and an export, and finds both", a
   const figures = page.getByRole("list", { name: "Archivio" });
   expect(await figures.innerText()).toMatch(/Ultimo backup\s+\d\d\/.*Ultimo export\s+\d\d\//s);
 
-  await page.getByRole("row", { name: "security.createBackup" }).click();
-  await page.getByRole("dialog", { name: "Audit: security.createBackup" }).getByText("Utente admin").waitFor();
+  await page.getByRole("row", { name: "Sicurezza: backup creato" }).click();
+  await page.getByRole("dialog", { name: "Sicurezza: backup creato" }).getByText("Utente admin").waitFor();
+});
+
+test("the log speaks as its readers do", () => {
+  expect(eventLabel("kanban.ticketStatusChanged")).toBe("Attivita: stato cambiato");
+  expect(eventLabel("kanban.somethingNew")).toBe("Attivita");
+  expect(eventMessage("ATT-2026-1: todo -> taken.")).toBe("ATT-2026-1: da Aperta a Presa in carico.");
 });
 
 test("saved settings keep the times of the last copies; the consent is the user's own", async () => {
