@@ -49,6 +49,19 @@ export interface InvoiceLine {
   projectCode?: string;
 }
 
+/** An invoice that a credit note names. */
+export interface CreditedInvoice {
+  number: string;
+  date?: string;
+  /** How much of the note's lines name it, from 0 to 1, where all of them say so. */
+  share?: number;
+}
+
+export interface OtherCredit extends CreditedInvoice {
+  invoiceId?: string;
+  amount: number;
+}
+
 export interface InvoiceInstallment {
   id: string;
   dueDate: string;
@@ -106,6 +119,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   relatedInvoiceId?: string;
   relatedInvoiceNumber?: string;
   relatedInvoiceDate?: string;
+  /** Of a credit note for several invoices: what falls to the others. The rest of it belongs to the related one. */
+  otherCredits?: OtherCredit[];
   bolloVirtuale: boolean;
   bolloAmount: number;
   installments: InvoiceInstallment[];

@@ -44,17 +44,35 @@ const settlementsByInvoice = remembered((settlements: StudioSettlement[]) =>
   groupBy(confirmedSettlements(settlements), ({ invoiceId }) => invoiceId),
 );
 
-/** Credit notes count against the invoice that they correct once they are posted or sent. */
-const creditNotesByOrigin = remembered((invoices: Invoice[]) =>
+/** What a credit note takes back of an invoice. */
+interface Credit {
+  note: Invoice;
+  invoiceId: string | undefined;
+  amount: number;
+}
+
+function creditsOf(note: Invoice): Credit[] {
+  const others = (note.otherCredits ?? []).filter(({ invoiceId }) => invoiceId);
+  const rest = roundMoney(invoicePayableAmount(note) - sumMoney(others, ({ amount }) => amount));
+  return [
+    { note, invoiceId: note.relatedInvoiceId, amount: rest },
+    ...others.map(({ invoiceId, amount }) => ({ note, invoiceId, amount })),
+  ];
+}
+
+/** Credit notes count against the invoices that they correct once they are posted or sent. */
+const creditsByInvoice = remembered((invoices: Invoice[]) =>
   groupBy(
-    invoices.filter(
-      ({ type, state, sdiState, accountingMovementId }) =>
-        type === "TD04" &&
-        state !== "archiviata" &&
-        state !== "scartata" &&
-        (accountingMovementId || sdiState === "inviata" || sdiState === "consegnata"),
-    ),
-    ({ relatedInvoiceId }) => relatedInvoiceId,
+    invoices
+      .filter(
+        ({ type, state, sdiState, accountingMovementId }) =>
+          type === "TD04" &&
+          state !== "archiviata" &&
+          state !== "scartata" &&
+          (accountingMovementId || sdiState === "inviata" || sdiState === "consegnata"),
+      )
+      .flatMap(creditsOf),
+    ({ invoiceId }) => invoiceId,
   ),
 );
 
@@ -84,13 +102,21 @@ function settledInstallment(
   return recordById(invoices, invoiceId)?.installments.find(({ dueDate }) => dueDate === refused?.dueDate)?.id;
 }
 
-export function creditNotesOn(data: Settled, invoiceId: string): Invoice[] {
-  return withReplaced(data, invoiceId).flatMap((id) => creditNotesByOrigin(data.invoices).get(id) ?? []);
+function creditsOn(data: Settled, invoiceId: string): Credit[] {
+  return withReplaced(data, invoiceId).flatMap((id) => creditsByInvoice(data.invoices).get(id) ?? []);
 }
 
-/** All documents on which money may have moved for an invoice: a note was paid back before it was linked, for example. */
+export function creditNotesOn(data: Settled, invoiceId: string): Invoice[] {
+  return creditsOn(data, invoiceId).map(({ note }) => note);
+}
+
+/**
+ * All documents on which money may have moved for an invoice: a note was paid back before it was linked, for example. Of
+ * several invoices of a note that money belongs to the related one.
+ */
 export function documentsOf(data: Settled, invoiceId: string): string[] {
-  return [...withReplaced(data, invoiceId), ...creditNotesOn(data, invoiceId).map(({ id }) => id)];
+  const notes = creditsOn(data, invoiceId).filter((credit) => credit.invoiceId === credit.note.relatedInvoiceId);
+  return [...withReplaced(data, invoiceId), ...notes.map(({ note }) => note.id)];
 }
 
 /** Collections or payments, reconciliations without a movement, credit notes. */
@@ -98,14 +124,13 @@ export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts
   const ids = documentsOf(data, invoiceId);
   const movements = ids.flatMap((id) => settlementMovements(data.movements).get(id) ?? []);
   const settlements = ids.flatMap((id) => settlementsByInvoice(data.studioSettlements).get(id) ?? []);
-  const creditNotes = creditNotesOn(data, invoiceId);
   const journal = recordsById(data.movements);
   const withoutMovement = settlements.filter(({ accountingMovementId }) => !journal.has(accountingMovementId));
   const onInstallments = groupBy(movements, (movement) => settledInstallment(data, invoiceId, movement));
   onInstallments.delete(undefined);
   return {
     paid: roundMoney(sumMoney(movements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
-    credited: sumMoney(creditNotes, invoicePayableAmount),
+    credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
     installments: Object.fromEntries([...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)])),
   };
 }
@@ -132,11 +157,11 @@ export function invoiceResidual(data: Settled, invoice: Invoice): number {
 export function settleableOn(data: Settled, invoice: Invoice, date: string): number {
   if (isReplaced(invoice)) return 0;
   const residual = invoiceResidual(data, invoice);
-  const later = creditNotesOn(data, invoice.id).filter(({ issueDate }) => issueDate > date);
+  const later = creditsOn(data, invoice.id).filter(({ note }) => note.issueDate > date);
   const refunds = documentsOf(data, invoice.id)
     .flatMap((id) => settlementMovements(data.movements).get(id) ?? [])
     .filter(({ cause }) => cause === refundCause);
-  const withoutThem = residual + sumMoney(later, invoicePayableAmount) - sumMoney(refunds, accountingMovementAmount);
+  const withoutThem = residual + sumMoney(later, ({ amount }) => amount) - sumMoney(refunds, accountingMovementAmount);
   return Math.max(0, residual, roundMoney(withoutThem));
 }
 

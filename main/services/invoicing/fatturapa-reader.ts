@@ -1,7 +1,13 @@
 import { parseXml, XmlElement, XmlError, XmlText } from "@rgrove/parse-xml";
 import { invoiceLineTaxable, invoiceLineVat } from "../../../shared/amounts";
 import { noVatNumber } from "../../../shared/companies";
-import type { Invoice, InvoiceInstallment, InvoiceLine, InvoicePensionFund } from "../../../shared/contracts";
+import type {
+  CreditedInvoice,
+  Invoice,
+  InvoiceInstallment,
+  InvoiceLine,
+  InvoicePensionFund,
+} from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { groupBy } from "../../../shared/lists";
 import { cents, differs, roundMoney, roundTogether, sumMoney } from "../../../shared/money";
@@ -35,6 +41,8 @@ export interface ParsedFatturaPa extends Pick<Invoice, ReadFields> {
   customer: ParsedFatturaPaParty;
   bolloAmount?: number;
   installments?: Omit<InvoiceInstallment, "id">[];
+  /** All invoices that it names, the related one first. */
+  relatedInvoices: CreditedInvoice[];
   lines: Omit<InvoiceLine, "id">[];
   /** The total that the document states; many leave it out. */
   statedTotal?: number;
@@ -79,7 +87,7 @@ function missingNode(name: string): Error {
 function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "customer"> {
   const general = child(body, "DatiGenerali");
   const document = child(general, "DatiGeneraliDocumento");
-  const related = child(general, "DatiFattureCollegate");
+  const relatedInvoices = readRelated(children(general, "DatiFattureCollegate"), children(body, "DatiBeniServizi"));
   const stampDuty = child(document, "DatiBollo");
   const payments = children(body, "DatiPagamento");
   const paymentDetails = payments.flatMap((payment) => children(payment, "DettaglioPagamento"));
@@ -107,8 +115,9 @@ function readDocument(body: XmlElement): Omit<ParsedFatturaPa, "supplier" | "cus
     paymentTerms: readText(payments[0], "CondizioniPagamento") || "TP02",
     dueDate: dueDate(paymentDetails[0]),
     causale: children(document, "Causale").map(textOf).join(" ") || undefined,
-    relatedInvoiceNumber: readText(related, "IdDocumento") || undefined,
-    relatedInvoiceDate: normalizeDate(readText(related, "Data")) || undefined,
+    relatedInvoiceNumber: relatedInvoices[0]?.number,
+    relatedInvoiceDate: relatedInvoices[0]?.date,
+    relatedInvoices,
     bolloVirtuale: isYes(stampDuty, "BolloVirtuale"),
     bolloAmount: readText(stampDuty, "ImportoBollo") ? readMoney(stampDuty, "ImportoBollo") : undefined,
     installments: installments.length ? installments : undefined,
@@ -235,6 +244,23 @@ function rateOfPart({ vatRate, vatNature = "" }: Taxed): string {
 
 function rateAndNature(element: XmlElement): string {
   return `${rateOf(element)} ${readText(element, "Natura")}`;
+}
+
+/** A line that names no invoice, or several, leaves open what falls to each. */
+function readRelated(related: XmlElement[], goods: XmlElement[]): CreditedInvoice[] {
+  const lines = goods.flatMap((part) => children(part, "DettaglioLinee"));
+  const grossOf = (line: XmlElement) => lineTotal(line) * (1 + rateOf(line) / 100);
+  const gross = lines.reduce((sum, line) => sum + grossOf(line), 0);
+  const named = related.map((reference) => children(reference, "RiferimentoNumeroLinea").map(textOf));
+  const isSharedOut =
+    gross > 0 &&
+    lines.every((line) => named.flat().filter((one) => one === readText(line, "NumeroLinea")).length === 1);
+  return related.flatMap((reference, place) => {
+    const number = readText(reference, "IdDocumento");
+    const own = lines.filter((line) => named[place]!.includes(readText(line, "NumeroLinea")));
+    const share = isSharedOut ? own.reduce((sum, line) => sum + grossOf(line), 0) / gross : undefined;
+    return number ? [{ number, date: normalizeDate(readText(reference, "Data")) || undefined, share }] : [];
+  });
 }
 
 function rateOf(element: XmlElement): number {

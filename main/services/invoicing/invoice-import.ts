@@ -154,8 +154,9 @@ function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {
 type Origin = Pick<Invoice, "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
 
 function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
-  const { issueDate, type } = document;
+  const { issueDate, type, relatedInvoices } = document;
   const { relatedInvoiceId } = origin;
+  const others = relatedInvoices.slice(1);
   const { accountCode, costCenterCode } = cycles[origin.cycle];
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
   const { payments, amountDue, ...amounts } = importedAmounts(document, { type, relatedInvoiceId, lines });
@@ -188,6 +189,7 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
     relatedInvoiceId,
     relatedInvoiceNumber: document.relatedInvoiceNumber,
     relatedInvoiceDate: document.relatedInvoiceDate,
+    otherCredits: type === "TD04" && others.length > 0 ? others.map((one) => ({ ...one, amount: 0 })) : undefined,
     bolloVirtuale: document.bolloVirtuale,
     installments,
     withholding: document.withholding,

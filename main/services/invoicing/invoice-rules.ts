@@ -184,7 +184,10 @@ export function assertCreditNoteCapacity(
       state !== "archiviata" &&
       state !== "scartata",
   );
-  const existing = sumMoney(notes, ({ totale }) => Math.abs(totale));
+  const existing = sumMoney(
+    notes,
+    ({ totale, otherCredits = [] }) => Math.abs(totale) - sumMoney(otherCredits, (one) => one.amount),
+  );
   const maximum = Math.abs(origin.totale);
   if (!exceeds(existing + Math.abs(amount), maximum)) return;
   const residual = Math.max(0, roundMoney(maximum - existing));

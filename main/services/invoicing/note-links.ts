@@ -1,8 +1,11 @@
+import { invoicePayableAmount } from "../../../shared/amounts";
 import type { Commands, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { canBeCorrectedBy, documentName, isAdjustmentNote, namesItsInvoice } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
+import { roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
+import { invoiceResidual } from "../accounting/settlement";
 import { requireInvoice } from "../common/company-scope";
 import { assertCreditNoteCapacity, originInvoice } from "./invoice-rules";
 
@@ -31,6 +34,47 @@ function isNamedBy(invoice: Invoice, document: Referring): boolean {
   );
 }
 
+/**
+ * Shares a credit note out among the invoices that it names: as its lines say, else each in turn up to what is open of it.
+ * What is left over belongs to the first that is known.
+ */
+export function shareCredit(draft: Snapshot, noteId: string, invoices: Invoice[]): void {
+  const note = recordById(draft.invoices, noteId)!;
+  const document = reading(note);
+  const { relatedInvoiceNumber, relatedInvoiceDate, otherCredits = [] } = document;
+  if (document.type !== "TD04" || otherCredits.length === 0 || !relatedInvoiceNumber) return;
+  const known = invoices.filter(({ id }) => id !== noteId);
+  const data = { ...reading(draft), invoices: known };
+  const ofOthers = otherCredits.every(({ share }) => share !== undefined)
+    ? otherCredits.reduce((sum, { share = 0 }) => sum + share, 0)
+    : undefined;
+  const first = {
+    number: relatedInvoiceNumber,
+    date: relatedInvoiceDate,
+    share: ofOthers === undefined ? undefined : 1 - ofOthers,
+  };
+  const named = [first, ...otherCredits].map(({ number, date, share }) => {
+    const reference = { ...document, relatedInvoiceNumber: number, relatedInvoiceDate: date };
+    return { number, date, share, invoice: namedInvoice(known, reference) };
+  });
+  const related = named.find(({ invoice }) => invoice) ?? named[0]!;
+  const openOf = (invoice: Invoice | undefined) => (invoice ? Math.max(0, invoiceResidual(data, invoice)) : 0);
+  const whole = invoicePayableAmount(document);
+  let left = Math.max(0, roundMoney(whole - openOf(related.invoice)));
+  Object.assign(note, {
+    relatedInvoiceId: related.invoice?.id,
+    relatedInvoiceNumber: related.number,
+    relatedInvoiceDate: related.date,
+    otherCredits: named
+      .filter((one) => one !== related)
+      .map(({ invoice, share, ...reference }) => {
+        const amount = share === undefined ? Math.min(openOf(invoice), left) : roundMoney(whole * share);
+        left = roundMoney(left - amount);
+        return { ...reference, share, invoiceId: invoice?.id, amount };
+      }),
+  } satisfies Partial<Invoice>);
+}
+
 /** Notes often come before the invoice that they correct, and what was withdrawn may be imported again. */
 export function linkWaitingNotes(draft: Snapshot, imported: Invoice[]): void {
   for (const invoice of imported) {
@@ -41,6 +85,15 @@ export function linkWaitingNotes(draft: Snapshot, imported: Invoice[]): void {
     });
     for (const { id } of waiting) recordById(draft.invoices, id)!.relatedInvoiceId = invoice.id;
   }
+  for (const { id, otherCredits = [] } of ofCompanies(draft, imported)) {
+    if (otherCredits.some(({ invoiceId }) => !invoiceId) || imported.some((one) => one.id === id)) {
+      shareCredit(draft, id, reading(draft.invoices));
+    }
+  }
+}
+
+function ofCompanies(draft: Snapshot, imported: Invoice[]): Invoice[] {
+  return recordsOfCompany(reading(draft.invoices), imported[0]?.companyId ?? "");
 }
 
 /** What refers to an invoice that is withdrawn goes over to its double, if there is one. */
@@ -51,6 +104,7 @@ export function leaveWithdrawn(draft: Snapshot, withdrawn: Invoice): void {
     // Without a purchase an integration would be one itself.
     if (double || isAdjustmentNote(document)) recordById(draft.invoices, document.id)!.relatedInvoiceId = double?.id;
   }
+  for (const { id, otherCredits } of others) if (otherCredits) shareCredit(draft, id, others);
 }
 
 /** Says by hand which invoice a note corrects, where the note itself doesn't, or that it corrects none. */
@@ -73,6 +127,7 @@ export function linkNote(
     if (note.type === "TD04") assertCreditNoteCapacity(draft, reading(origin), note.totale, note.id);
   }
   note.relatedInvoiceId = relatedInvoiceId || undefined;
+  delete note.otherCredits;
   note.updatedAt = new Date().toISOString();
   return note;
 }
