@@ -220,10 +220,14 @@ test("notes and collections follow the invoice that replaces a refused one, to a
     const { id } = ledger.change(createInvoice, { ...draft, replacesInvoiceId: "f1" });
     ledger.change((data) => Object.assign(data.invoices[0]!, { state: "consegnata", sdiState: "consegnata" }), {});
     ledger.change(postAccounting, { invoiceId: id });
-    ledger.change(postAccounting, { invoiceId: "n2" });
+    const { id: movementId } = ledger.change(postAccounting, { invoiceId: "n2" });
     for (const party of ["rossi", "verdi"]) {
       const open = party === customerId ? 510 : 0;
       expect([openOf(ledger.data, party), accountOf(ledger.data, party, "attiva")]).toEqual([open, open]);
+    }
+    ledger.change(reverseMovement, { movementId });
+    for (const party of ["rossi", "verdi"]) {
+      expect(accountOf(ledger.data, party, "attiva")).toBe(party === customerId ? 632 : 0);
     }
     const credit = { ...draft, type: "TD04", relatedInvoiceId: id };
     expect(() => ledger.change(createInvoice, credit)).toThrow("Residuo rettificabile: 610,00");
