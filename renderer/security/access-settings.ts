@@ -13,21 +13,13 @@ function allowsTelemetry(): boolean {
 }
 
 export function renderAccessSettings(): Markup {
-  const { localPinEnabled, mfaEnabled, autoLockMinutes } = appState.securityStatus?.securitySettings ?? {};
   return panel({
     title: "Impostazioni accesso",
     tools: pill("blue", "Locale"),
     content: panelBody(html`
       <form id="security-settings" class="form" data-form="security-settings">
-        ${checkbox("localPinEnabled", "PIN locale abilitato", localPinEnabled)}
-        ${checkbox("mfaEnabled", "MFA locale richiesto", mfaEnabled)}
         ${checkbox("telemetryEnabled", "Diagnostica tecnica facoltativa", allowsTelemetry())}
-        <div class="fields">
-          ${field(
-            { label: "Auto-lock minuti" },
-            html`<input name="autoLockMinutes" type="number" min="1" max="240" value="${autoLockMinutes ?? usualAutoLock}">`,
-          )}
-        </div>
+        ${appState.securityStatus?.maySetSecurity === false ? renderSharedSettings() : renderOwnSettings()}
         <p class="muted">
           PIN, MFA e auto-lock per ora vengono solo registrati: Telvara non chiede un secondo fattore e non si blocca da sola.
         </p>
@@ -36,9 +28,40 @@ export function renderAccessSettings(): Markup {
   });
 }
 
+function renderOwnSettings(): Markup {
+  const { localPinEnabled, mfaEnabled, autoLockMinutes } = appState.securityStatus?.securitySettings ?? {};
+  return html`
+    ${checkbox("localPinEnabled", "PIN locale abilitato", localPinEnabled)}
+    ${checkbox("mfaEnabled", "MFA locale richiesto", mfaEnabled)}
+    <div class="fields">
+      ${field(
+        { label: "Auto-lock minuti" },
+        html`<input name="autoLockMinutes" type="number" min="1" max="240" value="${autoLockMinutes ?? usualAutoLock}">`,
+      )}
+    </div>`;
+}
+
+function renderSharedSettings(): Markup {
+  const { localPinEnabled, mfaEnabled, autoLockMinutes } = appState.securityStatus?.securitySettings ?? {};
+  return html`
+    ${facts(html`
+      ${renderInfoField("PIN locale", localPinEnabled ? "Si" : "No")}
+      ${renderInfoField("MFA locale", mfaEnabled ? "Si" : "No")}
+      ${renderInfoField("Auto-lock minuti", String(autoLockMinutes ?? usualAutoLock))}`)}
+    <p class="muted">Valgono per tutte le aziende dell'installazione: li cambia solo chi la gestisce.</p>`;
+}
+
 export async function submitSecuritySettings(form: HTMLFormElement): Promise<void> {
+  const telemetryEnabled = Boolean(typedTexts(form)("telemetryEnabled"));
+  if (appState.securityStatus?.maySetSecurity) await saveSettings(form);
+  if (telemetryEnabled !== allowsTelemetry()) await consent(telemetryEnabled);
+  appState.notice = "Impostazioni di accesso salvate.";
+  await loadAppData();
+  showSaved(form);
+}
+
+async function saveSettings(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
-  const telemetryEnabled = Boolean(text("telemetryEnabled"));
   // What is not sent is forgotten: the times of the last copies go along.
   const { lastBackupAt, lastExportAt } = appState.securityStatus?.securitySettings ?? {};
   await telvara.command("security.updateSettings", {
@@ -46,14 +69,10 @@ export async function submitSecuritySettings(form: HTMLFormElement): Promise<voi
     mfaEnabled: Boolean(text("mfaEnabled")),
     autoLockMinutes: Number(text("autoLockMinutes")) || usualAutoLock,
     encryptionAtRest: true,
-    telemetryEnabled,
+    telemetryEnabled: false,
     lastBackupAt,
     lastExportAt,
   });
-  if (telemetryEnabled !== allowsTelemetry()) await consent(telemetryEnabled);
-  appState.notice = "Impostazioni di accesso salvate.";
-  await loadAppData();
-  showSaved(form);
 }
 
 /** The consent belongs to the user, and is recorded together with what he has accepted. */

@@ -9,6 +9,8 @@ export interface SecurityStatus {
   lastBackupAt?: string;
   lastExportAt?: string;
   securitySettings: SecuritySettings;
+  /** They hold for all companies of the installation: of several none may change them. */
+  maySetSecurity: boolean;
 }
 
 export interface SecuritySettings {

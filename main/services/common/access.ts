@@ -9,6 +9,7 @@ import type {
   ProfessionalNote,
   Role,
   Scope,
+  Snapshot,
   StudioDocumentRequest,
   UserAccount,
 } from "../../../shared/contracts";
@@ -42,6 +43,11 @@ export function canManageSupportAccount(roles: Role[], user: UserAccount): boole
 /** Runs the installation. */
 export function isActiveSuperAdmin(user: UserAccount): boolean {
   return user.active && user.scope === "platform" && user.roleIds.includes("role-platform");
+}
+
+/** Whether a user may change what all companies of the installation share: none of several may do so for the others. */
+export function mayChangeShared({ companies }: Pick<Snapshot, "companies">, scope: Scope): boolean {
+  return scope.scope === "platform" || companies.length < 2;
 }
 
 /** The mailbox and its credentials belong to the company, not to the firm that keeps its books. */

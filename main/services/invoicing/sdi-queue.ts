@@ -10,7 +10,7 @@ import type {
 import { sdiQueueBlocker } from "../../../shared/invoices";
 import { isCentralStore } from "../../storage/data-store";
 import type { AppServices } from "../app-services";
-import { isActiveSuperAdmin } from "../common/access";
+import { isActiveSuperAdmin, mayChangeShared } from "../common/access";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
 import { settleFile } from "./lifecycle";
@@ -26,15 +26,10 @@ export function getSdiProvider(
   return {
     ...settings,
     transmits: transmits(store, settings),
-    changedOnlyBy: mayChangeChannel(data, scope)
+    changedOnlyBy: mayChangeShared(data, scope)
       ? undefined
       : users.filter(isActiveSuperAdmin).map(({ fullName }) => fullName),
   };
-}
-
-/** All companies of an installation send through the one channel: none of several may change how the others send. */
-function mayChangeChannel({ companies }: Snapshot, scope: Scope): boolean {
-  return scope.scope === "platform" || companies.length < 2;
 }
 
 /**
@@ -46,7 +41,7 @@ export function updateSdiProvider(
   scope: Scope,
   changes: Partial<SdiProviderSettings>,
 ): SdiProviderSettings {
-  if (!mayChangeChannel(draft, scope)) {
+  if (!mayChangeShared(draft, scope)) {
     throw new Error("Il canale SDI serve tutte le aziende di questa installazione: lo cambia solo chi la gestisce.");
   }
   const settings = { ...draft.sdiProviderSettings, ...changes };

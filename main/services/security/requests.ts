@@ -10,7 +10,7 @@ import {
 
 export const securityRequests = {
   queries: {
-    "security.status": (data, _scope, _payload, services) => getSecurityStatus(data, services),
+    "security.status": getSecurityStatus,
     "security.events": listSecurityEvents,
   },
   changes: {

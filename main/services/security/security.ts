@@ -4,7 +4,7 @@ import type { Scope, SecurityEvent, SecuritySettings, SecurityStatus, Snapshot }
 import { messageOf } from "../../../shared/text";
 import { recordsById, remembered } from "../../storage/remember";
 import type { AppServices } from "../app-services";
-import { canSeeProfessionalNote, canSeeStudioWork } from "../common/access";
+import { canSeeProfessionalNote, canSeeStudioWork, mayChangeShared } from "../common/access";
 import { exportDirectory, timestampForFile, writeWhole } from "../common/files";
 
 /** The platform sees every event, a user his own and those of his companies, as far as he sees what they tell of. */
@@ -45,7 +45,12 @@ const withoutReason = remembered(
   }),
 );
 
-export function getSecurityStatus(data: Snapshot, { store, desktop }: AppServices): SecurityStatus {
+export function getSecurityStatus(
+  data: Snapshot,
+  scope: Scope,
+  _payload: unknown,
+  { store, desktop }: AppServices,
+): SecurityStatus {
   const { securitySettings } = data;
   return {
     encryptionAtRest: true,
@@ -56,6 +61,7 @@ export function getSecurityStatus(data: Snapshot, { store, desktop }: AppService
     lastBackupAt: securitySettings.lastBackupAt,
     lastExportAt: securitySettings.lastExportAt,
     securitySettings,
+    maySetSecurity: mayChangeShared(data, scope),
   };
 }
 
@@ -70,7 +76,12 @@ export async function createSecurityBackup({ store }: AppServices): Promise<{ pa
 }
 
 /** The archive is always encrypted, and consent to telemetry is each user's own. */
-export function updateSecuritySettings(draft: Snapshot, _scope: Scope, settings: SecuritySettings): SecuritySettings {
+export function updateSecuritySettings(draft: Snapshot, scope: Scope, settings: SecuritySettings): SecuritySettings {
+  if (!mayChangeShared(draft, scope)) {
+    throw new Error(
+      "Le impostazioni di accesso valgono per tutte le aziende: le cambia solo chi gestisce l'installazione.",
+    );
+  }
   draft.securitySettings = { ...settings, encryptionAtRest: true, telemetryEnabled: false };
   return draft.securitySettings;
 }

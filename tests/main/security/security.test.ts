@@ -156,6 +156,8 @@ test("a backup is noted in the settings, whose protections stay on", async () =>
 
   const unprotected = { ...securitySettings, encryptionAtRest: false, telemetryEnabled: true, autoLockMinutes: 5 };
   const expected = { ...unprotected, encryptionAtRest: true, telemetryEnabled: false };
-  expect(await app.command("admin", "security.updateSettings", unprotected)).toEqual(expected);
+  // Two companies share them.
+  await expect(app.command("admin", "security.updateSettings", unprotected)).rejects.toThrow("chi gestisce");
+  expect(await app.command("platform", "security.updateSettings", unprotected)).toEqual(expected);
   expect(app.data.securitySettings).toEqual(expected);
 });

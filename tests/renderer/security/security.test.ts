@@ -2,13 +2,14 @@ import { existsSync } from "node:fs";
 import { expect, test } from "vitest";
 import { maskDataStoreLocation } from "../../../renderer/security/archive";
 import { eventLabel, eventMessage } from "../../../renderer/security/event-labels";
+import type { Snapshot } from "../../../shared/contracts";
 import { pageOpener, people, signInAs } from "../../support/page";
-import { application } from "../../support/requests";
+import { application, realCompany } from "../../support/requests";
 
 const openPage = pageOpener();
 
-async function openSecurity(users = people()) {
-  const app = application({ users: await users });
+async function openSecurity(archive: Partial<Snapshot> = {}) {
+  const app = application({ users: await people(), ...archive });
   const page = await openPage(app);
   await signInAs(page, "admin");
   await page.getByRole("button", { name: "Sicurezza e backup" }).click();
@@ -45,7 +46,7 @@ test("the log speaks as its readers do", () => {
 });
 
 test("saved settings keep the times of the last copies; the consent is the user's own", async () => {
-  const { app, page } = await openSecurity();
+  const { app, page } = await openSecurity({ companies: [realCompany()] });
   await page.getByRole("button", { name: "Crea backup cifrato" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Chiudi" }).click();
   const { lastBackupAt } = app.data.securitySettings;
@@ -66,6 +67,18 @@ test("saved settings keep the times of the last copies; the consent is the user'
     lastBackupAt,
   });
   expect(app.data.users.find(({ id }) => id === "admin")?.privacyPreferences?.telemetryEnabled).toBe(true);
+});
+
+test("what several companies share none of them changes; the consent stays the user's own", async () => {
+  const { app, page } = await openSecurity();
+  const { securitySettings } = app.data;
+  await page.getByRole("tab", { name: "Archivio e accessi" }).click();
+  await page.getByText("Valgono per tutte le aziende dell'installazione").waitFor();
+  expect(await page.getByLabel("MFA locale richiesto").count()).toBe(0);
+  await page.getByLabel("Diagnostica tecnica facoltativa").check();
+  await page.getByRole("button", { name: "Salva impostazioni" }).click();
+  await page.getByText("Consentita", { exact: true }).waitFor();
+  expect(app.data.securitySettings).toEqual(securitySettings);
 });
 
 test.each([
