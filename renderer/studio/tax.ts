@@ -13,7 +13,7 @@ import { type Content, html, type Markup } from "../ui/html";
 import { renderAging } from "./aging";
 import { isOverdueDeadline, renderDeadlineList, renderProfileCompletion, waitsForProfile } from "./deadlines";
 import { lacksReceipt, renderF24List } from "./f24";
-import { inPerimeter, openStudioDeadlines, studioClient, studioDeadlines, studioPeriod } from "./perimeter";
+import { inPerimeter, openStudioDeadlines, studioClient, studioDeadlines } from "./perimeter";
 import { isSerious, isToJudge, renderRadarList } from "./radar";
 import { isUnreconciled, renderReconciliationList } from "./reconciliation";
 import { renderReconciliationButtons } from "./reconciliation-form";
@@ -189,7 +189,7 @@ function renderTools(current: StudioTaxList): Content {
   }
   return [
     clientViewButton("accounting", client.id, "1. Controlla prima nota"),
-    clientViewButton("vat", client.id, "2. Calcola IVA", html`data-tab="liquidations" data-period="${studioPeriod()}"`),
+    clientViewButton("vat", client.id, "2. Calcola IVA", html`data-tab="liquidations"`),
     clientViewButton("cash", client.id, "3. Gestisci F24 e banca"),
     current.endsWith("Deadlines") &&
       html`<button type="button" class="button small" data-modal="fiscalDeadline">Nuova scadenza</button>`,

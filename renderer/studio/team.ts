@@ -9,7 +9,7 @@ import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, panel, pill, twoLines, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderNoteList } from "./notes";
-import { inPerimeter, studioClient, studioWorkload, total } from "./perimeter";
+import { inPerimeter, isPerson, studioClient, studioWorkload, total } from "./perimeter";
 
 // Who works for which clients, how much waits for him, and what was noted.
 
@@ -71,7 +71,7 @@ function renderTeamFigures(): Markup {
   const soon = total(rows, ({ due7Items }) => due7Items);
   const overdue = total(rows, ({ overdueItems }) => overdueItems);
   return figures("Indicatori del Team", [
-    { label: "Collaboratori", value: rows.length, note: "Nel perimetro selezionato" },
+    { label: "Collaboratori", value: rows.filter(isPerson).length, note: "Nel perimetro selezionato" },
     { label: "Assegnazioni aperte", value: total(rows, assignments), note: "Richieste, pratiche e chiusure" },
     {
       label: "In scadenza 7 giorni",

@@ -1,6 +1,6 @@
 import { settlesByQuarter } from "../../shared/companies";
 import type { Company, VatLiquidation, VatSettlement } from "../../shared/contracts";
-import { dateIso, isBookYear, monthNames } from "../../shared/dates";
+import { addDaysIso, dateIso, isBookYear, monthNames, todayUtc } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { vatHasChanged } from "../../shared/vat";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -69,6 +69,13 @@ function renderPeriodField(company: Company, proposed: string): Markup {
   const periods = [...new Set(firstDays.map((day) => settledPeriodOf(company, day)))].sort().reverse();
   const choices = periods.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
   return html`<select name="period" data-vat-settled-period>${options(choices, proposed)}</select>`;
+}
+
+/** What still runs can't be settled: the period before it is the one that falls due. */
+export function leaveRunningPeriod(company: Company): void {
+  const running = settledPeriodOf(company, todayUtc());
+  if (settledPeriodOf(company, resolveVatPeriod().fromDate) < running) return;
+  chooseSettledPeriod(settledPeriodOf(company, addDaysIso(`${running}-01`, -1)));
 }
 
 /** The whole view follows the period that is to be settled. */

@@ -118,6 +118,8 @@ test("from the first posting to the balance", async () => {
   expect(csv).toContain('"220,00"');
   expect(csv).toContain('"88,00"');
   await tab(page, "Liquidazione IVA");
+  // The month still runs: one settles it ahead only by choosing it.
+  await page.locator('#vat-liquidation [name="period"]').fill(today.slice(0, 7));
   await press(page, "Calcola liquidazione");
   await page
     .getByRole("row")

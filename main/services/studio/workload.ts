@@ -45,31 +45,71 @@ const openWork = companyFigures(
 );
 
 const workloads = remembered((users: UserAccount[], roles: Role[], ...companies: OpenWork[]) => {
-  const byCompany = new Map(companies.map((work) => [work.companyId, work]));
-  return users
-    .map((user) => ({ user, work: user.companyIds.flatMap((id) => byCompany.get(id) ?? []) }))
-    .filter(({ user, work }) => user.active && work.length > 0)
-    .map(({ user, work }) => workloadOf(user, roles, work))
-    .sort((one, other) => other.loadScore - one.loadScore || compareItalian(one.userName, other.userName));
+  const team = users.filter(({ active }) => active).map((user) => ({ user, role: mainRoleForUser(roles, user) }));
+  const shared = companies.map((work) => waitingForRoles(work, team));
+  const given = team
+    .map(({ user }) => ({ user, work: companies.filter(({ companyId }) => user.companyIds.includes(companyId)) }))
+    .filter(({ work }) => work.length > 0)
+    .map(({ user, work }) => {
+      const requests = work.flatMap((one) => one.requests.filter(({ assignedUserId }) => assignedUserId === user.id));
+      const cards = work.flatMap((one) => one.cards.filter(({ assignedUserId }) => assignedUserId === user.id));
+      const alone = shared.flatMap((one) => one.filter(({ userId }) => userId === user.id));
+      return {
+        userId: user.id,
+        userName: user.fullName,
+        roleLabel: roleNamesForUser(roles, user).join(", ") || "Collaboratore",
+        companyIds: work.map(({ companyId }) => companyId),
+        ...loadOf(
+          requests,
+          [...cards, ...alone.flatMap((one) => one.cards)],
+          alone.flatMap((one) => one.tasks),
+        ),
+      };
+    });
+  const free = shared.flatMap((one) => one.filter(({ userId }) => userId === ""));
+  const unassigned = {
+    userId: "",
+    userName: "Da assegnare",
+    roleLabel: "Lavoro senza un incaricato",
+    companyIds: [...new Set(free.map(({ companyId }) => companyId))],
+    ...loadOf(
+      [],
+      free.flatMap(({ cards }) => cards),
+      free.flatMap(({ tasks }) => tasks),
+    ),
+  };
+  return [...given, ...(free.length > 0 ? [unassigned] : [])].sort(
+    (one, other) => other.loadScore - one.loadScore || compareItalian(one.userName, other.userName),
+  );
 });
 
-function workloadOf(user: UserAccount, roles: Role[], work: OpenWork[]): TeamWorkloadRow {
-  const role = mainRoleForUser(roles, user);
-  const requests = work.flatMap((one) => one.requests.filter(({ assignedUserId }) => assignedUserId === user.id));
-  const cards = work.flatMap((one) =>
-    one.cards.filter(({ assignedUserId, assignee }) => assignedUserId === user.id || assignee === role),
-  );
-  const tasks = work.flatMap((one) => one.tasks.filter(({ assignedTo }) => !assignedTo || assignedTo === role));
+interface RoleWork extends Pick<OpenWork, "companyId" | "cards" | "tasks"> {
+  /** The only one who has the role at this company; nobody where it is shared. */
+  userId: string;
+}
 
+/** What waits for a role and for nobody by name: it counts once, and for him who is alone in that role. */
+function waitingForRoles({ companyId, cards, tasks }: OpenWork, team: { user: UserAccount; role: OperationalRole }[]) {
+  const free = cards.filter(({ assignedUserId }) => !assignedUserId);
+  const roleOfTask = ({ assignedTo }: StudioClosureTask) => assignedTo || "commercialista";
+  const roles = new Set([...free.map(({ assignee }) => assignee), ...tasks.map(roleOfTask)]);
+  return [...roles].map((role): RoleWork => {
+    const able = team.filter((one) => one.role === role && one.user.companyIds.includes(companyId));
+    return {
+      companyId,
+      userId: able.length === 1 ? able[0]!.user.id : "",
+      cards: free.filter(({ assignee }) => assignee === role),
+      tasks: tasks.filter((task) => roleOfTask(task) === role),
+    };
+  });
+}
+
+function loadOf(requests: StudioDocumentRequest[], cards: KanbanCard[], tasks: StudioClosureTask[]) {
   const today = todayUtc();
   const dueDates = [...requests, ...cards, ...tasks].flatMap(({ dueDate }) => dueDate || []).sort();
   const overdueItems = dueDates.filter((date) => date < today).length;
   const due7Items = dueDates.filter((date) => date >= today && date <= addDaysIso(today, 7)).length;
   return {
-    userId: user.id,
-    userName: user.fullName,
-    roleLabel: roleNamesForUser(roles, user).join(", ") || "Collaboratore",
-    companyIds: work.map(({ companyId }) => companyId),
     assignedRequests: requests.length,
     openKanbanCards: cards.length,
     openClosureTasks: tasks.length,

@@ -10,7 +10,7 @@ const card = (parts: Partial<KanbanCard>) =>
 const task = (parts: Partial<StudioClosureTask>) =>
   ({ companyId: "alfa", status: "da_fare", assignedTo: "commercialista", ...parts }) as StudioClosureTask;
 
-test("everybody's load is what waits for him or his role, heavier when it is due", () => {
+test("everybody's load is what he was given, heavier when it is due, and what nobody was given counts once", () => {
   const data = {
     ...firmOn("2026-05-31"),
     studioDocumentRequests: [
@@ -30,12 +30,14 @@ test("everybody's load is what waits for him or his role, heavier when it is due
   };
   const rows = computeStudioTeamWorkload(data, partner, {});
   expect(rows.map(({ userId, loadScore, nextDueDate }) => [userId, loadScore, nextDueDate])).toEqual([
-    // Two requests, a card and a task, one of them late and one due within a week.
-    ["partner", 3 * 2 + 2 + 4 + 5 + 2, "2026-05-30"],
+    // Two requests, one of them late, and a task at the client whom he looks after alone.
+    ["partner", 3 * 2 + 4 + 5, "2026-05-30"],
     ["clerk", 2 + 2, "2026-05-31"],
-    ["assistant", 2 + 2, "2026-06-07"],
+    // A card for either of two: it counts once, for none of them.
+    ["", 2 + 2, "2026-06-07"],
     ["manager", 2, undefined],
     ["bookkeeper", 0, undefined],
+    ["assistant", 0, undefined],
   ]);
   expect(rows[0]).toMatchObject({ roleLabel: "Commercialista / Studio", companyIds: partner.companyIds });
 
