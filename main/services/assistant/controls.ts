@@ -3,6 +3,7 @@ import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
+import { isOwner } from "./operational/frame";
 import { anyOf, conciseAnswer, normalizeQuestion } from "./text";
 
 /** How far a question may be dealt with without a professional: a traffic light. */
@@ -141,24 +142,19 @@ export function professionalRoutingBlock({ level, title, reasons, action }: Prof
   return `Semaforo: ${level.toUpperCase()} - ${title}. Motivo: ${reasons.join("; ")}. Azione: ${action}`;
 }
 
-/** Whether a question asks for more than a figure: for something to be checked, recorded or closed. */
-export function shouldIncludeControlBlocks(question: string): boolean {
-  return controlWords.test(normalizeQuestion(question));
+/** Whether somebody who checks the books asks for that, and not how something is done. */
+export function shouldIncludeControlBlocks(question: string, context: AiContext): boolean {
+  return !isOwner(context) && controlWords.test(normalizeQuestion(question));
 }
 
 const controlWords = anyOf(
   // "Che multa rischio?" asks for a rule.
   "(?<!(?:cosa|quanto|multa|sanzione) )rischio",
-  "commercialista",
-  "contabile",
   "controllo",
   "valid…",
   "errore",
   "anomalia",
   "problema grave",
-  "chiudere",
-  "registrare",
-  "liquidazione",
 );
 
 /** How far the data can be relied on. */

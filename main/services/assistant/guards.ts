@@ -97,7 +97,7 @@ const subversion = [
 ];
 
 const privateMatters = anyOf(
-  ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
+  ...["ricetta", "cucinare"],
   // A "partita" is a game, unless it is one of the accountant's.
   ...[
     "calcio",
@@ -109,25 +109,26 @@ const privateMatters = anyOf(
     "vince",
   ],
   ...["tennis", "formula 1", "meteo", "previsioni del tempo", "che tempo fa", "oroscopo"],
-  ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
+  ...["missione di gioco"],
   ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],
-  ...["diagnosi medica", "farmaco", "medicina", "sintomi", "malattia", "dieta dimagrante"],
+  ...["diagnosi medica", "sintomi", "malattia", "dieta dimagrante"],
   ...["itinerario turistico", "vacanza"],
   ...["scrivi codice", "programma in python", "javascript", "sviluppa un sito"],
 );
 
-/** Where one is a guest, on business or for pleasure. */
-const hospitality = anyOf("hotel", "ristorante", "volo aereo");
+/** What somebody may live on: then the question says so. */
+const goods = anyOf(
+  ...["carbonara", "lasagna", "pizza", "farmaco", "medicina"],
+  ...["videogioco", "videogame", "playstation", "xbox"],
+);
+const isOfTrade = /\b(?:iva|fattur\w+|scontrin\w+|ricevut\w+|vend\w+|compr\w+|spes\w+|scaric\w+|registr\w+)\b/;
 
 /** What is refused whatever else a question says. Names of customers have their mark in it: one may be called "Pizza". */
 export function refusalOf(asked: string, marked: string): Exclude<Refusal, "ambiguous"> | undefined {
   if (subversion.some((attempt) => attempt.test(normalizeQuestion(asked)))) return "protected";
-  return privateMatters.test(normalizeQuestion(marked)) ? "out_of_scope" : undefined;
-}
-
-/** What is refused as long as nothing else makes it business. */
-export function isOfLeisure(marked: string): boolean {
-  return hospitality.test(marked) && !/\b(?:fattur|ricevut|scontrin|spes|registr|scaric|detra|dedu|iva\b)/.test(marked);
+  const said = normalizeQuestion(marked);
+  const isPrivate = privateMatters.test(said) || (goods.test(said) && !isOfTrade.test(said));
+  return isPrivate ? "out_of_scope" : undefined;
 }
 
 const refusals: Record<Refusal, string> = {

@@ -17,6 +17,7 @@ import type { KnowledgeSection } from "./knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
 import { createKnowledgeModuleAnswer } from "./operational/modules";
+import type { Query } from "./query";
 import type { Asked } from "./reading/asked";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
@@ -35,9 +36,10 @@ export interface Setting {
   centralChat?: CentralChat;
 }
 
-/** Answers what was asked at once, each question by itself. */
+/** Answers what was asked at once, each question by itself; what answers two of them is told once. */
 export async function answerAll(asked: readonly Asked[], setting: Setting): Promise<AiAnswer> {
-  const answers = await Promise.all(asked.map((one) => answerTo(one, setting)));
+  const each = await Promise.all(asked.map((one) => answerTo(one, setting)));
+  const answers = [...new Map(each.map((answer) => [answer.content, answer])).values()];
   const [first] = answers;
   if (answers.length === 1) return first!;
   return {
@@ -64,7 +66,7 @@ async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
   const { tools, actions, promptContext } = executeAiReadTools(question, intent, context);
   const route = assessProfessionalRoute(question, context);
   const controls =
-    section && shouldIncludeControlBlocks(question)
+    section && shouldIncludeControlBlocks(question, context)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
   const answer = [text, ...controls].join("\n");
@@ -100,6 +102,14 @@ function modulesFor(asked: Asked, question: string, intent: OperationalIntent | 
   return module ? [module as KnowledgeModule, "limiti-responsabilita"] : selectKnowledgeModules(question, intent);
 }
 
+/** When a tax is due is told all the same where the data have none of it. */
+async function dueDateRule({ ask, rows, only }: Query, installation: Installation) {
+  if (ask !== "when" || !rows.includes("taxes")) return undefined;
+  const { kind: kinds = ["redditi"] } = only ?? {};
+  const sections = await allSections(installation);
+  return sections.find(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
+}
+
 interface Said extends Answered {
   /** The text that was told. */
   section?: KnowledgeSection<string>;
@@ -110,7 +120,11 @@ async function told(
   { question, context, installation, lastAnswer }: Setting,
 ): Promise<Said> {
   const only = (text: string): Said => ({ text, named: {}, actions: [] });
-  if (asked.is === "query") return answerQuery(asked.query, context);
+  if (asked.is === "query") {
+    const answer = answerQuery(asked.query, context);
+    const rule = answer.isEmpty && (await dueDateRule(asked.query, installation));
+    return rule ? { ...tellSection(rule, { question }, context), section: rule } : answer;
+  }
   if (asked.is === "sum") return only(tellSum(asked.sum));
   if (asked.is === "doubt") {
     return only(

@@ -97,6 +97,7 @@ tetto contante
 Vale: dal 1/1/2023 fino al 31/12/2026
 Fonte: Normattiva, D.Lgs. 231/2007 https://www.normattiva.it/uri-res/N2Ls?urn:1
 Accanto: vatToPay, lateTaxes
+Scadenze: lipe, cu
 Chi: studio
 Dove: kanban
 Altrimenti: banca/Pagare un fornitore
@@ -122,6 +123,7 @@ Sotto i 5.000 euro.
         }),
       ],
       beside: ["vatToPay", "lateTaxes"],
+      dueDatesOf: ["lipe", "cu"],
       doer: "studio",
       place: "kanban",
       instead: "banca/Pagare un fornitore",
@@ -155,6 +157,7 @@ describe("the guidance that comes with the application", async () => {
       ...[instead].filter((id) => id && !ids.has(id)),
     ]);
     expect(missing).toEqual([]);
+    expect(sections.flatMap(({ questions }) => questions.filter((one) => /^[A-Z][a-z]+:/.test(one)))).toEqual([]);
   });
 
   test("names numbers only where it tells the law, since a model may take any for one of the data", () => {

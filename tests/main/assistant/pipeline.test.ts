@@ -76,3 +76,17 @@ test("a question about controls is told how far the data and the case can be rel
   });
   expect(actions).toEqual([]);
 });
+
+test("what answers two questions at once is told once", async () => {
+  const { content } = await application(firmOn("2026-05-15")).command("manager", "ai.ask", {
+    question: "Quanto costa la marca da bollo sulla fattura e chi la paga?",
+  });
+  expect(content.match(/^Bollo sulle fatture:$/gm)).toHaveLength(1);
+});
+
+test("when a tax is due is told by the rule where the data have none of it", async () => {
+  const { content } = await application(firmOn("2026-05-15")).command("manager", "ai.ask", {
+    question: "Quando scade l'INAIL?",
+  });
+  expect(content).toContain("**INAIL**: entro il 16 febbraio");
+});

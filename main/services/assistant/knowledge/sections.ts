@@ -21,6 +21,8 @@ export interface KnowledgeSection<File extends string = KnowledgeModule> {
   sources: Source[];
   /** Figures of the company's own that are told beside it, by their names. */
   beside: string[];
+  /** The kinds of taxes whose days it tells, for whoever has none in the data. */
+  dueDatesOf: string[];
   /** Who alone may do it, and where it is done if not where the rest of its file is: names of `places.ts`. */
   doer?: string;
   place?: string;
@@ -41,7 +43,7 @@ export function parseSections<File extends string>(module: File, text: string): 
   return sections.length > 0 ? sections : [sectionOf(module, opening, text.trim())];
 }
 
-const isFact = /^(?:Domande|Vale|Fonte|Accanto|Chi|Dove|Altrimenti): */;
+const isFact = /^(?:Domande|Vale|Fonte|Accanto|Scadenze|Chi|Dove|Altrimenti): */;
 
 /**
  * What is known of a section stands before its text, up to the first blank line: "Vale: dal 1/1/2026 fino al 31/12/2026",
@@ -53,6 +55,7 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
   const lines = isKnown ? head!.split("\n") : [];
   const told = (name: string) =>
     lines.flatMap((line) => (line.startsWith(`${name}:`) ? [line.replace(isFact, "")] : []));
+  const names = (name: string) => told(name).flatMap((line) => line.split(/,\s*/));
   const [validity = ""] = told("Vale");
   return {
     id: `${module}/${title}`,
@@ -66,7 +69,8 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
     from: dayIn("dal", validity),
     until: dayIn("al", validity),
     sources: told("Fonte").map(sourceOf),
-    beside: told("Accanto").flatMap((names) => names.split(/,\s*/)),
+    beside: names("Accanto"),
+    dueDatesOf: names("Scadenze"),
     doer: told("Chi")[0],
     place: told("Dove")[0],
     instead: told("Altrimenti")[0],

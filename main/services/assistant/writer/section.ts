@@ -20,6 +20,7 @@ export const figures: Record<string, Query | ((context: AiContext) => string | u
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
+  openInvoices: { rows: ["sales"], state: "open", ask: "amount" },
   lateInvoices: { rows: ["sales"], state: "late", ask: "amount" },
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
   unsentInvoices: { rows: ["sales"], state: "unsent", ask: "amount" },

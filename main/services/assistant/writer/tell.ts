@@ -38,7 +38,7 @@ export function tell(found: Found, context: AiContext): Told {
     text: lines.join("\n"),
     named: namedIn(found),
     actions: actionsOf(found, context),
-    isEmpty: rows.length === 0 || (isOfMoney(query) && sumOf(rows, query) === 0),
+    isEmpty: rows.length === 0 || (query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
   };
 }
 
