@@ -1,5 +1,6 @@
-import type { CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
-import { roundMoney } from "./money";
+import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
+import { roundMoney, sumMoney } from "./money";
+import { stands } from "./reversal";
 
 // What both processes say about cash documents.
 
@@ -109,4 +110,11 @@ export function cashPartyAmount(document: VatDocument & Pick<CashLedgerPayload, 
   const { amount } = cashLedgerAmounts(document);
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return roundMoney(amount + cashLedgerVat(document, false).charged - withheld);
+}
+
+/** What is still to be paid or collected of a receipt, as the journal has it. F24 forms and bank statements have ways of their own. */
+export function openCashAmount(document: CashLedgerDocument): number {
+  const isOpen = document.movementId !== undefined && document.paymentStatus !== "pagato" && stands(document);
+  if (!isOpen || onlyMovesMoney(document)) return 0;
+  return Math.max(0, roundMoney(cashPartyAmount(document) - sumMoney(document.payments ?? [], ({ amount }) => amount)));
 }

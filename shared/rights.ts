@@ -115,6 +115,7 @@ export const rights: Record<GuardedRequest, Right> = {
   // Cash
   "cash.documents": { area: "cash" },
   "cash.createDocument": { area: "cash", permission: "cash:manage" },
+  "cash.payDocument": { area: "cash", permission: "cash:manage" },
   "cash.reverseDocument": { area: "cash", permission: "cash:manage" },
   "cash.completeF24": { area: "cash", permission: "cash:manage" },
 

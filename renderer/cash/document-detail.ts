@@ -1,4 +1,4 @@
-import { cashDocumentTypeLabel, onlyMovesMoney } from "../../shared/cash";
+import { cashDocumentTypeLabel, onlyMovesMoney, openCashAmount } from "../../shared/cash";
 import type { CashLedgerDocument, FiscalCaseControl } from "../../shared/contracts";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { stands } from "../../shared/reversal";
@@ -18,6 +18,7 @@ import { formatAttachmentSize } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { deductibilities } from "./document-choices";
 import { accountName, paymentOf, vatText } from "./documents";
+import { cashPaymentLabel } from "./payment";
 
 /** Everything that is known of a receipt, an F24 form or a bank statement. */
 export function renderCashDocument(id: string): Detail | undefined {
@@ -26,6 +27,7 @@ export function renderCashDocument(id: string): Detail | undefined {
   const { amount, total, risk, professionalControls = [] } = document;
   const rows = f24Rows(document);
   const mayReverse = stands(document) && mayAsk("cash.reverseDocument");
+  const mayPay = openCashAmount(document) > 0 && mayAsk("cash.payDocument");
   const mayComplete = document.type === "f24" && stands(document) && mayAsk("cash.completeF24");
   const { attachmentName, attachmentDataUrl, attachmentMimeType, attachmentSize } = document;
   return {
@@ -52,11 +54,12 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${document.notes && renderInfoField("Note", document.notes)}`)}
       ${stands(document) && professionalControls.map(renderFiscalControl)}
       ${
-        (attachmentDataUrl || mayReverse || mayComplete) &&
+        (attachmentDataUrl || mayReverse || mayComplete || mayPay) &&
         html`
         <div class="actions">
           ${renderAttachmentButton(document)}
           ${mayReverse && html`<button type="button" class="button" data-action="reverse-cash-document" data-id="${id}">Storna</button>`}
+          ${mayPay && html`<button type="button" class="button primary" data-modal="cashPayment" data-document-id="${id}">${cashPaymentLabel(document)}</button>`}
           ${mayComplete && html`<button type="button" class="button primary" data-modal="cashDocument" data-document-id="${id}">Completa F24</button>`}
         </div>`
       }`,

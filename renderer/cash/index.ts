@@ -11,6 +11,7 @@ import {
 import { syncCashDocumentForm } from "./document-rules";
 import { submitCashDocument } from "./document-submit";
 import { openCash, openCashTab, showCashDocuments } from "./navigation";
+import { cashPaymentTitle, openCashPayment, renderCashPaymentForm, submitCashPayment } from "./payment";
 
 /** Receipts, F24 forms and bank statements. */
 export const cash: Area = {
@@ -24,11 +25,13 @@ export const cash: Area = {
       open: openCashDocument,
       close: closeCashDocument,
     },
+    cashPayment: { title: cashPaymentTitle, body: renderCashPaymentForm, open: openCashPayment },
   },
 
   details: { "cash-document": renderCashDocument },
 
   forms: {
+    "cash-payment": { submit: submitCashPayment },
     "cash-document": {
       submit: submitCashDocument,
       refresh: syncCashDocumentForm,

@@ -6,7 +6,7 @@ import {
   isOverdue,
   isOwed,
 } from "../../shared/amounts";
-import { cashDocumentTypeLabel, cashPartyAmount } from "../../shared/cash";
+import { cashDocumentTypeLabel, cashPartyAmount, openCashAmount } from "../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
@@ -20,7 +20,7 @@ import { todayUtc } from "../../shared/dates";
 import { documentName, isFlatRateInvoice, isRejected } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
 import { changesResult, chargedLines, resultOfLine } from "../../shared/management";
-import { roundTogether, sumMoney } from "../../shared/money";
+import { roundMoney, roundTogether, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyManagementItems, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { customerDisplayName, invoicePartyName } from "../records/labels";
@@ -143,7 +143,7 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
   const document = documentOfItem(appState.cashDocuments).get(id);
   const isPaid = document?.paymentStatus === "pagato";
   const total = document ? cashPartyAmount(document) : amount;
-  const open = isPaid ? 0 : total;
+  const open = document ? openCashAmount(document) : total;
   const overdue = document?.dueDate && document.dueDate < today ? open : 0;
   return {
     id: `management:${id}`,
@@ -163,7 +163,7 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
     costCenterCode: item.costCenterCode ?? "",
     projectCode: item.projectCode ?? "",
     settlement: settlementOf(isPaid, overdue),
-    settled: isPaid ? total : 0,
+    settled: roundMoney(total - open),
     open,
     overdue,
     ...originOf(document),

@@ -7,6 +7,7 @@ export type ModalName =
   | "platformUser"
   | "movement"
   | "settlement"
+  | "cashPayment"
   | "reminder"
   | "cashDocument"
   | "managementItem"

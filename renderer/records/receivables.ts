@@ -5,7 +5,8 @@ import {
   openAmount,
   openInstallments,
 } from "../../shared/amounts";
-import type { Invoice, SettledInvoice } from "../../shared/contracts";
+import { cashPartyAmount, openCashAmount } from "../../shared/cash";
+import type { CashLedgerDocument, Invoice, SettledInvoice } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
@@ -95,6 +96,23 @@ const openInvoices = remembered((items: OpenItem[]) => [...new Set(items.map(({ 
 /** The invoices of a company that have open items, the most urgent first. */
 export function listOpenRegisteredInvoices(companyId?: string): Invoice[] {
   return openInvoices(listOpenItems(companyId));
+}
+
+/** A receipt that is still to be paid or collected. */
+export interface OpenReceipt extends OpenInstallment {
+  document: CashLedgerDocument;
+}
+
+const openReceipts = remembered((documents: CashLedgerDocument[]) =>
+  documents.flatMap((document): OpenReceipt[] => {
+    const { id, date, dueDate = date } = document;
+    const open = openCashAmount(document);
+    return open > 0 ? [{ id, dueDate, amount: cashPartyAmount(document), place: 1, open, document }] : [];
+  }),
+);
+
+export function listOpenReceipts(companyId = companyOfBooks()?.id ?? ""): OpenReceipt[] {
+  return openReceipts(recordsOfCompany(appState.cashDocuments, companyId));
 }
 
 /** Whether something of an invoice should have been collected or paid by now. */

@@ -24,7 +24,10 @@ export function renderAging(aging: CompanyAging | undefined): Markup {
       columns,
       rows: openRows(aging),
       key: ({ id }) => id,
-      opens: ({ invoiceId }) => html`data-detail="invoice-document" data-id="${invoiceId}"`,
+      opens: ({ invoiceId, cashDocumentId }) =>
+        invoiceId
+          ? html`data-detail="invoice-document" data-id="${invoiceId}"`
+          : html`data-detail="cash-document" data-id="${cashDocumentId}"`,
       empty: emptyState({ title: "Nessuna partita da regolare.", text: "Restano aperte soltanto note di credito." }),
     })}`;
 }

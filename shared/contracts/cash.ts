@@ -84,6 +84,12 @@ export interface CashLedgerPayload extends FileAttachment {
   notes?: string;
 }
 
+export interface CashPayment {
+  movementId: string;
+  date: string;
+  amount: number;
+}
+
 export interface CashLedgerDocument extends CashLedgerPayload {
   id: string;
   companyId: string;
@@ -96,6 +102,8 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   /** The same of what goes beyond the tax. */
   surcharge?: number;
   professionalControls?: FiscalCaseControl[];
+  /** Of a receipt that was entered as unpaid: what was paid of it since. */
+  payments?: CashPayment[];
   risk: Risk;
   createdAt: string;
   movementId?: string;
@@ -110,6 +118,11 @@ export interface CashQueries {
 
 export interface CashCommands {
   "cash.createDocument": Request<CashLedgerPayload & CompanySelection, CashLedgerDocument>;
+  /** Without an account the bank is meant. */
+  "cash.payDocument": Request<
+    { documentId: string; date: string; amount: number; accountCode?: string; note?: string },
+    CashLedgerDocument
+  >;
   "cash.reverseDocument": Request<{ documentId: string }, CashLedgerDocument>;
   /** Changes an F24 form that was prepared. Once its payment stands in the journal, only what proves it. */
   "cash.completeF24": Request<CashLedgerPayload & { documentId: string }, CashLedgerDocument>;

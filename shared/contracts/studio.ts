@@ -235,7 +235,9 @@ export interface AgingItem extends CompanyItem {
   settledAmount: number;
   residualAmount: number;
   status: "non_scaduto" | "scaduto" | "critico";
-  invoiceId: string;
+  invoiceId?: string;
+  /** Of a receipt that isn't paid. */
+  cashDocumentId?: string;
 }
 
 export interface AgingBucketTotal {

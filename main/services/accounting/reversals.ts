@@ -9,6 +9,7 @@ import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   AccountingMovement,
   CashLedgerDocument,
+  CashPayment,
   Commands,
   Scope,
   Snapshot,
@@ -81,6 +82,12 @@ function assertNothingRestsOn(data: Snapshot, movement: AccountingMovement): voi
     );
     assertNone(refunds, `La nota di credito ${documentName(invoice)} e gia stata rimborsata`);
   }
+  const receipt = reading(data.cashLedgerDocuments).find(({ movementId }) => movementId === movement.id);
+  const paid = new Set(receipt?.payments?.map(({ movementId }) => movementId));
+  assertNone(
+    movements.filter(({ id }) => paid.has(id)),
+    "Sul documento risultano pagamenti",
+  );
   if (isAssetPurchase(movement)) {
     const shares = movements.filter(
       (one) => one.fixedAssetId === movement.fixedAssetId && one.cause === "AMMORTAMENTO",
@@ -211,10 +218,22 @@ function withdrawCashDocument(
   { id }: AccountingMovement,
   opposite: AccountingMovement,
 ): void {
+  withdrawCashPayment(draft, id);
   const document = findRecord(draft.cashLedgerDocuments, ({ movementId }) => movementId === id);
   if (!document) return;
   if (document.wasPrepared) reopenPayment(draft, scope, document);
   else withdrawDocument(draft, scope, document, opposite.id);
+}
+
+/** What was paid of a receipt is open again. */
+function withdrawCashPayment(draft: Snapshot, movementId: string): void {
+  const isPayment = (payment: CashPayment) => payment.movementId === movementId;
+  const document = findRecord(draft.cashLedgerDocuments, ({ payments }) => payments?.some(isPayment) ?? false);
+  if (!document) return;
+  const left = reading(document).payments!.filter((payment) => !isPayment(payment));
+  document.payments = left;
+  document.paymentStatus = left.length > 0 ? "parziale" : "non_pagato";
+  document.paidAt = left.at(-1)?.date;
 }
 
 function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocument): void {

@@ -1,6 +1,7 @@
 import { reverseCashDocument } from "../accounting/reversals";
 import type { AreaRequests } from "../requests";
 import { completeF24, createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
+import { payCashDocument } from "./payments";
 
 export const cashRequests = {
   queries: {
@@ -8,6 +9,7 @@ export const cashRequests = {
   },
   changes: {
     "cash.createDocument": createCashLedgerDocument,
+    "cash.payDocument": payCashDocument,
     "cash.reverseDocument": reverseCashDocument,
     "cash.completeF24": completeF24,
   },

@@ -1,14 +1,18 @@
 import { isEconomicallyRelevantInvoice, type OpenInstallment } from "../../../shared/amounts";
+import { cashDocumentTypeLabel, cashPartyAmount, openCashAmount } from "../../../shared/cash";
 import type {
   AgingBucket,
   AgingBucketTotal,
   AgingItem,
+  CashLedgerDocument,
   CompanyAging,
+  CompanyItem,
   CompanySelection,
   Invoice,
   Snapshot,
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
+import { formatDate } from "../../../shared/format";
 import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
@@ -35,12 +39,15 @@ export function computeStudioAging(data: Snapshot, scope: Reach, { companyId }: 
 
 /** What a company still has to collect and to pay, by how long it is overdue. */
 export const companyAging = companyFigures(
-  ["companies", "customers", "invoices", "movements", "studioSettlements"],
+  ["companies", "customers", "invoices", "movements", "studioSettlements", "cashLedgerDocuments"],
   (data, companyId): CompanyAging => {
-    const rows = data.invoices
+    const ofInvoices = data.invoices
       .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
       .filter((invoice) => !creditsAnother(invoice))
-      .flatMap((invoice) => listOpenInstallments(data, invoice).map((part) => agingItem(data, invoice, part)))
+      .flatMap((invoice) => listOpenInstallments(data, invoice).map((part) => invoiceItem(data, invoice, part)));
+    const ofReceipts = data.cashLedgerDocuments.map(receiptItem);
+    const rows = [...ofInvoices, ...ofReceipts]
+      .map((item) => agingItem(companyItem(data, companyId), item))
       .filter(({ residualAmount }) => exceeds(Math.abs(residualAmount), 0))
       .sort(
         descending(
@@ -63,29 +70,53 @@ export const companyAging = companyFigures(
   },
 );
 
-type Ledger = Pick<Snapshot, "companies" | "customers" | "invoices" | "movements" | "studioSettlements">;
+type Open = Pick<
+  AgingItem,
+  "id" | "counterparty" | "documentNumber" | "cycle" | "dueDate" | "originalAmount" | "residualAmount"
+> &
+  Partial<Pick<AgingItem, "invoiceId" | "cashDocumentId">> & { hasDueDate: boolean };
 
-function agingItem(data: Ledger, invoice: Invoice, part: OpenInstallment): AgingItem {
-  const { id, companyId, cycle } = invoice;
-  const { dueDate, amount: originalAmount, open: residualAmount, place } = part;
-  // For what is to be paid back of an invoice no day was agreed.
-  const hasDueDate = residualAmount > 0 || invoice.type === "TD04";
-  const daysOverdue = hasDueDate ? daysBetween(dueDate, todayUtc()) : 0;
+function invoiceItem(data: Pick<Snapshot, "customers">, invoice: Invoice, part: OpenInstallment): Open {
   return {
-    id: `aging-${id}-${place}`,
-    ...companyItem(data, companyId),
+    id: `aging-${invoice.id}-${part.place}`,
     counterparty: invoiceCounterpartyName(data, invoice),
     documentNumber: documentName(invoice),
-    cycle,
+    cycle: invoice.cycle,
+    dueDate: part.dueDate,
+    originalAmount: part.amount,
+    residualAmount: part.open,
+    invoiceId: invoice.id,
+    // For what is to be paid back of an invoice no day was agreed.
+    hasDueDate: part.open > 0 || invoice.type === "TD04",
+  };
+}
+
+function receiptItem(document: CashLedgerDocument): Open {
+  const { id, subjectName, type, direction, date, dueDate = date } = document;
+  return {
+    id: `aging-${id}`,
+    counterparty: subjectName,
+    documentNumber: `${cashDocumentTypeLabel(type)} del ${formatDate(date)}`,
+    cycle: direction === "entrata" ? "attiva" : "passiva",
     dueDate,
+    originalAmount: cashPartyAmount(document),
+    residualAmount: openCashAmount(document),
+    cashDocumentId: id,
+    hasDueDate: true,
+  };
+}
+
+function agingItem(company: CompanyItem, { hasDueDate, ...item }: Open): AgingItem {
+  const { dueDate, originalAmount, residualAmount } = item;
+  const daysOverdue = hasDueDate ? daysBetween(dueDate, todayUtc()) : 0;
+  return {
+    ...company,
+    ...item,
     daysOverdue,
     bucket: agingBucket(daysOverdue),
     amount: residualAmount,
-    originalAmount,
     settledAmount: Math.min(Math.abs(originalAmount), roundMoney(Math.abs(originalAmount - residualAmount))),
-    residualAmount,
     status: daysOverdue <= 0 ? "non_scaduto" : daysOverdue > 60 ? "critico" : "scaduto",
-    invoiceId: id,
   };
 }
 

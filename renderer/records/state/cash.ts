@@ -9,6 +9,7 @@ export interface CashState {
   taxToPay?: TaxId;
   /** The prepared F24 that the form completes. */
   cashDocumentId?: string;
+  paidCashDocumentId?: string;
 }
 
 export function cashState(): CashState {

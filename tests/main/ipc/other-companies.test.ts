@@ -108,6 +108,7 @@ const attempts: Record<Attempted, object> = {
   "accounting.upsertFixedAsset": { ...asset, id: "other-fixedAssets", supplierId: "own-supplier" },
   "accounting.postDepreciation": { assetId: "other-fixedAssets", year: 2026 },
   "cash.createDocument": { ...cashDocument, companyId },
+  "cash.payDocument": { documentId: "other-cashLedgerDocuments", date: "2026-03-10", amount: 1 },
   "cash.reverseDocument": { documentId: "other-cashLedgerDocuments" },
   "cash.completeF24": { ...cashDocument, type: "f24", documentId: "other-cashLedgerDocuments" },
   "management.upsertItem": { ...costItem, id: "other-costRevenueItems" },

@@ -77,6 +77,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "classification.applyInvoice",
       "cash.documents",
       "cash.createDocument",
+      "cash.payDocument",
       "cash.reverseDocument",
       "cash.completeF24",
       "studio.openTaxes",
