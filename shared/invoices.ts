@@ -141,7 +141,7 @@ export function isUnfinished({ state, sdiState }: Pick<Invoice, "state" | "sdiSt
 
 /** An own document that the exchange system has yet to take: not sent, waiting, or refused and to be replaced. */
 export function hasOpenExchange(invoice: Invoice): boolean {
-  if (!isOwnDocument(invoice)) return false;
+  if (!isOwnDocument(invoice) || isReplaced(invoice)) return false;
   return ["non_inviata", "in_coda"].includes(invoice.sdiState) || isToReplace(invoice);
 }
 
@@ -201,9 +201,9 @@ export function lastDayToSend(invoice: Invoice): string | undefined {
  * in its place is delivered.
  */
 export function outcomeBlocker(invoice: Invoice, standing: Invoice): string | undefined {
-  const { state, sdiState, sdiReadBy, sdiFileName } = invoice;
+  const { sdiState, sdiReadBy } = invoice;
   if (isRejected(invoice) && isOwnDocument(invoice)) {
-    if (state === "archiviata" && !sdiFileName) return "Questa fattura non e mai stata inviata allo SDI.";
+    if (sdiState === "non_inviata") return "Questa fattura non e mai stata inviata allo SDI.";
     if (standing.sdiState !== "consegnata") return undefined;
     return `Lo SDI ha consegnato la fattura ${documentName(standing)}, che vale al suo posto.`;
   }

@@ -51,7 +51,7 @@ const cyclesOf = remembered((invoices: Invoice[]) => {
     passive: invoices.filter(({ cycle }) => cycle === "passiva"),
     // One that another has taken the place of will never be sent.
     toSend: count((invoice) => !isReplaced(invoice)),
-    sent: count(({ sdiState }) => sentStates.includes(sdiState)),
+    sent: count((invoice) => !isReplaced(invoice) && sentStates.includes(invoice.sdiState)),
     waiting: waitingForSdi(invoices),
     creditNotes: count(({ type }) => type === "TD04"),
   };
@@ -272,7 +272,7 @@ const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBIT
 
 function renderState(invoice: Invoice, passive: boolean): Content {
   if (passive && !isUnsent(invoice)) return registrationStatusLabel(invoice);
-  if (isReplaced(invoice)) return pill("blue", "sostituita");
+  if (isReplaced(invoice)) return pill("blue", invoice.withdrawal ? "ritirata" : "sostituita");
   return pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState));
 }
 

@@ -97,16 +97,11 @@ export function renderOutcome(invoice: Invoice): Markup {
   return html`
     <section class="notice" data-key="outcome">
       <p>
-        ${replacement !== invoice && html`${isWithdrawn(invoice, replacement) ? "Ritirata" : "Scartata dallo SDI"}, al suo posto c'e la ${invoiceLink(replacement)}.`}
-        ${replaced && html`${isWithdrawn(replaced, invoice) ? "Vale al posto della" : "Sostituisce la"} ${invoiceLink(replaced)} ${isWithdrawn(replaced, invoice) ? "ritirata" : "scartata dallo SDI"}.`}
+        ${replacement !== invoice && html`${invoice.withdrawal ? "Al" : "Scartata dallo SDI, al"} suo posto c'e la ${invoiceLink(replacement)}.`}
+        ${replaced && html`Sostituisce la ${invoiceLink(replaced)} ${replaced.withdrawal ? "ritirata" : "scartata dallo SDI"}.`}
       </p>
       ${canEnter && delivered("Non e scartata: consegnata")}
     </section>`;
-}
-
-/** Written in the place of an invoice that was delivered after all. */
-function isWithdrawn(invoice: Invoice, standing: Invoice): boolean {
-  return invoice.createdAt > standing.createdAt;
 }
 
 /** Neither the editor nor the file knows it: whoever owes it confirms it where it is paid. */

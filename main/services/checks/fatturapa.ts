@@ -1,6 +1,6 @@
 import { isVatNumber } from "../../../shared/companies";
 import type { Company, Invoice } from "../../../shared/contracts";
-import { documentName, isAdjustmentNote, isOwnDocument } from "../../../shared/invoices";
+import { documentName, isAdjustmentNote, isOwnDocument, isReplaced } from "../../../shared/invoices";
 import { recordsById } from "../../storage/remember";
 import { lacksChannel } from "../registries/missing-data";
 import type { Check, Finding } from "./check";
@@ -8,7 +8,8 @@ import type { Check, Finding } from "./check";
 /** Whether the company and its documents are fit for the exchange system. */
 export const checkFatturaPa: Check = ({ invoices }, company) => {
   const known = recordsById(invoices);
-  return [...checkCompany(company), ...invoices.flatMap((invoice) => checkInvoice(invoice, known))];
+  const standing = invoices.filter((invoice) => !isReplaced(invoice));
+  return [...checkCompany(company), ...standing.flatMap((invoice) => checkInvoice(invoice, known))];
 };
 
 function checkCompany(company: Company): Finding[] {

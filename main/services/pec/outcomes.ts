@@ -72,6 +72,11 @@ export function takeReceipt(
   if (receipt.outcome === "consegnata" && wasReplaced && standing.sdiState === "consegnata") {
     return warnOfBoth(draft, invoice, standing, receipt);
   }
+  if (wasReplaced && receipt.outcome === "scartata") {
+    invoice.sdiState = "scartata";
+    delete invoice.sdiReadBy;
+    return undefined;
+  }
   const isConfirmed = invoice.sdiState === receipt.outcome;
   const wasHandedOver = invoice.sdiState !== "in_coda";
   delete invoice.sdiReadBy;
@@ -80,7 +85,6 @@ export function takeReceipt(
   }
   const document = `Fattura ${documentName(invoice)}`;
   if (receipt.outcome === "scartata") {
-    if (wasReplaced) return undefined;
     const remedy = `${document} scartata dallo SDI: aprila e scrivi la sostituta.`;
     return wasHandedOver ? `${remedy} ${mayBeOfCopy}` : remedy;
   }
@@ -154,6 +158,7 @@ function settle(
       : [];
   if (isRefused) reversePosting(draft, scope, invoice);
   if (isTakenBack) {
+    delete invoice.withdrawal;
     withdrawReplacement(draft, scope, invoice);
     restorePosting(draft, scope, invoice);
   }
@@ -182,13 +187,17 @@ function withdrawReplacement(draft: Snapshot, scope: Scope, invoice: Invoice): v
   const { id } = standingInvoice(reading(draft.invoices), reading(invoice));
   if (id === invoice.id) return;
   const replacement = recordById(draft.invoices, id)!;
-  const reason = `ritirata: vale la ${documentName(invoice)} che sostituiva`;
-  if (!isRejected(replacement)) reversePosting(draft, scope, replacement, reason);
+  const at = new Date().toISOString();
+  if (!isRejected(replacement)) {
+    const reason = `lo SDI ha consegnato la ${documentName(invoice)} che sostituiva`;
+    reversePosting(draft, scope, replacement, `ritirata: ${reason}`);
+    replacement.withdrawal = { reason: `${reason}.`, at, byName: userName(draft, scope.id) };
+    if (replacement.sdiState === "in_coda") replacement.sdiState = "non_inviata";
+    const note = replacement.sdiState === "inviata" ? " Se lo SDI la scarta come doppia, non c'e altro da fare." : "";
+    addSdiLog(draft, id, "warn", "outcome", `Fattura ritirata: ${reason}.${note}`);
+  }
   replacement.state = "archiviata";
-  replacement.sdiState = "scartata";
-  delete replacement.sdiReadBy;
-  replacement.updatedAt = new Date().toISOString();
-  addSdiLog(draft, id, "warn", "outcome", `Fattura ${reason}. Se era gia inviata, lo SDI la scarta come doppia.`);
+  replacement.updatedAt = at;
 
   const next = findRecord(draft.invoices, ({ replacesInvoiceId }) => replacesInvoiceId === invoice.id)!;
   next.replacesInvoiceId = invoice.replacesInvoiceId;

@@ -262,7 +262,8 @@ describe("a receipt of the exchange system", () => {
       expect(await receive(now("NS", written().sdiFileName))).not.toContain("sostituta");
       await expectTruth();
     }
-    expect(written()).toMatchObject({ state: "archiviata", sdiState: "scartata" });
+    const sdiState = steps === "drafted" ? "non_inviata" : "scartata";
+    expect(written()).toMatchObject({ state: "archiviata", sdiState });
     expect(app.data.pecMessages.filter(isCriticalPecMessage)).toEqual([]);
     const record = (outcome: "consegnata" | "scartata") =>
       app.command("admin", "invoice.recordOutcome", { invoiceId: id, outcome });
