@@ -76,6 +76,11 @@ export function vatDueDate(company: VatRhythm, period: string): string {
   return taxDueDate(dateIso(year, month + monthsLater, 16));
 }
 
+/** The day by which the advance on the VAT of December, or of its quarter, is paid. */
+export function vatAdvanceDate(period: string): string {
+  return taxDueDate(`${period.slice(0, 4)}-12-27`);
+}
+
 /** The day by which the VAT figures of a month's quarter are communicated. */
 export function lipeDueDate(period: string): string {
   const [year, month] = period.split("-").map(Number) as [number, number];

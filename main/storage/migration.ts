@@ -2,6 +2,7 @@ import { accounts } from "../../shared/accounts";
 import { isPaidForm, onlyMovesMoney } from "../../shared/cash";
 import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
+  type AccountingMovement,
   type AiSettings,
   type CashLedgerDocument,
   type CollectionKey,
@@ -73,7 +74,9 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   data.movements = completeMovements(data.movements, invoices);
   const registered = completeRegistrations(invoices, data.movements, data.customers);
   data.invoices = updateAll(registered, completeIntegration);
-  data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, completeCashDocument);
+  data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, (document) =>
+    completeCashDocument(document, data.movements),
+  );
   data.fixedAssets = updateAll(data.fixedAssets, (asset) => completeFixedAsset(asset, data));
   data.ravvedimentoCalculations = updateAll(data.ravvedimentoCalculations, completeRavvedimento);
   data.vatLiquidations = oneForEachPeriod(data.vatLiquidations);
@@ -200,8 +203,12 @@ function withoutCostRisk(document: CashLedgerDocument): CashLedgerDocument {
 
 const deductiblePercent: Partial<Record<CashLedgerDocument["deductible"], number>> = { si: 100, no: 0 };
 
-function completeCashDocument(document: CashLedgerDocument): CashLedgerDocument {
+function completeCashDocument(document: CashLedgerDocument, movements: AccountingMovement[]): CashLedgerDocument {
+  // An F24 that was entered as paid has had its movement since then.
+  const payment = document.type === "f24" && recordsById(movements).get(document.movementId);
+  const wasPrepared = payment && payment.createdAt !== document.createdAt ? true : undefined;
   return withDefaults(withoutCostRisk(document), {
+    ...(wasPrepared && { wasPrepared }),
     subjectType: document.direction === "entrata" ? "cliente" : "fornitore",
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,

@@ -17,7 +17,13 @@ import { stands } from "../../../shared/reversal";
 import { missingRight } from "../../../shared/rights";
 import { isFiscalDeadlineClosedStatus } from "../../../shared/studio";
 import { taxKey } from "../../../shared/taxes";
-import { isFlatRatePeriod, vatFollowedSince, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import {
+  isFlatRatePeriod,
+  vatAdvanceDate,
+  vatFollowedSince,
+  vatPeriodLabel,
+  vatPeriodMonths,
+} from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -151,7 +157,7 @@ function vatAccount(data: Sources, company: Company, settlement: VatSettlement):
     period,
     taxType: "iva_periodica",
     title: `${isAdvance ? "Acconto" : "F24"} IVA ${vatPeriodLabel(company, period)}`,
-    dueDate,
+    dueDate: isAdvance ? vatAdvanceDate(period) : dueDate,
     ...(!isAdvance && { owed, left: isPaid ? 0 : toPay }),
     ...(mayGrow && { isMinimum: true }),
     paid,
@@ -163,9 +169,10 @@ function vatAccount(data: Sources, company: Company, settlement: VatSettlement):
 }
 
 /** The advance of December is paid before the documents of the period are known. */
-function takesAdvance(company: Company, { period, dueDate }: VatSettlement): boolean {
+function takesAdvance(company: Company, { period }: VatSettlement): boolean {
   const today = todayUtc();
-  return period.endsWith("-12") && `${period}-01` <= today && today <= dueDate && !isFlatRatePeriod(company, period);
+  const isInTime = `${period}-01` <= today && today <= vatAdvanceDate(period);
+  return period.endsWith("-12") && isInTime && !isFlatRatePeriod(company, period);
 }
 
 /**

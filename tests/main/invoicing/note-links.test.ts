@@ -58,7 +58,10 @@ test("a note without a reference is linked by hand, until the right invoice is f
   await expect(link(note, named)).rejects.toThrow("stessa controparte");
   await expect(link(one, other)).rejects.toThrow("solo le note");
   await expect(link(named, other)).rejects.toThrow("La nota cita la fattura 41/2026");
-  expect(await link(note, other)).toMatchObject({ relatedInvoiceId: other.id });
+  // Said twice, it counts once.
+  for (const _ of ["first", "again"]) {
+    expect(await link(note, other)).toMatchObject({ relatedInvoiceId: other.id });
+  }
   expect(await open()).toEqual([1220, 1220]);
   expect(await link(note)).not.toHaveProperty("relatedInvoiceId");
   expect(await open()).toEqual([1220, 0]);

@@ -30,10 +30,17 @@ describe("a receipt of the exchange system", () => {
     ].join("\r\n");
 
   /** What a mailbox makes of the invoices of its company, read twice. */
-  async function reading(messages: string[], ...invoices: Invoice[]) {
+  const reading = (messages: string[], ...invoices: Invoice[]) => readingSince(undefined, messages, ...invoices);
+  async function readingSince(lastSyncAt: string | undefined, messages: string[], ...invoices: Invoice[]) {
     const imap = await startImapServer({ ...credentials, messages });
     const mailbox = { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, enabled: true };
-    const servers = { imapHost: "localhost", smtpHost: "localhost", imapPort: imap.port, passwordStored: true };
+    const servers = {
+      imapHost: "localhost",
+      smtpHost: "localhost",
+      imapPort: imap.port,
+      passwordStored: true,
+      lastSyncAt,
+    };
     const app = application({
       customers: [customer],
       invoices,
@@ -57,6 +64,13 @@ describe("a receipt of the exchange system", () => {
     ]);
     return { app, message, states: app.data.invoices.map(({ sdiState }) => sdiState) };
   }
+
+  it("is read although it came a day before the last reading, and many letters after it", async () => {
+    const letters = Array.from({ length: 30 }, () => message("Offerta", { from: "negozio@pec.it", day: 15 }));
+    const receipt = message("Notifica", { files: `${file}_RC_001.xml`, day: 13 });
+    const { states } = await readingSince("2026-03-14T08:00:00.000Z", [receipt, ...letters], sent());
+    expect(states).toEqual(["consegnata"]);
+  });
 
   it.each<[what: string, message: string, state: Invoice["sdiState"]]>([
     ["refuses", message("Notifica", { files: `${file}_NS_001.xml` }), "scartata"],
@@ -207,7 +221,12 @@ describe("a receipt of the exchange system", () => {
     const messages: string[] = [];
     const imap = await startImapServer({ ...credentials, messages });
     const mailbox = { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, enabled: true };
-    const servers = { imapHost: "localhost", smtpHost: "localhost", imapPort: imap.port, passwordStored: true };
+    const servers = {
+      imapHost: "localhost",
+      smtpHost: "localhost",
+      imapPort: imap.port,
+      passwordStored: true,
+    };
     const app = application({
       companies: [realCompany()],
       customers: [rossi, { ...rossi, ...bianchi }],

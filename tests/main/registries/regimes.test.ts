@@ -1,6 +1,13 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { Company, Invoice, InvoiceDraftPayload, VatLiquidation } from "../../../shared/contracts";
+import type {
+  CashLedgerDocument,
+  Company,
+  Invoice,
+  InvoiceDraftPayload,
+  VatLiquidation,
+} from "../../../shared/contracts";
 import { invoice } from "../../support/books";
+import { f24Row } from "../../support/f24";
 import { application, realCompany, rossi } from "../../support/requests";
 
 const companyId = "company-initial";
@@ -120,6 +127,15 @@ test("VAT is settled in one rhythm for a whole year, and earlier years keep thei
   on("2026-10-05");
   const closed = { id: "q1", companyId, period: "2026-01", status: "chiusa" } as VatLiquidation;
   await app.store.mutate(({ vatLiquidations }) => void vatLiquidations.push(closed));
+  await app.save({ ivaPeriodicity: "mensile" });
+  expect((await periods("2026")).map(({ period }) => period)).toEqual(["2026-03", "2026-06", "2026-09", "2026-12"]);
+  // So does a payment.
+  const paid = { id: "f24", companyId, type: "f24", paymentStatus: "pagato", date: "2026-05-18", total: 1 };
+  await app.store.mutate((draft) => {
+    draft.vatLiquidations = [];
+    draft.cashLedgerDocuments.push({ ...paid, rows: [f24Row("iva 2026-03", 1)] } as CashLedgerDocument);
+  });
+  await app.save({ ivaPeriodicity: "trimestrale" });
   await app.save({ ivaPeriodicity: "mensile" });
   expect((await periods("2026")).map(({ period }) => period)).toEqual(["2026-03", "2026-06", "2026-09", "2026-12"]);
   on("2027-02-10");

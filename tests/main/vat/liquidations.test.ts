@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { reverseCashDocument } from "../../../main/services/accounting/reversals";
 import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
 import {
   closeVatLiquidation,
@@ -70,7 +71,9 @@ test("a late payment is prepared once for each tax, code and amount", () => {
       "Erario 6006 1.000,00\u00a0€ - Tributo originario | Erario 8904 12,50\u00a0€ - Sanzione ridotta | Erario 1991 1,32\u00a0€ - Interessi da ravvedimento",
   });
   expect(archive.change(createRavvedimentoF24, late).id).toBe(document.id);
-  expect(archive.change(createRavvedimentoF24, { ...late, taxCode: "6007" }).f24Protocol).toBe("RAVV-2026-0002");
+  archive.change(reverseCashDocument, { documentId: document.id });
+  expect(archive.change(createRavvedimentoF24, late).id).not.toBe(document.id);
+  expect(archive.change(createRavvedimentoF24, { ...late, taxCode: "6007" }).f24Protocol).toBe("RAVV-2026-0003");
   expect(archive.change(createRavvedimentoF24, { ...late, companyId: "beta" }).f24Protocol).toBe("RAVV-2026-0001");
   expect(() => archive.change(createRavvedimentoF24, { ...late, taxType: "inps" })).toThrow("elementi bloccanti");
 });

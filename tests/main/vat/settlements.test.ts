@@ -87,7 +87,8 @@ test("what the amount of an older form tells is kept, whatever arrives later", a
 
 test("a credit with which another tax was paid is taken off no VAT", () => {
   const contributions = { rows: [f24Row("inps-02 2026", 1600)], vatCredit: 1500 };
-  const february = paidForm(1600, "2026-02-16", contributions);
+  // It is used on the day of the payment, whenever the form was made.
+  const february = paidForm(1600, "2026-01-10", { ...contributions, paidAt: "2026-02-16" });
   const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 200"];
   expect(settlements(monthly, year, [february])).toEqual([
     ...opening,
@@ -517,4 +518,7 @@ test("the advance of December can be paid before its first invoice is written", 
   expect(await offered("2026-12-27", "alfa")).toEqual([["Acconto IVA 2026-12", undefined]]);
   expect(await offered("2026-12-27", "beta")).toEqual([["Acconto IVA 2026 Q4", undefined]]);
   expect(await offered("2026-12-27", "delta")).toEqual([]);
+  // 27 December is a Sunday.
+  expect(await offered("2026-12-28", "alfa")).toHaveLength(1);
+  expect(await offered("2026-12-29", "alfa")).toEqual([]);
 });

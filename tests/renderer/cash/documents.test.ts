@@ -180,6 +180,8 @@ test("the fields of a document follow its type, its subject and its deductibilit
   const offered = () => choice(page, "Soggetto").locator("option:enabled").allTextContents();
 
   expect(await offered()).toEqual(["Seleziona il soggetto", "Verdi Srl - fornitore"]);
+  // Only an invoice gives VAT back.
+  expect(await field(page, "Detraibilita IVA %").inputValue()).toBe("0");
   await choose("Soggetto", "verdi");
   await choose("Tipo soggetto", "cliente");
   expect([await held("Soggetto"), await offered()]).toEqual(["", ["Seleziona il soggetto", "Rossi Spa - cliente"]]);
