@@ -3,6 +3,7 @@ import { registerIpcHandlers } from "../../../main/ipc";
 import { AppServices } from "../../../main/services/app-services";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import {
+  type CashLedgerDocument,
   type CommandName,
   type Counterparty,
   ipcChannels,
@@ -11,6 +12,7 @@ import {
   type SupportTicket,
   sessionEnded,
 } from "../../../shared/contracts";
+import { taxKey } from "../../../shared/taxes";
 import { invoice } from "../../support/books";
 import { CentralServer, centralPassword, routes } from "../../support/central-server";
 import { desktop, office } from "../../support/requests";
@@ -72,6 +74,25 @@ test("rights are those that the server gives at the moment of the command", asyn
 
   await expect(command(token, "security.createBackup")).rejects.toThrow("Permesso insufficiente");
   expect(central.snapshot.securityEvents.at(-1)).toMatchObject({ userId: "admin", status: "failure" });
+});
+
+test("what an older archive doesn't say is written down by the first who signs in and may", async () => {
+  central.edit((snapshot) => {
+    const [company] = snapshot.companies;
+    delete company!.createdAt;
+    delete company!.clientSince;
+    const form = { id: "f24", companyId: company!.id, type: "f24", paymentStatus: "pagato", accountCode: "260.001" };
+    const paid = { date: "2026-04-16", amount: 220, total: 220, description: "F24 IVA 2026-03", category: "F24" };
+    snapshot.cashLedgerDocuments.push({ ...form, ...paid } as CashLedgerDocument);
+  });
+  const known = () => {
+    const { companies, cashLedgerDocuments } = central.snapshot;
+    return [companies[0]!.createdAt !== undefined, cashLedgerDocuments[0]!.rows?.map(taxKey)];
+  };
+  await signIn("support");
+  expect(known()).toEqual([false, undefined]);
+  await signIn("admin");
+  expect(known()).toEqual([true, ["iva 2026-03"]]);
 });
 
 test("the administrators of two companies send through one channel, which neither of them changes", async () => {
