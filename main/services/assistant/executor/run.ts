@@ -1,4 +1,4 @@
-import { todayUtc, yearStart } from "../../../../shared/dates";
+import { todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows } from "./matching";
@@ -41,7 +41,16 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
-  const query = { ...asked, time: asked.time ?? assumedTime(asked) };
+  const years = asked.time ? [] : assumedYears(asked);
+  const found = runIn(years[0] ? { ...asked, time: years[0] } : asked, rowsOf);
+  const isOver = ({ rows, groups }: Found) => rows.length > 0 && !(asked.per && asked.first && groups.every(isRunning));
+  if (!years[1] || isOver(found)) return found;
+  // In January the year that is over tells more.
+  const before = runIn({ ...asked, time: years[1] }, rowsOf);
+  return before.rows.length > 0 ? before : found;
+}
+
+function runIn(query: Query, rowsOf: RowsOf): Found {
   const closed = query.rows.filter((rows) => rowsOf(rows) === undefined);
   const matching = matchingRows(
     query.rows.flatMap((rows) => rowsOf(rows) ?? []),
@@ -68,13 +77,20 @@ export function run(asked: Query, rowsOf: RowsOf): Found {
   };
 }
 
-function assumedTime({ rows, state, ask, only, first, per, against }: Query): Query["time"] {
+/** This year and the one before, for what arises over time. */
+function assumedYears({ rows, state, ask, only, first, per, against }: Query): Query["time"][] {
   const isOfEvents = ask === "whether" || ask === "when" || ask === "why" || Array.isArray(ask);
   const isOver = state === undefined || state === "sent" || state === "paid";
-  if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return undefined;
-  if (first?.of === "date" || per === "year" || (against && "limit" in against)) return undefined;
+  if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return [];
+  if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
+  const year = Number(todayUtc().slice(0, 4));
+  return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
+}
+
+/** A month, a quarter or a year that hasn't ended. */
+function isRunning({ key }: Group): boolean {
   const today = todayUtc();
-  return { periods: [{ from: yearStart(today), to: `${today.slice(0, 4)}-12-31` }], by: "own" };
+  return key === `${today.slice(0, 4)}-Q${Math.ceil(Number(today.slice(5, 7)) / 3)}` || today.startsWith(key);
 }
 
 /** Rows whose source knows no such state aren't bound by it: what is in the bank is neither open nor paid. */
@@ -184,7 +200,7 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   });
   const isOfTime = times.has(per!);
   const isRanked = isOfTime && (first !== undefined || ask === "average");
-  const over = groups.filter(({ key }) => !isRanked || !todayUtc().startsWith(key));
+  const over = groups.filter((group) => !isRanked || !isRunning(group));
   const measured = over.length > 0 ? over : groups;
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);

@@ -27,6 +27,9 @@ export function countText(rows: readonly Row[], query: Query): string {
   const kinds = new Set(rows.map((row) => row.rows));
   const [kind] = kinds.size === 1 ? kinds : query.rows;
   const only = query.only?.kind?.length === 1 ? query.only.kind[0] : undefined;
+  if (rows.length > 0 && rows.every((row) => row.kind.includes("duty"))) {
+    return counted(countOf(rows), "adempimento", "adempimenti");
+  }
   const isInvoice = (kind === "sales" || kind === "purchases") && rows.every((row) => row.kind.includes("invoice"));
   const [one, many] =
     only === "creditNote" ? ["nota di credito", "note di credito"] : isInvoice ? ["fattura", "fatture"] : names[kind!];
@@ -69,7 +72,8 @@ function figureOf(given: readonly Row[], query: Query): string {
   const areNotes = given.every(({ kind, total }) => kind.includes("creditNote") && total < 0);
   const rows = areNotes ? given.map((row) => ({ ...row, net: -row.net, total: -row.total })) : given;
   const count = countText(rows, query);
-  if (!isOfMoney(query)) return count;
+  const areDuties = rows.every((row) => row.kind.includes("duty"));
+  if (!isOfMoney(query) || areDuties) return count;
   const amount = formatEuro(sumOf(rows, query));
   if (query.value === "lateCost") {
     const extra = sumMoney(rows, (row) => {

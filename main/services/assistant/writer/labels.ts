@@ -73,6 +73,9 @@ const kindNames: Partial<Record<Kind, string>> = {
   supplier: "fornitori",
 };
 
+/** What is only handed in. */
+export const duties: ReadonlySet<Kind> = new Set(["duty", "lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"]);
+
 export function listed(words: readonly string[]): string {
   return words.length > 1 ? `${words.slice(0, -1).join(", ")} e ${words.at(-1)}` : (words[0] ?? "");
 }
@@ -119,7 +122,8 @@ function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
 
 function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const subject = subjects[rows];
-  const said = (state && subject[state]) || subject.all;
+  const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
+  const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
   const kinds = (only?.kind ?? []).flatMap((kind) => kindNames[kind] ?? []);
   if (value === "credit") return "Credito IVA";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;

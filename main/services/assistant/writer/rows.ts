@@ -42,7 +42,7 @@ export function standingText(row: Row): string {
     return `${rows === "collections" ? "incassati" : "pagati"} il ${formatIsoDate(row.date!)}${late}`;
   }
   if (is("open") && left === undefined)
-    return [toPay[rows] && "importo non noto", dueText(row)].filter(Boolean).join(", ");
+    return [toPay[rows] && !row.kind.includes("duty") && "importo non noto", dueText(row)].filter(Boolean).join(", ");
   if (is("open") && left !== undefined) {
     const isWhole = !exceeds(total, left) && rows !== "taxes";
     const rest =
@@ -50,6 +50,9 @@ export function standingText(row: Row): string {
     return [exchange, rest, dueText(row)].filter(Boolean).join(", ");
   }
   if (row.kind.includes("creditNote")) return exchange;
+  if (rows === "taxes" && is("paid") && total > 0) {
+    return [`versati ${formatEuro(total)}`, paidDate && `il ${formatIsoDate(paidDate)}`].filter(Boolean).join(" ");
+  }
   if (is("paid")) return [wasPaid[rows], paidDate && `il ${formatIsoDate(paidDate)}`].filter(Boolean).join(" ");
   return exchange || (is("done") ? "a posto" : "");
 }

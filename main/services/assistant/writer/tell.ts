@@ -43,9 +43,10 @@ export function tell(found: Found, context: AiContext): Told {
 }
 
 function nothing({ query, holds }: Found, read: string): string[] {
-  const isZero = query.ask === "amount" && isOfMoney(query) && !query.only?.matter;
+  const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter;
   const said = isZero ? `${formatEuro(0)}, non risulta nulla` : "non risulta nulla nei tuoi dati";
-  return [`${holds === undefined ? "" : "No. "}${read}: ${said}.`];
+  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : "No. ";
+  return [`${verdict}${read}: ${said}.`];
 }
 
 function bodyOf(found: Found, read: string, context: AiContext): string[] {
@@ -57,10 +58,11 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   if (ask === "average") return [average(found, read), ...groupLines(found, context)];
   if (ask === "when") return dates(found, read, context);
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
-  const total = `${read}: ${figureText(found.rows, query)}.`;
+  const count = ask === "number" && isOfMoney(query) ? `${countText(found.rows, query)}, ` : "";
+  const total = `${read}: ${count}${figureText(found.rows, query)}.`;
   if (query.per) return [total, ...groupLines(found, context)];
-  const isOne = found.rows.length === 1;
-  return [total, ...(isOne || found.rows.length <= 40 ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
+  const isShort = found.rows.length <= 40 && query.value !== "credit";
+  return [total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
 }
 
 // Forms
