@@ -86,6 +86,8 @@ export interface TaxAccount extends TaxId {
   isMinimum?: true;
   /** Without penalty and interest. */
   paid: number;
+  /** The last day on which something was. */
+  paidOn?: string;
   /** What is still to be paid, as far as it is known. */
   left?: number;
   /** How much of that is no tax but interest. */

@@ -14,7 +14,12 @@ export function asPaid<Item extends FiscalDeadline | F24OperationalItem>(item: I
   const { period } = item;
   const dueDate = taxDueDate(item.dueDate);
   if (taxAskedBy(item) !== "ritenute" || !isValidPeriod(period)) return { ...item, dueDate };
-  const [year, month] = period.split("-").map(Number) as [number, number];
-  const before = dateIso(year, month - 1, 1).slice(0, 7);
+  const before = withheldIn(period);
   return { ...item, dueDate, period: before, title: `Ritenute e contributi di ${monthLabel(before)}` };
+}
+
+/** What is withheld in a month is paid in the next one, and bears the name of that. */
+export function withheldIn(period: string): string {
+  const [year, month] = period.split("-").map(Number) as [number, number];
+  return dateIso(year, month - 1, 1).slice(0, 7);
 }

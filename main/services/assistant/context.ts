@@ -37,6 +37,7 @@ import type {
   StudioClosureTask,
   StudioDocumentRequest,
   StudioReviewDocument,
+  TaxAccount,
   VatLiquidation,
   VatRegisterEntry,
   VatSettlement,
@@ -71,6 +72,7 @@ import { getWorkQueue } from "../studio/work-queue";
 import { asksForPayment } from "../vat/fiscal-calendar";
 import { computeVatRegisters } from "../vat/registers";
 import { listVatSettlements } from "../vat/settlements";
+import { listTaxes } from "../vat/taxes";
 import { asPaid } from "./as-paid";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";
@@ -116,6 +118,8 @@ export interface AiContext {
   invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
   vatSettlements: VatSettlement[];
+  /** What is owed of each tax for each period, and what was paid. */
+  taxes: TaxAccount[];
   /** This year's, of a single company. */
   balance?: BalanceReport;
   balanceOf: (year: number) => BalanceReport | undefined;
@@ -221,13 +225,16 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     invoiceVat: () => vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(context.kpis.period))),
     vatSettlements: () =>
       only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatSettlements(data, scope)),
+    taxes: () => only(canUse("cash") || canUse("iva") || canUse("studio"), () => listTaxes(data, scope)),
     balance: () => balanceOf(new Date().getFullYear()),
     balanceOf: () => balanceOf,
     workItems: () => getWorkQueue(data, scope, {}).items,
     auditReport: () => getAuditReport(data, scope, {}),
     deadlines: () =>
-      only(canUse("studio") || canUse("iva"), () =>
-        computeFiscalDeadlines(data, scope).map((deadline) => (asksForPayment(deadline) ? asPaid(deadline) : deadline)),
+      only(canUse("studio") || canUse("iva") || canUse("cash"), () =>
+        computeFiscalDeadlines(data, scope)
+          .filter((deadline) => canUse("studio") || canUse("iva") || isEnteredPayment(deadline))
+          .map((deadline) => (asksForPayment(deadline) ? asPaid(deadline) : deadline)),
       ),
     reviewDocuments: () => only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
     professionalNotes: () =>
@@ -279,6 +286,11 @@ function gathered<Parts extends object>(gather: { [Name in keyof Parts]-?: () =>
     });
   }
   return parts;
+}
+
+/** What the firm has entered for a company to pay, besides taxes: whoever pays has to know of it. */
+function isEnteredPayment({ type, amount }: FiscalDeadline): boolean {
+  return type === "manuale" && amount !== undefined;
 }
 
 function refusalsOf(logs: SdiLogEntry[]): ReadonlyMap<string, SdiLogEntry> {

@@ -62,8 +62,13 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
     withheld: withheldByDueMonth(data, companyId),
   };
   const others = otherTaxes(data, company, sums.withheld).map((tax) => accountOf(data, company, tax, sums));
-  return [...vatAccounts(data, company), ...others].sort(inDueOrder);
+  return [...vatAccounts(data, company), ...others].map((account) => withDay(account, payments)).sort(inDueOrder);
 });
+
+function withDay(account: TaxAccount, payments: Payments): TaxAccount {
+  const days = payments.get(taxKey(account))?.map(({ date }) => date);
+  return days ? { ...account, paidOn: days.sort().at(-1) } : account;
+}
 
 export const listTaxes = listOverCompanies(companyTaxes, inDueOrder);
 

@@ -70,6 +70,7 @@ const archive: Row[] = [
   vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
   vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
   vat("september", month("2026-09"), "2026-10-16", 10, { states: [], isApart: true, credit: 9 }),
+  row("taxes", "premium", { kind: ["inail", "f24"], dueDate: "2026-02-16", states: ["open", "late"] }),
   vat("quarter", { from: "2026-04-01", to: "2026-06-30" }, "2026-08-20", 30, { companyId: "beta" }),
 ];
 
@@ -141,6 +142,11 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     ["august-vat"],
     5,
   ],
+  [
+    "a tax long due that nobody has spoken of is told to whoever asks for it",
+    { ...taxes, state: "late", only: { kind: ["inail"] } },
+    ["premium"],
+  ],
   ["'when' is the next day ahead", { ...sales, state: "open", ask: "when", only: rossi }, ["august"]],
   [
     "if there is none, what is overdue",
@@ -154,6 +160,12 @@ test.each(cases)("%s", (_rule, query, ids, amount) => {
   const found = run(query, rowsOf);
   expect(found.rows.map(({ id }) => id)).toEqual(ids);
   if (amount !== undefined) expect(sumOf(found.rows, query)).toBe(amount);
+});
+
+test("in January it is last year that is asked about, until there is something of this one", () => {
+  vi.setSystemTime("2027-01-05");
+  expect(run(sales, rowsOf).query.time?.periods).toEqual([year(2026)]);
+  expect(run({ ...sales, rows: ["collections"] }, rowsOf).query.time?.periods).toEqual([year(2027)]);
 });
 
 test.each<[rule: string, state: Row["states"][number], only: Query["only"], holds: boolean, decisive: string[]]>([

@@ -58,7 +58,9 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   );
   const timely = inTime(matching, query.time);
   const isNamed = Boolean(query.only?.document?.length);
-  const counts = (row: Row) => !row.isApart || isNamed || ofExchange.has(query.state);
+  const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
+  const isOpen = (row: Row) => isOfTax || !isForgotten(row);
+  const counts = (row: Row) => (!row.isApart && isOpen(row)) || isNamed || ofExchange.has(query.state);
   const { holds, decisive } = inStateOf(timely.filter(counts), query);
   const found = nearest(latestCredit(decisive, query), query);
   const groups = query.per ? groupsOf(found, query) : [];
@@ -72,9 +74,14 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     apart: timely.filter((row) => !counts(row)),
     groups,
     holds,
-    arrears: arrearsOf(matching, query),
+    arrears: arrearsOf(matching.filter(isOpen), query),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };
+}
+
+/** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */
+export function isForgotten({ rows, states, left, kind }: Row): boolean {
+  return rows === "taxes" && states.includes("late") && left === undefined && !kind.includes("duty");
 }
 
 /** This year and the one before, for what arises over time. */
@@ -163,7 +170,9 @@ function ordered(rows: Row[], query: Query): Row[] {
   const { first } = query;
   if (!first || first.of === "date") {
     const day = (row: Row) => dayOf(row, query);
-    return rows.toSorted(asksForRest(query) || query.time?.by === "due" ? ascending(day) : descending(day));
+    // Whoever has to pay is told first of what has an amount.
+    const isUnknown = ({ rows: of, left }: Row) => (of === "taxes" && left === undefined ? 1 : 0);
+    return rows.toSorted(asksForRest(query) || query.time?.by === "due" ? ascending(isUnknown, day) : descending(day));
   }
   const measure = (row: Row) => (first.of === "days" ? daysOf(row) : worthOf(row, query));
   return rows.toSorted(first.which === "least" ? ascending(measure) : descending(measure));

@@ -9,10 +9,17 @@ import type { Query, Row } from "../query";
 // What rows are worth to a question.
 
 /** What a tax that is late costs beyond itself, paid on a day. */
-export function lateCostOf({ left = 0, dueDate = "" }: Row, paidOn = todayUtc()) {
+export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = todayUtc()) {
   if (!exceeds(left, 0) || dueDate >= paidOn) return { penalty: 0, interest: 0, totalDue: left };
   const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
-  return calculateRavvedimentoOperoso2026({ taxAmount: left, dueDate, paymentDate: paidOn, legalInterestRate });
+  const taxType = kind.includes("iva") ? "iva_periodica" : "imposte_dirette";
+  return calculateRavvedimentoOperoso2026({
+    taxAmount: left,
+    dueDate,
+    paymentDate: paidOn,
+    taxType,
+    legalInterestRate,
+  });
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */

@@ -1,8 +1,8 @@
-import type { Company, FiscalDeadline, VatSettlement } from "../../../../shared/contracts";
-import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
+import type { Company, FiscalDeadline, TaxAccount, VatSettlement } from "../../../../shared/contracts";
+import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { vatPeriodMonths } from "../../../../shared/vat";
-import { asksForPayment } from "../../vat/fiscal-calendar";
+import { withheldIn } from "../as-paid";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { standing } from "./standing";
@@ -22,37 +22,69 @@ function periodOf(text: string): Period | undefined {
   return year ? { from: `${year}-01-01`, to: `${year}-12-31` } : undefined;
 }
 
-function vatRow(settlement: VatSettlement, company: Company): Row {
+function vatRow(settlement: VatSettlement, account: TaxAccount | undefined, company: Company): Row {
   const { companyId, period, dueDate, owed, toPay, balance, remainingCredit } = settlement;
   const months = vatPeriodMonths(company, period);
   const quarter = `${Math.ceil(Number(period.slice(5)) / 3)}° trimestre ${period.slice(0, 4)}`;
-  const isRunning = period >= todayUtc().slice(0, 7);
+  // The advance of December is due before the month is over, and nobody knows yet how much it is.
+  const isAdvance = account !== undefined && account.left === undefined;
+  const isRunning = !isAdvance && period >= todayUtc().slice(0, 7);
+  const left = isAdvance ? undefined : account?.isPaid ? 0 : toPay;
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
-    title: `IVA ${months.length > 1 ? quarter : monthLabel(period)}`,
+    title: `${isAdvance ? "Acconto IVA" : "IVA"} ${months.length > 1 ? quarter : monthLabel(period)}`,
     companyId,
     matter: [],
     kind: ["iva", "f24"],
     date: dueDate,
     dueDate,
+    paidDate: left === 0 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
     net: balance,
     total: owed,
-    left: toPay,
-    states: isRunning ? [] : owed > 0 ? standing(toPay, dueDate) : ["done"],
+    left,
+    states: isRunning ? [] : owed > 0 || isAdvance ? standing(left, dueDate) : ["done"],
     isApart: isRunning,
     credit: remainingCredit,
   };
 }
 
-const dutyKinds = new Set<string>(["lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"] satisfies Kind[]);
-const taxKinds: Partial<Record<FiscalDeadline["type"], Kind[]>> = {
-  acconti_saldi: ["irpef", "ires", "irap"],
-  contributi: ["inps"],
-  manuale: [],
-};
+function kindOf({ tax, taxType }: TaxAccount, { legalForm }: Company): Kind[] {
+  if (taxType === "altro") return [tax.startsWith("inail") ? "inail" : "tributi_locali"];
+  if (taxType !== "imposte_dirette") return [taxType as Kind];
+  const own: Kind = legalForm === "societa_capitali" || legalForm === "ente" ? "ires" : "irpef";
+  return tax === "secondo-acconto" ? [own, "irap"] : [own];
+}
 
+/** From whose bills it is withheld. */
+const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consulente", "commercialista"];
+
+function taxRow(account: TaxAccount, company: Company): Row {
+  const { companyId, deadlineId, tax, title, dueDate, owed = 0, left, paidOn } = account;
+  const isWithheld = tax === "ritenute" && isValidPeriod(account.period);
+  const period = isWithheld ? withheldIn(account.period) : account.period;
+  return {
+    rows: "taxes",
+    id: deadlineId,
+    title: isWithheld ? `Ritenute e contributi di ${monthLabel(period)}` : title,
+    companyId,
+    matter: isWithheld ? [title, ...withheldFrom] : [title],
+    kind: [...kindOf(account, company), "f24"],
+    date: dueDate,
+    dueDate: taxDueDate(dueDate),
+    paidDate: left === 0 ? paidOn : undefined,
+    taxPeriod: periodOf(period),
+    net: owed,
+    total: owed,
+    left,
+    states: left === 0 && owed === 0 ? ["done"] : standing(left, taxDueDate(dueDate)),
+  };
+}
+
+const dutyKinds = new Set<string>(["lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"] satisfies Kind[]);
+
+/** What is only to be handed in, and what else the firm has entered. */
 function deadlineRow(deadline: FiscalDeadline): Row {
   const { id, companyId, type, title, period, dueDate, amount, status, detail } = deadline;
   const isDone = isFiscalDeadlineClosedStatus(status);
@@ -66,7 +98,7 @@ function deadlineRow(deadline: FiscalDeadline): Row {
     title,
     companyId,
     matter: [title, detail],
-    kind: [...(taxKinds[type] ?? [type as Kind]), isDuty ? "duty" : "f24"],
+    kind: isDuty ? [type as Kind, "duty"] : [],
     date: dueDate,
     dueDate,
     taxPeriod: periodOf(period),
@@ -79,15 +111,12 @@ function deadlineRow(deadline: FiscalDeadline): Row {
 }
 
 export function taxRows(context: AiContext): Row[] {
-  const { vatSettlements, deadlines, companies } = context;
-  const others = deadlines.filter(
-    (deadline) =>
-      (asksForPayment(deadline) && deadline.type !== "f24") ||
-      dutyKinds.has(deadline.type) ||
-      deadline.type === "manuale",
-  );
+  const { vatSettlements, taxes, deadlines, companies } = context;
+  const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
+  const vat = new Map(taxes.filter(({ tax }) => tax === "iva").map((account) => [keyOf(account), account]));
   return [
-    ...vatSettlements.map((settlement) => vatRow(settlement, companies.get(settlement.companyId)!)),
-    ...others.map(deadlineRow),
+    ...vatSettlements.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
+    ...taxes.filter(({ tax }) => tax !== "iva").map((account) => taxRow(account, companies.get(account.companyId)!)),
+    ...deadlines.filter(({ type }) => dutyKinds.has(type) || type === "manuale").map(deadlineRow),
   ];
 }

@@ -46,7 +46,7 @@ export function isOfMoney({ rows }: Pick<Query, "rows">): boolean {
 const partNames: Partial<Record<RowKind, [open: string, usual: string]>> = {
   sales: ["da incassare", "vendite"],
   purchases: ["ai fornitori", "acquisti"],
-  taxes: ["tributi", "tributi"],
+  taxes: ["tasse e scadenze", "tributi"],
   money: ["in banca e in cassa", "in banca e in cassa"],
   collections: ["incassi", "incassi"],
   payments: ["pagamenti", "pagamenti"],
@@ -88,13 +88,16 @@ function figureOf(given: readonly Row[], query: Query): string {
     const [revenues, costs] = [ofKind("revenue"), ofKind("cost")].map((own) => formatEuro(Math.abs(sumOf(own, query))));
     return `${amount} (ricavi ${revenues}, costi ${costs})`;
   }
+  const known = rows.filter((row) => !isUnknown(row));
+  if (known.length === 0 && rows.length > 0) return `${count}, importo non noto`;
+  if (known.length < rows.length) {
+    return `${figureOf(known, query)}, piu ${counted(rows.length - known.length, "versamento", "versamenti")} di importo non noto`;
+  }
   if (query.value === "vat") return `${amount} di IVA (${count})`;
-  if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${unknownText(rows)}`;
+  if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
-  return isWithVat
-    ? `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})`
-    : `${amount} (${count})${unknownText(rows)}`;
+  return isWithVat ? `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})` : `${amount} (${count})`;
 }
 
 function lateText(rows: readonly Row[], query: Query): string {
@@ -104,9 +107,6 @@ function lateText(rows: readonly Row[], query: Query): string {
   return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late)})`;
 }
 
-function unknownText(rows: readonly Row[]): string {
-  const unknown = rows.filter(({ rows: kind, states, left, kind: kinds }) => {
-    return kind === "taxes" && states.includes("open") && left === undefined && !kinds.includes("duty");
-  });
-  return unknown.length > 0 ? `, piu ${counted(unknown.length, "tributo", "tributi")} di importo non noto` : "";
+function isUnknown({ rows, states, left, kind }: Row): boolean {
+  return rows === "taxes" && states.includes("open") && left === undefined && !kind.includes("duty");
 }

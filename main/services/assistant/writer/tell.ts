@@ -1,10 +1,11 @@
 import type { AiAction } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { descending } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import type { Found, Group } from "../executor/run";
+import { type Found, type Group, isForgotten } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
 import type { Query, QueryFilter, Row, RowField } from "../query";
 import { formatIsoDate } from "../text";
@@ -42,10 +43,16 @@ export function tell(found: Found, context: AiContext): Told {
   };
 }
 
+/** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
+function yesOrNo(holds: boolean | undefined, { state }: Query): string {
+  if (state === "late") return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
+  return holds ? "Si. " : "No. ";
+}
+
 function nothing({ query, holds }: Found, read: string): string[] {
   const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter;
   const said = isZero ? `${formatEuro(0)}, non risulta nulla` : "non risulta nulla nei tuoi dati";
-  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : "No. ";
+  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
   return [`${verdict}${read}: ${said}.`];
 }
 
@@ -109,7 +116,7 @@ function verdict(found: Found, read: string, context: AiContext): string[] {
   const isOpen = rows.some(({ states }) => states.includes("open"));
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
-  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : holds ? "Si. " : "No. ";
+  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : yesOrNo(holds, query);
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
   return [`${said}${read}: ${isOpen ? "restano " : ""}${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];
@@ -178,21 +185,28 @@ function groupLines({ query, groups }: Found, context: AiContext): string[] {
 
 // Beside the answer
 
+function most(rows: readonly Row[]): Row[] {
+  return rows.toSorted(descending(({ left = 0 }) => left)).slice(0, 3);
+}
+
 function remarks({ query, closed, apart, arrears }: Found, context: AiContext): string[] {
   const { state, ask, value, per } = query;
   const running = apart.filter(
     ({ rows, left, credit }) => rows === "taxes" && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
   const unissued = apart.filter(({ rows }) => rows !== "taxes");
+  const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
   return [
     arrears.length > 0 &&
-      `Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}, ${listed(arrears.slice(0, 3).map(({ title }) => title))}${arrears.length > 3 ? " e altri" : ""}.`,
+      `Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}.`,
     running.length > 0 &&
       value !== "credit" &&
       context.companyCount === 1 &&
       `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
+    unknown.length > 0 &&
+      `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${unknown.length > 4 ? " e altri" : ""}.`,
     shown.length > 0 &&
       isTotal &&
       `Non ${unissued.length > 1 ? "contano" : "conta"} ancora: ${shown.map((row) => rowLine(row, context)).join("; ")}${more > 0 ? `; e altri ${more}` : ""}.`,
