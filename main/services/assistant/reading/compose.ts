@@ -28,14 +28,17 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
   if (time) query.time = time;
   // "Quella di aprile, se pago il 10": the day is no period of a tax.
   if (time && query.paidOn) time.periods = time.periods.filter(({ from }) => from !== query.paidOn);
-  const { atLeast, atMost, amount } = sentence;
-  if (atLeast) query.atLeast = atLeast;
-  if (atMost) query.atMost = atMost;
-  if (amount !== undefined && !query.against) [query.atLeast, query.atMost] = [{ amount }, { amount }];
+  // "Quanto manca agli 85.000?" has its own limit.
+  if (!query.against) Object.assign(query, amountsOf(sentence));
   Object.assign(query, orderSaid(query, sentence, known));
   if (query.per && query.ask === "whether") query.ask = "amount";
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
+}
+
+/** "Da 500 euro" is just that much. */
+export function amountsOf({ atLeast, atMost, amount }: Sentence): Pick<Query, "atLeast" | "atMost"> {
+  return amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } };
 }
 
 // Of whom and what
@@ -110,7 +113,7 @@ const verb =
   /\b(?:ho|ha|hanno|abbiamo|e (?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
 /** Who begins so wants to have them named. */
 const listed =
-  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|qual[ei]?|che|cosa?|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
+  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|quant\w+|qual[ei]?|che|cosa?|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
 
 /** What a subject's own words add to it. */
 function refine(subject: Subject, query: Query, { signals, words, plain, past }: Sentence, known: Known): void {

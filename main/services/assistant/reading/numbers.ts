@@ -28,6 +28,8 @@ const between = new RegExp(`\\b(?:tra|fra|da)(?: i)? ${number}${unit}? (?:e|a|ai
 const bounded = new RegExp(
   `(?<=\\b(?:(${atLeast})|${atMost}) )(?!20[12]\\d\\b)${number}${notOfTime}${unit}?(?![\\w/])`,
 );
+/** "Più di mille", "duemila euro": any other word of this kind may be part of a name. */
+const spelt = new RegExp(`(?<=\\b(?:${atLeast}|${atMost}) )[a-z]+(?: mila)?\\b|\\b[a-z]+(?: mila)?(?=${unit}\\b)`, "g");
 const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b`);
 
 const lateBy =
@@ -43,7 +45,7 @@ const documentForms = [
 ].map((form) => new RegExp(form, "g"));
 
 export function readNumbers(plain: string): Numbers {
-  const found: Numbers = { rest: plain, documents: [] };
+  const found: Numbers = { rest: plain.replace(spelt, inDigits), documents: [] };
   const take = (form: RegExp, mark: string, note: (said: RegExpExecArray) => void) => {
     const said = form.exec(found.rest);
     if (!said) return;
@@ -72,6 +74,11 @@ export function readNumbers(plain: string): Numbers {
     });
   }
   return found;
+}
+
+function inDigits(said: string): string {
+  const number = spokenNumber(said.replace(" ", "")) ?? 0;
+  return number >= 10 ? String(number) : said;
 }
 
 function amountOf(digits: string, thousands?: string): number {

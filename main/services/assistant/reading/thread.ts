@@ -1,12 +1,9 @@
 import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
-import { comparesTimes } from "./compared";
-import { askSaid, compare, filterOf, narrowed, onSideOf, orderSaid, sideOf, stateSaid, timeOf } from "./compose";
-import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
-import type { Known, Sentence } from "./sentence";
-import { timeMark } from "./times";
+import { askSaid } from "./compose";
+import type { Sentence } from "./sentence";
 
-// Questions that go on: what they don't say stays as it was.
+// Whether a question goes on from the one before, and whom and what it then is about.
 
 /** A question as it was read, and what its answer named. */
 export interface Turn {
@@ -131,109 +128,8 @@ export function withOldParts(query: Query, { rows, only = {}, time }: Query): Qu
   };
 }
 
-/** The query before with the parts that are said anew; nothing if none is. */
-export function continued(before: Query, sentence: Sentence, known: Known, named?: QueryFilter): Query | undefined {
-  const query: Query = { ...before };
-  const said = filterOf(sentence, known);
-  const isOfOther = said.party !== undefined || said.company !== undefined;
-  // "Quanto manca?" is asked of what isn't paid.
-  const isOfRest = before.state === "paid" && sentence.signals.has("open");
-  const state = stateSaid(before, sentence) ?? (isOfRest ? "open" : undefined);
-  const ask = askSaid(sentence);
-  const { per, first } = orderSaid(query, sentence, known);
-  if (Object.keys(said).length > 0) {
-    query.only = { ...before.only, ...said };
-    // "E la scuola?" is somebody else, whoever that is.
-    if (sentence.things.length > 0 && !said.party) delete query.only.party;
-    if (isOfOther) {
-      delete query.only.document;
-      if (said.company) delete query.only.party;
-      delete query.per;
-      delete query.first;
-    }
-  }
-  if (state) query.state = state;
-  // "Quando scade?" is asked of what is still to be paid.
-  if (sentence.signals.has("falls") && query.state === "paid") query.state = "open";
-  query.rows = narrowed(query.rows, sentence).map((one) => onSideOf(sideOf(sentence), one));
-  const place = ordinalIn(sentence);
-  if (place !== undefined && before.per) {
-    const those = placeOf(place, before.per, named);
-    if (Object.keys(those).length === 0) return undefined;
-    query.only = { ...query.only, ...those };
-    delete query.per;
-    delete query.first;
-  }
-  if (ask) {
-    query.ask = ask;
-    delete query.per;
-    // "Quante fatture sono?" is asked of the one who came first.
-    if (before.first && before.per && !isOfOther) query.only = { ...query.only, ...placeOf(0, before.per, named) };
-    delete query.first;
-  }
-  if (per) query.per = per;
-  if (first) query.first = first;
-  const isCompared =
-    !sentence.words.includes(timeMark) &&
-    (sentence.signals.has("compare=times") || (comparesTimes(sentence.plain) && !first));
-  const time = timeOf(query, sentence);
-  if (time && !isCompared) query.time = isAdded.test(sentence.plain) ? together(before, time) : time;
-  if (time && isAdded.test(sentence.plain) && before.state === "late") query.state = "open";
-  const { atLeast, atMost, amount } = sentence;
-  if (atLeast) query.atLeast = { ...before.atLeast, ...atLeast };
-  if (atMost) query.atMost = { ...before.atMost, ...atMost };
-  if (isCompared) Object.assign(query, againstBefore(before));
-  else if (time) compare(query, sentence);
-  const hasChanged =
-    Object.keys(said).length > 0 ||
-    place !== undefined ||
-    query.rows.join() !== before.rows.join() ||
-    state ||
-    ask ||
-    per ||
-    first ||
-    time ||
-    atLeast ||
-    atMost ||
-    amount ||
-    isCompared;
-  return hasChanged ? query : undefined;
-}
-
-/** Whom the answer named in that place. */
-function placeOf(place: number, per: Query["per"], named: QueryFilter = {}): QueryFilter {
-  const of = per === "company" ? "company" : "party";
-  const ids = named[of]?.slice(place, place + 1) ?? [];
-  return ids.length > 0 ? { [of]: ids } : {};
-}
-
 /** "E il secondo?" */
-function ordinalIn({ plain }: Sentence): number | undefined {
+export function ordinalIn({ plain }: Sentence): number | undefined {
   const [, said] = /\b(?:il|la|al|del|dal) (prim|second|terz)[oa]\b/.exec(plain) ?? [];
   return said ? ["prim", "second", "terz"].indexOf(said) : undefined;
-}
-
-/** "Con quella di agosto?", "e anche luglio?": one more time beside the others. */
-const isAdded = /\b(?:con|anche|piu|insieme a|aggiung\w+|somm\w+) (?:(?:a )?quell\w|(?:il |l )?xtempo)/;
-
-function together({ time, state }: Query, added: NonNullable<Query["time"]>): Query["time"] {
-  if (!time && state === "late") return { ...added, periods: [{ from: "", to: added.periods.at(-1)!.to }] };
-  return { by: time?.by ?? added.by, periods: [...(time?.periods ?? []), ...added.periods] };
-}
-
-/** What was told of a time that is over is held against the one that runs. */
-function againstBefore({ time }: Query): Pick<Query, "time" | "against"> {
-  const today = new Date().toISOString().slice(0, 10);
-  const [spoken] = time?.periods ?? [];
-  const own: AskedPeriod = labelled(
-    spoken?.from || `${today.slice(0, 4)}-01-01`,
-    spoken?.to ?? `${today.slice(0, 4)}-12-31`,
-  );
-  const isOver = own.to < today;
-  const years = isOver && monthsOf(own).length < 12 ? 12 / monthsOf(own).length : 1;
-  const [now, then] = isOver ? [shifted(own, years), own] : [own, shifted(own, -1)];
-  return {
-    time: { by: "own", periods: [{ from: now.from, to: now.to }] },
-    against: { time: { from: then.from, to: then.to } },
-  };
 }

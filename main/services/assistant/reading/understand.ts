@@ -2,6 +2,7 @@ import { descending } from "../../../../shared/lists";
 import { refusalOf, smallTalkOf } from "../guards";
 import type { QueryFilter } from "../query";
 import type { Asked, Exchange, Proposal } from "./asked";
+import { continued } from "./changes";
 import type { Guess } from "./classifier";
 import { askSaid, filterOf, isFirm, queryOf } from "./compose";
 import { type Guesses, type Language, notInData } from "./lessons";
@@ -12,7 +13,6 @@ import { areAlike, isOfDealing, ofThings, type Subject, subjectOf } from "./subj
 import { sumIn } from "./sums";
 import {
   beginsAsPart,
-  continued,
   isPart,
   onlyOf,
   queryIn,
@@ -226,7 +226,7 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   const isOfOther = hasOwnRows && !isOfDealing(own);
   const next = isOfOther
     ? withOldParts(queryOf(own, sentence, known), query)
-    : continued(query, sentence, known, before.named);
+    : continued(query, { sentence, known, named: before.named });
   return next && { is: "query", query: next };
 }
 

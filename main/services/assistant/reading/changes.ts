@@ -1,0 +1,152 @@
+import type { Period, Query, QueryFilter } from "../query";
+import { comparesTimes } from "./compared";
+import {
+  amountsOf,
+  askSaid,
+  compare,
+  filterOf,
+  narrowed,
+  onSideOf,
+  orderSaid,
+  sideOf,
+  stateSaid,
+  timeOf,
+  valuesOf,
+} from "./compose";
+import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
+import type { Known, Sentence } from "./sentence";
+import { ordinalIn } from "./thread";
+import { timeMark } from "./times";
+
+// Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
+
+interface Next {
+  sentence: Sentence;
+  known: Known;
+  /** What the answer before named. */
+  named?: QueryFilter;
+}
+
+/** The query with one part as it is said now; nothing if it isn't said. */
+type Change = (query: Query, next: Next) => Query | undefined;
+
+/** The query before with the parts that are said anew; nothing if none is. */
+export function continued(before: Query, next: Next): Query | undefined {
+  const changes = [
+    ofOthers,
+    inOtherState,
+    ofOtherRows,
+    ofOneNamed,
+    askedOtherwise,
+    inOtherOrder,
+    atOtherTime,
+    ofAmount,
+  ];
+  const query = changes.reduce((changed, change) => change(changed, next) ?? changed, before);
+  return query === before ? undefined : query;
+}
+
+function withoutOrder({ per: _, first: __, ...query }: Query): Query {
+  return query;
+}
+
+const ofOthers: Change = (query, { sentence, known }) => {
+  const said = filterOf(sentence, known);
+  if (Object.keys(said).length === 0) return undefined;
+  const { party, document, ...only } = query.only ?? {};
+  // "E la scuola?" is somebody else, whoever that is.
+  const isOfSameParty = party && !said.company && sentence.things.length === 0;
+  const isOfOther = said.party !== undefined || said.company !== undefined;
+  const kept = { ...only, ...(isOfSameParty && { party }), ...(document && !isOfOther && { document }) };
+  return { ...(isOfOther ? withoutOrder(query) : query), only: { ...kept, ...said } };
+};
+
+const inOtherState: Change = (query, { sentence }) => {
+  // "Quanto manca?" and "quando scade?" are asked of what isn't paid.
+  const isOfRest = query.state === "paid" && (sentence.signals.has("open") || sentence.signals.has("falls"));
+  const state = stateSaid(query, sentence) ?? (isOfRest ? "open" : undefined);
+  return state && { ...query, state };
+};
+
+const ofOtherRows: Change = (query, { sentence }) => {
+  const rows = narrowed(query.rows, sentence).map((one) => onSideOf(sideOf(sentence), one));
+  return rows.join() === query.rows.join() ? undefined : { ...query, rows };
+};
+
+/** "E il secondo?" */
+const ofOneNamed: Change = (query, { sentence, named }) => {
+  const place = ordinalIn(sentence);
+  return place === undefined ? undefined : ofPlace(query, place, named);
+};
+
+/** The one that the answer named in that place, alone. */
+function ofPlace(query: Query, place: number, named: QueryFilter = {}): Query | undefined {
+  const of = query.per === "company" ? "company" : "party";
+  const ids = query.per && named[of]?.slice(place, place + 1);
+  return ids?.length ? { ...withoutOrder(query), only: { ...query.only, [of]: ids } } : undefined;
+}
+
+const askedOtherwise: Change = (query, { sentence, named }) => {
+  const ask = askSaid(sentence);
+  // "Quante fatture sono?" is asked of the one who came first.
+  const ofFirst = query.first && ofPlace(query, 0, named);
+  return ask && { ...withoutOrder(ofFirst ?? query), ask };
+};
+
+const inOtherOrder: Change = (query, { sentence, known }) => {
+  const { per = query.per, first = query.first } = orderSaid(query, sentence, known);
+  return per === query.per && first === query.first ? undefined : { ...query, per, first };
+};
+
+/** "Solo sopra i 1000 euro": how late it is stays as it was said. */
+const ofAmount: Change = (query, { sentence }) => {
+  const { atLeast, atMost } = amountsOf(sentence);
+  const isSaid = atLeast !== undefined || atMost !== undefined;
+  return isSaid
+    ? {
+        ...query,
+        ...(atLeast && { atLeast: { ...query.atLeast, ...atLeast } }),
+        ...(atMost && { atMost: { ...query.atMost, ...atMost } }),
+      }
+    : undefined;
+};
+
+/** "Con quella di agosto?", "e anche luglio?": one more time beside the others. */
+const isAdded = /\b(?:con|anche|piu|insieme a|aggiung\w+|somm\w+) (?:(?:a )?quell\w|(?:il |l )?xtempo)/;
+
+const atOtherTime: Change = (query, { sentence }) => {
+  const isOfOrder = valuesOf(sentence, "first").length > 0;
+  const isCompared = sentence.signals.has("compare=times") || (comparesTimes(sentence.plain) && !isOfOrder);
+  if (isCompared && !sentence.words.includes(timeMark)) return { ...query, ...againstBefore(query) };
+  const time = timeOf(query, sentence);
+  if (!time) return undefined;
+  const changed = isAdded.test(sentence.plain) ? together(query, time) : { ...query, time };
+  compare(changed, sentence);
+  return changed;
+};
+
+function together(query: Query, added: NonNullable<Query["time"]>): Query {
+  const { time, state } = query;
+  // What is late and one month more is all until then.
+  const isLate = state === "late";
+  const periods: Period[] =
+    isLate && !time ? [{ from: "", to: added.periods.at(-1)!.to }] : [...(time?.periods ?? []), ...added.periods];
+  return { ...query, state: isLate ? "open" : state, time: { by: time?.by ?? added.by, periods } };
+}
+
+/** What was told of a time that is over is held against the one that runs. */
+function againstBefore({ time }: Query): Pick<Query, "time" | "against"> {
+  const today = new Date().toISOString().slice(0, 10);
+  const [spoken] = time?.periods ?? [];
+  const own: AskedPeriod = labelled(
+    spoken?.from || `${today.slice(0, 4)}-01-01`,
+    spoken?.to ?? `${today.slice(0, 4)}-12-31`,
+  );
+  const isOver = own.to < today;
+  const years = isOver && monthsOf(own).length < 12 ? 12 / monthsOf(own).length : 1;
+  const [now, then] = isOver ? [shifted(own, years), own] : [own, shifted(own, -1)];
+  return {
+    time: { by: "own", periods: [{ from: now.from, to: now.to }] },
+    against: { time: { from: then.from, to: then.to } },
+  };
+}
