@@ -142,6 +142,8 @@ export interface NormativeRadarImpact extends CompanyItem {
   level: "critica" | "alta" | "attenzione" | "info";
   effectiveFrom: string;
   sourceUpdatedAt: string;
+  /** The ids of what it is about: deadlines, payments or invoices. */
+  causes: string[];
   reasons: string[];
   missingData: string[];
   recommendedAction: string;

@@ -10,13 +10,14 @@ import type {
   Snapshot,
   StudioClientReport,
 } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isFlatRateInvoice } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { resultOfInvoice } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
-import { isOpenF24, isUrgent, noteMarker } from "../../../shared/studio";
+import { isOpenF24, isPressing, isUrgent, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { vatFollowedSince, vatLeft } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
@@ -104,18 +105,24 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   );
   const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";
   const aging = companyAging(data, companyId);
-  const deadlines = openDeadlines(data, companyId);
-  const reviews = openReviews(companyReviews(data, companyId), data);
-  const f24 = companyF24Items(data, companyId).filter(isOpenF24);
+  // What the calendar brings later on is no open point, and what the firm has to set up is none of the client's.
+  const isLate = ({ dueDate }: { dueDate: string }) => dueDate < todayUtc();
+  const due = nextSteps(openDeadlines(data, companyId)).filter(isPressing);
+  const late = due.filter(isLate);
+  const reviews = openReviews(companyReviews(data, companyId), data).filter(isUrgent);
+  const f24 = companyF24Items(data, companyId).filter(
+    (item) => isOpenF24(item) && (isLate(item) || !item.fiscalDeadlineId),
+  );
   const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");
   const documents = standing(recordsOfCompany(data.cashLedgerDocuments, companyId)).filter(({ date }) =>
     date.startsWith(period),
   );
-  const openIssues = deadlines.length + reviews.length + f24.length + bank.length;
+  const forms = f24.filter(({ fiscalDeadlineId }) => !fiscalDeadlineId);
+  const openIssues = late.length + reviews.length + forms.length + bank.length;
 
   const isBlocked =
     f24.some(({ status }) => status === "bloccato") || bank.some(({ status }) => status === "pagamento_scaduto");
-  const hasUrgent = reviews.some(isUrgent);
+  const hasCritical = reviews.some(({ priority }) => priority === "critical");
   const sections: Section[] = [
     {
       title: "Andamento economico",
@@ -124,8 +131,8 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     },
     {
       title: "IVA e fiscalita",
-      status: vatBalance > 0 || deadlines.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(settlement)}${asLate} Scadenze aperte: ${deadlines.length}.`,
+      status: earlierVat > 0 || late.length > 0 ? "warning" : "ok",
+      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(settlement)}${asLate} Scadenze superate: ${late.length}, nei prossimi 7 giorni: ${due.length - late.length}.`,
     },
     {
       title: "Crediti e debiti",
@@ -139,7 +146,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     },
     {
       title: "Documenti e review",
-      status: hasUrgent ? "critical" : reviews.length > 0 ? "warning" : "ok",
+      status: hasCritical ? "critical" : reviews.length > 0 ? "warning" : "ok",
       detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
     },
   ];

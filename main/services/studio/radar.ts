@@ -13,7 +13,7 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
-import { noteMarker } from "../../../shared/studio";
+import { nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
@@ -26,7 +26,7 @@ import { leaveNote } from "./notes";
 /** The regulatory points that need attention at one company, the most serious first. */
 export const companyRadar = companyFigures(deadlineCollections, (data, companyId): NormativeRadarImpact[] => {
   const subject: Subject = {
-    openDeadlines: openDeadlines(data, companyId),
+    openDeadlines: nextSteps(openDeadlines(data, companyId)),
     f24Items: companyF24Items(data, companyId),
     openInvoices: data.invoices.filter(hasOpenExchange),
     hasMovements: data.movements.length > 0,
@@ -45,7 +45,7 @@ export const companyRadar = companyFigures(deadlineCollections, (data, companyId
         sourceUpdatedAt: "2026-07-26",
         verifiedAt,
         status: "nuovo",
-        ...findAcknowledgement(data.professionalNotes, id),
+        ...findAcknowledgement(data.professionalNotes, id, finding.causes),
       };
     })
     .sort(
@@ -72,8 +72,15 @@ const statusLabels: Record<NormativeRadarStatus, string> = {
 
 type Acknowledgement = Pick<NormativeRadarImpact, "status" | "acknowledgedAt" | "acknowledgedByName">;
 
-/** The newest note about an impact decides; one whose status nobody knows leaves the impact new. */
-function findAcknowledgement(notes: ProfessionalNote[], impactId: string): Acknowledgement | undefined {
+/**
+ * The newest note about an impact decides; one whose status nobody knows leaves the impact new. What was dismissed comes
+ * back with a cause that its note doesn't name.
+ */
+function findAcknowledgement(
+  notes: ProfessionalNote[],
+  impactId: string,
+  causes: string[],
+): Acknowledgement | undefined {
   const marker = noteMarker("normative-radar", impactId, "").slice(0, -1);
   const about = notes.filter(({ content }) => content.includes(marker));
   if (about.length === 0) return undefined;
@@ -81,10 +88,19 @@ function findAcknowledgement(notes: ProfessionalNote[], impactId: string): Ackno
   const status = (Object.keys(statusLabels) as NormativeRadarStatus[]).find((one) =>
     newest.content.includes(noteMarker("normative-radar", impactId, one)),
   );
+  const known = causesNamedIn(newest.content, impactId);
+  if (status === "non_applicabile" && known && causes.some((cause) => !known.has(cause))) return undefined;
   return status && { status, acknowledgedAt: newest.createdAt, acknowledgedByName: newest.authorName };
 }
 
-/** Notes how a professional judges an impact. The judgement holds for whatever the rule fires for later on. */
+/** Earlier versions have named none. */
+function causesNamedIn(content: string, impactId: string): Set<string> | undefined {
+  const start = noteMarker("normative-radar", impactId, "causes", "").slice(0, -1);
+  const [, named] = content.split(start);
+  return named === undefined ? undefined : new Set(named.slice(0, named.indexOf("]")).split(","));
+}
+
+/** Notes how a professional judges an impact, and what was known to cause it then. */
 export function acknowledgeNormativeRadar(
   draft: Snapshot,
   scope: Scope,
@@ -95,14 +111,18 @@ export function acknowledgeNormativeRadar(
   const impact = computeNormativeRadarForScope(draft, scope, {}).find(({ id }) => id === impactId);
   if (!impact) throw new Error("Segnalazione Radar non trovata o non più applicabile.");
 
-  const { companyId, title, summary, ruleId, ruleVersion, area } = impact;
+  const { companyId, title, summary, ruleId, ruleVersion, area, causes } = impact;
+  const markers = [
+    noteMarker("normative-radar", impactId, "causes", causes.join(",")),
+    noteMarker("normative-radar", impactId, status),
+  ];
   leaveNote(draft, scope, {
     companyId,
     category: area === "fatture_sdi" ? "contabile" : "fiscale",
     visibility: "studio",
     status: status === "non_applicabile" ? "chiusa" : "aperta",
     title: `${statusLabels[status]}: ${title}`,
-    content: `${summary} Regola ${ruleId}, versione ${ruleVersion}. ${noteMarker("normative-radar", impactId, status)}`,
+    content: `${summary} Regola ${ruleId}, versione ${ruleVersion}. ${markers.join(" ")}`,
   });
   appendOperationalAudit(
     draft,
@@ -146,6 +166,7 @@ type Finding = Pick<
   | "level"
   | "effectiveFrom"
   | "reasons"
+  | "causes"
   | "missingData"
   | "recommendedAction"
   | "professionalValidation"
@@ -172,6 +193,7 @@ function overdueDeadlines({ openDeadlines }: Subject): Finding | undefined {
     area: "scadenze",
     level: "critica",
     effectiveFrom: earliestDueDate(overdue),
+    causes: overdue.map(({ id }) => id),
     reasons: overdue.slice(0, 5).map(({ title, dueDate, status }) => `${title}: ${dueDate} (${status})`),
     missingData: overdue.some(({ source }) => source === "manuale")
       ? ["Confermare sullo scadenzario ufficiale le date inserite manualmente."]
@@ -194,6 +216,7 @@ function upcomingDeadlines({ openDeadlines }: Subject): Finding | undefined {
     area: "scadenze",
     level: earliestDueDate(upcoming) <= addDaysIso(today, 7) ? "alta" : "attenzione",
     effectiveFrom: earliestDueDate(upcoming),
+    causes: upcoming.map(({ id }) => id),
     reasons: upcoming.slice(0, 5).map(({ title, dueDate }) => `${title}: ${dueDate}`),
     missingData: [],
     recommendedAction:
@@ -203,7 +226,7 @@ function upcomingDeadlines({ openDeadlines }: Subject): Finding | undefined {
 }
 
 function openVatCommunications({ openDeadlines, hasMovements }: Subject): Finding | undefined {
-  const open = openDeadlines.filter(({ type }) => type === "lipe");
+  const open = openDeadlines.filter(({ type, dueDate }) => type === "lipe" && dueDate <= addDaysIso(todayUtc(), 30));
   if (open.length === 0) return undefined;
   return {
     ruleId: "lipe-open",
@@ -213,6 +236,7 @@ function openVatCommunications({ openDeadlines, hasMovements }: Subject): Findin
     area: "iva",
     level: earliestDueDate(open) < todayUtc() ? "critica" : "alta",
     effectiveFrom: earliestDueDate(open),
+    causes: open.map(({ id }) => id),
     reasons: open.map(({ period, status, dueDate }) => `${period}: ${status}, scadenza ${dueDate}`),
     missingData: hasMovements ? [] : ["Non risultano movimenti contabili disponibili per il controllo incrociato."],
     recommendedAction:
@@ -232,6 +256,7 @@ function overdueF24({ f24Items }: Subject): Finding | undefined {
     area: "f24",
     level: "critica",
     effectiveFrom: earliestDueDate(overdue),
+    causes: overdue.map(({ id }) => id),
     reasons: overdue
       .slice(0, 5)
       .map(({ title, amount, dueDate }) => `${title}: ${amount.toFixed(2)} EUR, scadenza ${dueDate}`),
@@ -253,6 +278,7 @@ function unprovenPayments({ f24Items }: Subject): Finding | undefined {
     area: "f24",
     level: "alta",
     effectiveFrom: todayUtc(),
+    causes: unproven.map(({ id }) => id),
     reasons: unproven.slice(0, 5).map(({ title, status }) => `${title}: stato ${status}`),
     missingData: ["Quietanza o ricevuta telematica non collegata."],
     recommendedAction: "Allega la quietanza, verifica data e importo, quindi conferma il pagamento nel flusso F24.",
@@ -270,6 +296,7 @@ function openExchanges({ openInvoices }: Subject): Finding | undefined {
     area: "fatture_sdi",
     level: openInvoices.some(({ sdiState }) => sdiState === "scartata") ? "critica" : "alta",
     effectiveFrom: earliest(openInvoices.map(({ issueDate }) => issueDate)),
+    causes: openInvoices.map(({ id }) => id),
     reasons: openInvoices.slice(0, 5).map((invoice) => `Fattura ${documentName(invoice)}: ${invoice.sdiState}`),
     missingData: openInvoices.some(({ xmlHash }) => !xmlHash) ? ["Hash XML assente per una o più fatture."] : [],
     recommendedAction:

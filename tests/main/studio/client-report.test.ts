@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
 import { basename } from "node:path";
 import { expect, test } from "vitest";
+import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { applyChange } from "../../../main/storage/changes";
-import type { ManagementItem } from "../../../shared/contracts";
+import type { ManagementItem, ProfessionalNote } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
 import { firmOn, unpaid } from "../../support/firm";
 import { readPdf } from "../../support/pdf";
@@ -31,16 +32,16 @@ test("a client is told how he stands, on paper and in his file", async () => {
   expect(report.sections.map(({ status, detail }) => `${status}: ${detail.replaceAll("\u00a0", " ")}`)).toEqual([
     "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
     // Nobody has paid the four months before.
-    "warning: Saldo IVA stimato -88,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze aperte: 32.",
+    "warning: Saldo IVA stimato -88,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze superate: 10, nei prossimi 7 giorni: 2.",
     "warning: Crediti 1.220,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
-    "critical: 15 F24 da completare, 2 movimenti/documenti da riconciliare.",
-    "critical: 15 documenti da revisionare. Documenti prima nota nel periodo: 0.",
+    "critical: 6 F24 da completare, 2 movimenti/documenti da riconciliare.",
+    "critical: 6 documenti da revisionare. Documenti prima nota nel periodo: 0.",
   ]);
-  expect(report.metrics.openIssues).toBe(32 + 15 + 2 + 15);
+  expect(report.metrics.openIssues).toBe(10 + 2 + 6);
   expect(app.data.professionalNotes[0]).toMatchObject({
     companyId: "alfa",
     title: "Report cliente generato: 2026-05",
-    content: expect.stringContaining(`criticita aperte 64. [studio-report:${report.id}]`),
+    content: expect.stringContaining(`criticita aperte 18. [studio-report:${report.id}]`),
   });
 
   expect(basename(path)).toBe("report-studio-Alfa-Delta-2026-05-2026-06-12T08-00-00-000Z.pdf");
@@ -59,10 +60,22 @@ test("a client is told how he stands, on paper and in his file", async () => {
     content: `[studio-review:${review!.id}]`,
   });
   const later = await app.command("partner", "studio.exportClientReport", { companyId: "alfa" });
-  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("14 documenti");
+  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("5 documenti");
   const reports = await app.ask("partner", "studio.clientReports", { companyId: "alfa" });
   expect(reports.map(({ period }) => period).sort()).toEqual(["2026-05", "2026-06"]);
   await expect(app.command("clerk", "studio.exportClientReport", ask)).rejects.toThrow("Permesso insufficiente");
+});
+
+test("what is done in time is no open point, though the calendar goes on", async () => {
+  const data = firmOn("2026-06-12");
+  const done = companyDeadlines(data, "delta").filter(({ dueDate }) => dueDate < "2026-06-12");
+  const professionalNotes = done.map(({ id }) => {
+    return { id, companyId: "delta", status: "chiusa", createdAt: "2026-06-11", content: `[studio-deadline:${id}]` };
+  }) as ProfessionalNote[];
+  const app = application({ ...data, professionalNotes });
+  const { report } = await app.command("partner", "studio.exportClientReport", { companyId: "delta" });
+  expect(report.metrics.openIssues).toBe(0);
+  expect(report.summary).toBe("Report generato senza criticita operative aperte rilevate dai dati disponibili.");
 });
 
 test("a very long company name leaves the report a name that the disk takes", async () => {

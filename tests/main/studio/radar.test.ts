@@ -95,3 +95,21 @@ test("a professional's judgement on a point holds until he gives another", () =>
   const gone = { impactId: "radar-beta-sdi-cycle-open", status: "nuovo" } as const;
   expect(() => archive.change(acknowledgeNormativeRadar, gone, partner)).toThrow("non trovata o non più applicabile");
 });
+
+test("what was dismissed comes back with a new cause, and only then", () => {
+  const archive = keeping(firmOn("2026-02-17"));
+  const refused = (id: string) =>
+    archive.change(
+      (draft) => draft.invoices.push(invoice({ id, companyId: "beta", state: "scartata", sdiState: "scartata" })),
+      undefined,
+    );
+  const impactId = "radar-beta-sdi-cycle-open";
+  const statusNow = () => companyRadar(archive.data, "beta").find(({ id }) => id === impactId)?.status;
+  refused("first");
+  refused("second");
+  archive.change(acknowledgeNormativeRadar, { impactId, status: "non_applicabile" }, partner);
+  archive.change((draft) => draft.invoices.pop(), undefined);
+  expect(statusNow()).toBe("non_applicabile");
+  refused("third");
+  expect(statusNow()).toBe("nuovo");
+});
