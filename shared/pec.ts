@@ -121,7 +121,7 @@ export function remindedParts(parts: OpenInstallment[], installmentId: string | 
 /** What a reminder says unless its user writes a text of his own. */
 export function reminderText({ customerName, companyName, invoice, parts }: ReminderContent): string {
   const open = sumMoney(parts, (part) => part.open);
-  const days = parts.map(({ dueDate }) => formatDate(dueDate)).join(", ");
+  const days = parts.map(({ dueDate }) => formatDate(dueDate)).join(" e ");
   return [
     `Gentile ${customerName},`,
     "",

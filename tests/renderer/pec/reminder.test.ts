@@ -29,7 +29,7 @@ test("a reminder asks for the instalment that is chosen, until its text is the u
   const choice = page.getByRole("combobox", { name: "Rata da sollecitare" });
   const message = page.getByRole("textbox", { name: "Messaggio" });
   expect(await message.inputValue()).toContain(
-    "1.220,00\u00a0€ relativo alla fattura 1/2026, con scadenza 31/3/2025, 30/4",
+    "1.220,00\u00a0€ relativo alla fattura 1/2026, con scadenza 31/3/2025 e 30/4",
   );
   await choice.selectOption("due-rata-1");
   expect(await message.inputValue()).toContain("400,00\u00a0€ relativo alla fattura 1/2026, con scadenza 31/3/2025.");
