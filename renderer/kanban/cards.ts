@@ -72,7 +72,8 @@ export function userFullName(id: string): string {
 /** What a card is about, with the number that somebody has typed: the identity of a record tells people nothing. */
 export function linkedObject({ linkedEntityType, linkedEntityId = "" }: KanbanCard): string {
   const number = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(linkedEntityId) ? "" : linkedEntityId;
-  return [kanbanLinks[linkedEntityType], number].filter(Boolean).join(" - ");
+  const kind = linkedEntityType !== "none" && kanbanLinks[linkedEntityType];
+  return [kind, number].filter(Boolean).join(" - ");
 }
 
 /** The studio's staff completes any open card, a client what waits for him. */

@@ -14,6 +14,7 @@ import { companyOfBooks } from "../records/active-client";
 import {
   activeCompanyUsers,
   kanbanDepartments,
+  kanbanLinks,
   kanbanRoles,
   kanbanStatuses,
   priorityChoices,
@@ -32,22 +33,6 @@ import { userFullName } from "./cards";
 import { storeCard } from "./changes";
 import { coverChoices } from "./covers";
 import { attachmentFields, typedAttachments } from "./sheet";
-
-const links: Record<KanbanLink, string> = {
-  none: "Nessun collegamento",
-  invoice: "Fattura",
-  cash: "Prima nota/F24/scontrino",
-  movement: "Movimento contabile",
-  vat: "IVA",
-  balance: "Bilancio",
-  company: "Azienda",
-  customer: "Cliente",
-  supplier: "Fornitore",
-  f24: "F24",
-  bank: "Movimento banca",
-  deadline: "Scadenza fiscale",
-  document: "Documento/Allegato",
-};
 
 /** `id` names the card to change; `status` the column in which a new one begins. The rest fills a new one in. */
 export function openCardForm({ id, status, ...proposal }: Arguments): void {
@@ -180,7 +165,7 @@ function renderDetails(card: KanbanCard | undefined): Markup {
       ${field({ label: "Data inizio" }, html`<input type="date" name="startDate" value="${card?.startDate}">`)}
       ${field({ label: "Tag" }, html`<input name="tags" autocomplete="off" value="${card?.tags.join(", ")}" placeholder="documenti, urgente, banca">`)}
       ${field({ label: "Colore copertina" }, html`<select name="coverColor">${options(coverChoices(), card?.coverColor)}</select>`)}
-      ${field({ label: "Collegamento" }, html`<select name="linkedEntityType">${options(links, card?.linkedEntityType ?? "none")}</select>`)}
+      ${field({ label: "Collegamento" }, html`<select name="linkedEntityType">${options(kanbanLinks, card?.linkedEntityType ?? "none")}</select>`)}
       ${field(
         { label: "ID/numero collegato", width: "wide" },
         html`<input name="linkedEntityId" autocomplete="off" value="${card?.linkedEntityId}" placeholder="Es. ID fattura, F24, movimento, periodo IVA">`,

@@ -171,17 +171,18 @@ export const visibilityNames = {
 };
 
 /** What a card is about. */
-export const kanbanLinks: { [Link in KanbanLink]?: string } = {
+export const kanbanLinks: Record<KanbanLink, string> = {
+  none: "Nessun collegamento",
   invoice: "Fattura",
-  cash: "Prima nota",
-  movement: "Movimento",
+  cash: "Prima nota/F24/scontrino",
+  movement: "Movimento contabile",
   vat: "IVA",
   balance: "Bilancio",
   company: "Azienda",
   customer: "Cliente",
   supplier: "Fornitore",
   f24: "F24",
-  bank: "Banca",
-  deadline: "Scadenza",
-  document: "Documento",
+  bank: "Movimento banca",
+  deadline: "Scadenza fiscale",
+  document: "Documento/Allegato",
 };
