@@ -272,12 +272,16 @@ function renderFiscalProfile(company: Partial<Company>): Markup {
       ${question("hasEmployees", "Dipendenti/collaboratori", { true: "Presenti", false: "Assenti" })}
       ${question("inpsManagement", "Gestione INPS", inpsManagements)}
       ${question("irapSubject", "Soggettivita IRAP", { true: "Soggetto IRAP", false: "Non soggetto IRAP" })}
-      ${field(
-        { label: "Scadenze seguite dal", hint: "Quelle di prima non vengono richieste" },
-        html`<input name="clientSince" type="date" value="${company.clientSince}">`,
-      )}
+      ${renderBeginning(company.clientSince)}
       ${fiscalProfileReviewedAt && html`<p class="whole muted">Ultima verifica profilo: ${formatDateTime(fiscalProfileReviewedAt)}</p>`}`,
   });
+}
+
+function renderBeginning(clientSince: string | undefined): Markup {
+  return field(
+    { label: "Scadenze seguite dal", hint: "Quelle di prima non vengono richieste" },
+    html`<input name="clientSince" type="date" value="${clientSince}">`,
+  );
 }
 
 /** A new client of the platform: his users complete the rest at their first access. */
@@ -311,7 +315,8 @@ function renderCompanyPreRegistrationForm(): Markup {
           ${field(
             { label: "Commercialista/studio", width: "wide" },
             html`<input name="accountantName" placeholder="Facoltativo: il cliente lo vede nei suoi dati">`,
-          )}`,
+          )}
+          ${renderBeginning(undefined)}`,
       })}
       <ol class="numbered">${steps.map((step) => html`<li>${step}</li>`)}</ol>
       ${formFoot("Crea pre-anagrafica", closeButton())}

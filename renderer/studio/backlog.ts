@@ -1,5 +1,4 @@
 import type { FiscalDeadline, ProfessionalCase } from "../../shared/contracts";
-import { todayUtc, yearStart } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { isBacklog, isOpenDeadline, nextSteps, noteMarker } from "../../shared/studio";
 import { counted } from "../../shared/text";
@@ -22,10 +21,11 @@ export function isBacklogCase({ id }: ProfessionalCase): boolean {
   return id.startsWith("work:backlog-");
 }
 
-export function renderBacklog({ companyId }: ProfessionalCase): Markup {
+export function renderBacklog({ companyId, reason }: ProfessionalCase): Markup {
   const deadlines = backlogOf(companyId);
   const toConfirm = deadlines.filter((deadline) => !isPaidByForm(deadline));
   return html`
+    <p>${reason}</p>
     ${items(
       "Scadenze arretrate",
       deadlines.map((deadline) => ({
@@ -42,7 +42,7 @@ export function renderBacklog({ companyId }: ProfessionalCase): Markup {
       <div class="fields">
         ${field(
           { label: "Scadenze seguite dal", hint: "Quelle di prima non vengono piu richieste" },
-          html`<input name="since" type="date" required value="${yearStart(todayUtc())}">`,
+          html`<input name="since" type="date" required>`,
         )}
       </div>
       <footer class="form-foot">

@@ -123,6 +123,7 @@ export function findProfessionalCase(id: string): ProfessionalCase | undefined {
 export function renderProfessionalCase(id: string): Detail | undefined {
   const found = findProfessionalCase(id);
   if (!found) return undefined;
+  if (isBacklogCase(found)) return { title: `${found.companyName}: ${found.title}`, body: renderBacklog(found) };
   const { riskLevel, actionRequired, title, amount, dueDate } = found;
   return {
     title: `Caso ${riskLevel.toUpperCase()} - ${title}`,
@@ -138,7 +139,7 @@ export function renderProfessionalCase(id: string): Detail | undefined {
         ${renderInfoField("Azione richiesta", stageLabels[actionRequired])}
         ${renderInfoField("Deve agire", actionRequired === "validazione" ? "Professionista" : "Studio")}
         ${dueDate && renderInfoField("Scadenza", formatDate(dueDate))}`)}
-      ${isBacklogCase(found) ? renderBacklog(found) : renderCaseActions(found)}`,
+      ${renderCaseActions(found)}`,
   };
 }
 
