@@ -53,7 +53,7 @@ const work: [by: "admin" | "accountant", CommandName, payload: object][] = [
     },
   ],
   ["accountant", "vat.generateLiquidation", { period: "2026-03" }],
-  ["accountant", "ravvedimento.createF24", { taxAmount: 100, dueDate: "2026-03-16", paymentDate: "2026-04-16" }],
+  ["accountant", "ravvedimento.createF24", { taxAmount: 10, dueDate: "2026-04-16", paymentDate: "2026-05-16" }],
   ["accountant", "balance.saveClosing", { year: 2026 }],
 ];
 
