@@ -102,7 +102,7 @@ export interface Row {
   /** What it is made of, where that goes onto several accounts. */
   parts?: RowPart[];
   /** Its instalments, where it has several: each falls due by itself. */
-  dues?: Pick<Row, "id" | "dueDate" | "left">[];
+  dues?: Pick<Row, "id" | "dueDate" | "left" | "states">[];
 }
 
 export interface RowPart {

@@ -62,8 +62,8 @@ const archive: Row[] = [
     states: late,
     left: 200,
     dues: [
-      { id: "first", dueDate: "2026-08-31", left: 50 },
-      { id: "second", dueDate: "2026-09-30", left: 150 },
+      { id: "first", dueDate: "2026-08-31", left: 50, states: late },
+      { id: "second", dueDate: "2026-09-30", left: 150, states: open },
     ],
   }),
   row("money", "bank", { net: 2000, kind: ["bank"], date: "2026-09-04" }),
@@ -105,6 +105,12 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { rows: ["purchases"], state: "open", time: due(month("2026-09")), ask: "amount" },
     ["second"],
     150,
+  ],
+  [
+    "late is only the instalment whose day is over",
+    { rows: ["purchases"], state: "late", ask: "amount" },
+    ["first"],
+    50,
   ],
   [
     "of an invoice only the lines that are spoken of",

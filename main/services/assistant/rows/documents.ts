@@ -7,7 +7,7 @@ import {
   openAmount,
   openInstallments,
 } from "../../../../shared/amounts";
-import { cashDocumentTypeLabel } from "../../../../shared/cash";
+import { cashDocumentTypeLabel, openCashAmount } from "../../../../shared/cash";
 import type {
   CashLedgerDocument,
   Invoice,
@@ -41,13 +41,13 @@ export function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = "
 
 const kindOfType: Record<string, Kind> = { TD04: "creditNote", TD05: "debitNote" };
 
-function statesOf(invoice: Invoice, left: number): RowState[] {
+function statesOf(invoice: Invoice, left: number, dueDate: string): RowState[] {
   const { cycle, state, sdiState } = invoice;
   if (state === "archiviata") return [];
   if (state === "bozza") return ["draft"];
   if (isToReplace(invoice)) return ["refused"];
   const exchange: RowState[] = cycle === "passiva" ? [] : sdiState === "non_inviata" ? ["unsent"] : ["sent"];
-  const money = isOwed(invoice) ? standing(left, invoice.dueDate) : [];
+  const money = isOwed(invoice) ? standing(left, dueDate) : [];
   return [...exchange, ...money, ...(canPostInvoiceAccounting(invoice) ? (["unposted"] as const) : [])];
 }
 
@@ -88,13 +88,18 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     net: sign * invoice.imponibile,
     total: sign * invoice.totale,
     left,
-    states: statesOf(invoice, left),
+    states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate),
     isApart: !isEconomicallyRelevantInvoice(invoice),
     fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
     parts: parts.length > 1 ? parts : undefined,
     dues:
       dues.length > 0
-        ? dues.map((one) => ({ id: `${id} ${one.id}`, dueDate: one.dueDate, left: one.open }))
+        ? dues.map((one) => ({
+            id: `${id} ${one.id}`,
+            dueDate: one.dueDate,
+            left: one.open,
+            states: statesOf(invoice, one.open, one.dueDate),
+          }))
         : undefined,
   };
 }
@@ -125,7 +130,7 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
   const { id, companyId, date, type, category, description, accountCode } = item;
   const party = document?.subjectName || undefined;
   const total = document?.total ?? item.amount;
-  const isPaid = document?.paymentStatus !== "non_pagato";
+  const left = document ? openCashAmount(document) : 0;
   const account = accountLabel(context, accountCode);
   return {
     rows: type === "ricavo" ? "sales" : "purchases",
@@ -138,11 +143,11 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
     kind: ["receipt"],
     date,
     dueDate: document?.dueDate,
-    paidDate: isPaid ? document?.paidAt || date : undefined,
+    paidDate: left === 0 ? document?.paidAt || date : undefined,
     net: item.amount,
     total,
-    left: isPaid ? 0 : total,
-    states: standing(isPaid ? 0 : total, document?.dueDate),
+    left,
+    states: standing(left, document?.dueDate),
     fields: { party, account },
   };
 }
@@ -190,6 +195,11 @@ function resultOf(invoice: Invoice, context: AiContext): number {
   return invoiceAccountingSign(invoice) * charged;
 }
 
+/** A receipt that was entered as paid has no payments of its own. */
+function paymentsOf({ payments, paymentStatus, paidAt, date, total: amount }: CashLedgerDocument) {
+  return payments ?? (paymentStatus === "pagato" ? [{ date: paidAt || date, amount }] : []);
+}
+
 /** Money that came in or went out for invoices, receipts and taxes. */
 export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
   const [rows, direction] =
@@ -219,14 +229,12 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
     });
   const others = context.cashDocuments
     .filter((document) => document.direction === direction && document.type !== "estratto_conto")
-    .filter(({ paymentStatus }) => paymentStatus === "pagato")
-    .map((document): Row => {
-      const { id, companyId, type, subjectId, subjectName, description, total, paidAt, dueDate, accountCode } =
-        document;
-      const date = paidAt || document.date;
-      return {
+    .flatMap((document): Row[] => {
+      const { id, companyId, type, subjectId, subjectName, description, dueDate, accountCode } = document;
+      return paymentsOf(document).map(({ date, amount }, place) => ({
         rows,
-        id,
+        id: `${id} ${place}`,
+        documentId: id,
         title: `${cashDocumentTypeLabel(type)}: ${description}`,
         companyId,
         partyId: subjectId || subjectName,
@@ -236,10 +244,10 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         date,
         dueDate,
         paidDate: date,
-        net: total,
-        total,
+        net: amount,
+        total: amount,
         states: dueDate && date > dueDate ? ["paid", "late"] : ["paid"],
-      };
+      }));
     });
   return [...ofInvoices, ...others];
 }
