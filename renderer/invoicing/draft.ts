@@ -7,9 +7,9 @@ import type {
   InvoicePensionFund,
   InvoiceWithholding,
 } from "../../shared/contracts";
-import { formatEuro } from "../../shared/format";
-import { isAdjustmentNote, partyRefusal, paymentReasonRefusal } from "../../shared/invoices";
-import { agree, isPercentage, roundMoney, sumMoney } from "../../shared/money";
+import { draftFault, planFault } from "../../shared/invoice-draft";
+import { isAdjustmentNote, partyRefusal } from "../../shared/invoices";
+import { roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
 import { WrongField } from "../ui/components";
 
@@ -101,101 +101,15 @@ export function checkedInvoiceDraft(
   party?: Counterparty,
 ): InvoiceDraftPayload {
   const refusal = party && partyRefusal(draft, party);
-  const problem = refusal ? new WrongField(refusal, "customerId") : firstProblem(draft, origin);
-  if (problem) throw problem;
-  const { pensionFund, withholding } = draftFigures(draft);
-  const { corrected: _, ...request } = draft;
-  return { ...request, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
-}
-
-type Problem = WrongField | undefined;
-
-function firstProblem(draft: InvoiceDraft, origin: Invoice | undefined): Problem {
+  if (refusal) throw new WrongField(refusal, "customerId");
   if (isAdjustmentNote(draft) && !(origin && isCorrectableInvoice(origin))) {
     const message = "Seleziona una fattura attiva originaria valida prima di creare la nota.";
-    return new WrongField(message, "relatedInvoiceId");
+    throw new WrongField(message, "relatedInvoiceId");
   }
-  if (draft.lines.length === 0) return new WrongField("Inserisci almeno una riga nel documento.", "description");
-  return (
-    firstOf(draft.lines, lineProblem) ??
-    dateProblem(draft) ??
-    fundProblem(draft) ??
-    withholdingProblem(draft) ??
-    firstOf(draft.installments, (installment, place) => installmentProblem(installment, place, draft.issueDate)) ??
-    planProblem(draft)
-  );
-}
-
-function firstOf<Item>(items: Item[], problemOf: (item: Item, place: number) => Problem): Problem {
-  return items.map((item, index) => problemOf(item, index + 1)).find(Boolean);
-}
-
-function lineProblem(line: InvoiceDraft["lines"][number], place: number): Problem {
-  const { description, quantity, unitPrice, vatRate, vatNature } = line;
-  const wrong = (field: string, message: string) => new WrongField(`Riga ${place}: ${message}`, field, place);
-  if (!description) return wrong("description", "inserisci la descrizione.");
-  if (!(quantity > 0)) return wrong("quantity", "la quantita deve essere maggiore di zero.");
-  if (!(unitPrice >= 0)) return wrong("unitPrice", "il prezzo non puo essere negativo.");
-  if (!isPercentage(vatRate)) return wrong("vatRate", "aliquota IVA non valida.");
-  if (vatRate === 0 && !vatNature) return wrong("vatNature", "seleziona la natura IVA per l'aliquota 0%.");
-  return undefined;
-}
-
-function dateProblem({ issueDate, dueDate }: InvoiceDraft): Problem {
-  if (dueDate >= issueDate) return undefined;
-  return new WrongField("La scadenza non puo precedere la data di emissione.", "dueDate");
-}
-
-function isPositiveRate(rate: number): boolean {
-  return isPercentage(rate) && rate > 0;
-}
-
-function fundProblem({ pensionFund }: InvoiceDraft): Problem {
-  if (!pensionFund) return undefined;
-  const { taxableAmount = 0, rate, vatRate, vatNature } = pensionFund;
-  if (!(taxableAmount >= 0)) {
-    return new WrongField("L'imponibile della cassa previdenziale non e valido.", "fundTaxable");
-  }
-  if (!isPositiveRate(rate)) {
-    return new WrongField("Inserisci un'aliquota valida per la cassa previdenziale.", "fundRate");
-  }
-  if (vatRate === 0 && !vatNature) {
-    const message = "Seleziona la natura IVA applicabile alla cassa previdenziale con aliquota 0%.";
-    return new WrongField(message, "fundVatNature");
-  }
-  return undefined;
-}
-
-function withholdingProblem(draft: InvoiceDraft): Problem {
-  const { withholding } = draftFigures(draft);
-  if (!withholding) return undefined;
-  if (!(withholding.taxableAmount > 0)) {
-    return new WrongField("L'imponibile della ritenuta deve essere maggiore di zero.", "withholdingTaxable");
-  }
-  if (!isPositiveRate(withholding.rate)) {
-    return new WrongField("Inserisci un'aliquota valida per la ritenuta.", "withholdingRate");
-  }
-  const refusal = paymentReasonRefusal(withholding.paymentReason);
-  return refusal ? new WrongField(refusal, "withholdingReason") : undefined;
-}
-
-function installmentProblem(
-  { dueDate, amount }: InvoiceDraft["installments"][number],
-  place: number,
-  issueDate: string,
-): Problem {
-  if (!dueDate) return new WrongField(`Rata ${place}: inserisci la scadenza.`, "installmentDate", place);
-  if (dueDate < issueDate) {
-    return new WrongField(`La rata ${place} non puo scadere prima dell'emissione.`, "installmentDate", place);
-  }
-  if (amount > 0) return undefined;
-  return new WrongField(`Rata ${place}: inserisci un importo maggiore di zero.`, "installmentAmount", place);
-}
-
-function planProblem(draft: InvoiceDraft): Problem {
-  const planned = sumMoney(draft.installments, ({ amount }) => amount);
-  const { netDue } = draftFigures(draft);
-  if (agree(planned, netDue)) return undefined;
-  const message = `Il piano rate (${formatEuro(planned)}) deve coincidere con il netto da incassare (${formatEuro(netDue)}).`;
-  return new WrongField(message, "installmentAmount");
+  const { pensionFund, withholding, netDue } = draftFigures(draft);
+  const { corrected: _, ...written } = draft;
+  const request = { ...written, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
+  const fault = draftFault(request) ?? planFault(draft.installments, draft.issueDate, netDue);
+  if (fault) throw new WrongField(fault.message, fault.field, fault.row);
+  return request;
 }

@@ -1,96 +1,18 @@
-import type {
-  Company,
-  Invoice,
-  InvoiceDraftPayload,
-  InvoiceInstallment,
-  InvoiceLine,
-  InvoicePensionFund,
-  InvoiceWithholding,
-  Snapshot,
-} from "../../../shared/contracts";
-import { isValidIsoDate } from "../../../shared/dates";
+import type { Company, Invoice, InvoiceDraftPayload, InvoiceInstallment, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
+import { planFault } from "../../../shared/invoice-draft";
 import {
   acceptsNotes,
   integratesPurchase,
   isFlatRateInvoice,
   isOwnDocument,
   numericInvoiceSequence,
-  paymentReasonRefusal,
 } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
-import { agree, exceeds, isAmount, isPercentage, roundMoney, sumMoney } from "../../../shared/money";
-import { filledText } from "../../../shared/text";
+import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { withReplaced } from "../accounting/settlement";
-
-// What the editor sends
-
-export function validateInvoicePayload(payload: InvoiceDraftPayload): void {
-  const { issueDate, dueDate, lines, installments = [], withholding, pensionFund } = payload;
-  if (!payload.customerId) throw new Error("Cliente obbligatorio.");
-  if (!issueDate || !dueDate) throw new Error("Date obbligatorie.");
-  if (!isValidIsoDate(issueDate)) throw new Error("Data emissione non valida. Usa il formato AAAA-MM-GG.");
-  if (!isValidIsoDate(dueDate)) throw new Error("Data scadenza non valida. Usa il formato AAAA-MM-GG.");
-  if (dueDate < issueDate) throw new Error("La scadenza non puo precedere la data di emissione.");
-  if (!lines?.length) throw new Error("Inserisci almeno una riga fattura.");
-
-  lines.forEach(validateLine);
-  installments.forEach((installment, index) => {
-    validateInstallment(installment, index + 1, issueDate);
-  });
-  if (withholding) validateWithholding(withholding);
-  if (pensionFund) validatePensionFund(pensionFund);
-}
-
-function validateLine({ description, quantity, unitPrice, vatRate, vatNature }: Omit<InvoiceLine, "id">): void {
-  if (!filledText(description)) throw new Error("Ogni riga deve avere una descrizione.");
-  if (!(quantity > 0)) throw new Error("La quantita deve essere positiva.");
-  if (!isAmount(unitPrice)) throw new Error("Il prezzo non puo essere negativo.");
-  if (!isPercentage(vatRate)) throw new Error("Aliquota IVA non valida.");
-  if (vatRate === 0 && !vatNature) throw new Error("Le righe con aliquota IVA 0 richiedono una natura IVA.");
-  if (vatRate > 0 && vatNature) throw new Error("La natura IVA va indicata solo per righe con aliquota IVA 0.");
-}
-
-function validateInstallment({ dueDate, amount }: Omit<InvoiceInstallment, "id">, n: number, issueDate: string): void {
-  if (!isValidIsoDate(dueDate)) throw new Error(`La data della rata ${n} non e valida.`);
-  if (dueDate < issueDate) throw new Error(`La rata ${n} non puo scadere prima dell'emissione.`);
-  if (!(amount > 0)) throw new Error(`L'importo della rata ${n} deve essere maggiore di zero.`);
-}
-
-function validateWithholding(withholding: InvoiceWithholding): void {
-  const { type, amount, paymentReason } = withholding;
-  if (!/^RT0[1-6]$/.test(type)) throw new Error("Tipo ritenuta non valido.");
-  if (!hasTaxableBase(withholding)) throw new Error("Imponibile e aliquota della ritenuta devono essere positivi.");
-  if (!agree(amount, shareOf(withholding))) {
-    throw new Error("L'importo della ritenuta non coincide con imponibile e aliquota.");
-  }
-  const refusal = paymentReasonRefusal(paymentReason);
-  if (refusal) throw new Error(refusal);
-}
-
-function validatePensionFund(fund: InvoicePensionFund): void {
-  if (!/^TC(?:0[1-9]|1\d|2[0-2])$/.test(fund.fundType)) throw new Error("Tipo cassa previdenziale non valido.");
-  if (!hasTaxableBase(fund)) throw new Error("Imponibile e aliquota della cassa previdenziale devono essere positivi.");
-  if (!agree(fund.contributionAmount, shareOf(fund))) {
-    throw new Error("Il contributo previdenziale non coincide con imponibile e aliquota.");
-  }
-  if (!(fund.vatRate > 0) && !fund.vatNature) throw new Error("La cassa con IVA 0 richiede una natura IVA.");
-  if (fund.vatRate > 0 && fund.vatNature) {
-    throw new Error("La natura IVA della cassa e ammessa solo con aliquota 0.");
-  }
-}
-
-type Share = Pick<InvoiceWithholding, "taxableAmount" | "rate">;
-
-function hasTaxableBase({ taxableAmount, rate }: Share): boolean {
-  return taxableAmount > 0 && rate > 0 && rate <= 100;
-}
-
-function shareOf({ taxableAmount, rate }: Share): number {
-  return (taxableAmount * rate) / 100;
-}
 
 // Instalments
 
@@ -103,22 +25,15 @@ export function normalizeInvoiceInstallments(
   amountDue: number,
 ): InvoiceInstallment[] {
   const plan = requested?.length ? requested : [{ dueDate: fallbackDueDate, amount: amountDue }];
-  const installments = plan
+  const fault = planFault(plan, issueDate, amountDue);
+  if (fault) throw new Error(fault.message);
+  return plan
     .map(({ dueDate, amount }, index) => ({
       id: `${invoiceId}-rata-${index + 1}`,
       dueDate,
       amount: roundMoney(amount),
     }))
     .sort(ascending(({ dueDate }) => dueDate));
-
-  installments.forEach((installment, index) => {
-    validateInstallment(installment, index + 1, issueDate);
-  });
-  const sum = sumMoney(installments, ({ amount }) => amount);
-  if (agree(sum, amountDue)) return installments;
-  throw new Error(
-    `Il totale delle rate (${formatEuro(sum)}) deve coincidere con il netto da pagare (${formatEuro(amountDue)}).`,
-  );
 }
 
 /** The plan of a document that owes its party nothing. */

@@ -10,6 +10,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { proposedShare, withShares } from "../../../shared/deductibility";
+import { draftFault } from "../../../shared/invoice-draft";
 import {
   addsOnlyVat,
   compareInvoiceDocumentsNewestFirst,
@@ -35,7 +36,6 @@ import {
   normalizeInvoiceInstallments,
   nothingToPay,
   originInvoice,
-  validateInvoicePayload,
 } from "./invoice-rules";
 
 const newestFirst = listOverCompanies(
@@ -61,7 +61,8 @@ export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceR
  * of a refused invoice belongs to the same company and bears the same number, which was never issued.
  */
 export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDraftPayload): Invoice {
-  validateInvoicePayload(payload);
+  const fault = draftFault(payload);
+  if (fault) throw new Error(fault.message);
   const refused = payload.replacesInvoiceId ? refusedInvoice(draft, scope, payload.replacesInvoiceId) : undefined;
   const company = primaryCompany(draft, scope, refused?.companyId);
   const companyId = company.id;
