@@ -41,7 +41,7 @@ export function planFault(
   due: number,
 ): DraftFault | undefined {
   const planned = sumMoney(plan, ({ amount }) => amount);
-  const message = `Il totale delle rate (${formatEuro(planned)}) deve coincidere con il netto da pagare (${formatEuro(due)}).`;
+  const message = `Il totale delle rate (${formatEuro(planned)}) deve coincidere con il netto (${formatEuro(due)}).`;
   return (
     firstOf(plan, (installment, row) => installmentRules(installment, row, issueDate)) ??
     firstBroken([[!agree(planned, due), "installmentAmount", message]])

@@ -92,7 +92,7 @@ test.each<[change: Partial<InvoiceDraft>, problem: string | undefined]>([
   [{ installments: [{ dueDate: "2026-04-10", amount: 1219.99 }] }, undefined],
   [
     { installments: [{ dueDate: "2026-04-10", amount: 1219.98 }] },
-    "Il totale delle rate (1.219,98\u00a0€) deve coincidere con il netto da pagare (1.220,00\u00a0€).",
+    "Il totale delle rate (1.219,98\u00a0€) deve coincidere con il netto (1.220,00\u00a0€).",
   ],
   [{ type: "TD04", lines: [] }, "Seleziona una fattura attiva originaria valida prima di creare la nota."],
   [{ lines: [] }, "Inserisci almeno una riga nel documento."],
