@@ -14,11 +14,9 @@ const row = (rows: RowKind, id: string, more: Partial<Row>): Row => ({
 const month = (period: string, last = 30): Period => ({ from: `${period}-01`, to: `${period}-${last}` });
 const year = (name: number): Period => ({ from: `${name}-01-01`, to: `${name}-12-31` });
 
-const [paid, open, late] = [
-  ["sent", "paid"],
-  ["sent", "open"],
-  ["sent", "open", "late"],
-] satisfies Row["states"][];
+const paid: Row["states"] = ["sent", "paid"];
+const open: Row["states"] = ["sent", "open"];
+const late: Row["states"] = ["sent", "open", "late"];
 const sale = (id: string, partyId: string, date: string, net: number, more: Partial<Row>) =>
   row("sales", id, { partyId, date, net, ...more });
 const vat = (id: string, taxPeriod: Period, dueDate: string, left: number, more: Partial<Row> = {}) =>
