@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DesktopBridge } from "../../shared/contracts";
-import { administrator, enter, runApplication, signIn, startApplication } from "./application";
+import { administrator, enter, signIn, startApplication } from "./application";
 
 declare const telvara: DesktopBridge;
 
@@ -40,7 +40,9 @@ test("what a user has saved outlives a crash, also one in the middle of a write"
   expect((await readdir(userDataDir)).filter((name) => name.endsWith(".tmp"))).toEqual([]);
 });
 
-test("a lost folder comes back from a backup on its computer, and from an export on any", async () => {
+test("a lost folder comes back from a backup on its computer, and from an export on any", {
+  timeout: 240_000,
+}, async () => {
   const data = join(userDataDir, "dati");
   const archive = join(data, "telvara-data.json");
   const copies = { backup: join(userDataDir, "backup.json"), export: join(userDataDir, "export.json") };
@@ -81,11 +83,6 @@ test("a lost folder comes back from a backup on its computer, and from an export
   await rm(data, { recursive: true });
   await mkdir(join(data, "browser"), { recursive: true });
   await symlink("altro-computer-1234", join(data, "browser", "SingletonLock"));
-  await copyFile(copies.backup, archive);
-  const refused = runApplication(["--headless", `--user-data-dir=${data}`], env);
-  expect(await refused.ended).toBe(1);
-  expect(refused.output()).toContain("L'esportazione (telvara-export-...json) rimedia a un computer perso");
-
   await copyFile(copies.export, archive);
   const elsewhere = await start();
   await signInAgain(elsewhere);

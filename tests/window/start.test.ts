@@ -62,6 +62,9 @@ test("an archive that can't be read stops the start and stays as it is", async (
 
   expect(await run.ended).toBe(1);
   expect(run.output()).toContain("Telvara non si avvia");
+  expect(run.output()).toMatch(
+    /backup cifrato .* rimedia a dati guasti.*\n\nL'esportazione .* rimedia a un computer perso/,
+  );
   expect(await readFile(join(userDataDir, "telvara-data.json"), "utf8")).toBe("{ rovinato");
 });
 
