@@ -87,7 +87,7 @@ function ofPlace(query: Query, place: number, named: QueryFilter = {}): Query | 
 }
 
 const askedOtherwise: Change = (query, { sentence, named }) => {
-  const ask = askSaid(sentence);
+  const ask = askSaid(sentence, query.rows.includes("parties") || query.rows.includes("companies"));
   // "Quante fatture sono?" is asked of the one who came first.
   const ofFirst = query.first && ofPlace(query, 0, named);
   return ask && { ...withoutOrder(ofFirst ?? query), ask };

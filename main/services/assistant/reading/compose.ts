@@ -123,7 +123,7 @@ function refine(subject: Subject, query: Query, { signals, words, plain, past }:
   if (subject === "received" || subject === "paid") {
     const [moved, billed]: RowKind[] = subject === "received" ? ["collections", "sales"] : ["payments", "purchases"];
     const isOfDays = has("of=days");
-    if (isOfDays) query.value = "days";
+    if (isOfDays) Object.assign(query, { value: "days", ask: query.ask === "when" ? "amount" : query.ask });
     if (has("late")) query.state = "late";
     const isOfOne = query.only?.document !== undefined;
     if (has("state=open")) Object.assign(query, { rows: [billed], state: "open" });

@@ -40,6 +40,8 @@ export interface Language {
   capitals: ReadonlySet<string>;
   /** What is paid for, as its account is called: energy is no supplier. */
   isThing: (word: string) => boolean;
+  /** What else somebody of this trade may be called: "la scuola" is an "Istituto Comprensivo". */
+  alike: (word: string) => readonly string[];
   /** Whether somebody was spoken of just before: "e il condominio?" asks for another one. */
   isReply: boolean;
 }
@@ -89,12 +91,15 @@ export function isNameWord<Item extends object>(word: string, { lists, nameOf }:
 export function findNames<Item extends object>(
   words: readonly string[],
   { lists, nameOf }: Names<Item>,
-  { vocabulary, capitals, isThing, isReply }: Language,
+  { vocabulary, capitals, isThing, alike, isReply }: Language,
 ): Named<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items, nameOf));
   const known = words.map((word, place) => {
-    const exact = indexes.flatMap((index) => index.get(word) ?? []);
-    return exact.length > 0 ? exact : misspelt(words, place, indexes, vocabulary);
+    const called = (said: string) => indexes.flatMap((index) => index.get(said) ?? []);
+    const exact = called(word);
+    if (exact.length > 0) return exact;
+    const ofTrade = isNamePlace(words, place) || followsArticle(words, place) ? alike(word).flatMap(called) : [];
+    return ofTrade.length > 0 ? ofTrade : misspelt(words, place, indexes, vocabulary);
   });
   const found: Named<Item>[] = [];
   const weighty = words.filter((word) => !joints.test(word));

@@ -46,6 +46,7 @@ const typedVerbs: [RegExp, string][] = [
   [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
   [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
   [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
+  [/\bm (?=ha\b|hanno\b)/g, "mi "],
   [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
 ];
 
@@ -58,6 +59,16 @@ function withoutFirstNames(text: string, { advisers = [], people = [] }: Known, 
   return called
     .filter(([name]) => !isName(name))
     .reduce((said, [name, meant]) => said.replace(new RegExp(`\\b(?<!\\bsan )${name}\\b`, "g"), meant), text);
+}
+
+function isOfMatter(word: string, { lexicon }: Language): boolean {
+  return phrasesIn([word], lexicon).some(({ meanings }) => meanings[0]!.part === "matter");
+}
+
+/** The words of a trade: "scuola", "istituto", "liceo". */
+function tradesLike(word: string, { lexicon }: Language): string[] {
+  const trades = phrasesIn([word], lexicon).filter(({ meanings }) => meanings[1]?.value === "trade");
+  return trades.flatMap(({ meanings }) => meanings[0]!.value.split(", "));
 }
 
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
@@ -75,7 +86,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const named = nameThem(past.rest.split(" "), known, {
     vocabulary: language.vocabulary,
     capitals: new Set([...said.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word))),
-    isThing: (word) => phrasesIn([word], language.lexicon).some(({ meanings }) => meanings[0]!.part === "matter"),
+    isThing: (word) => tradesLike(word, language).length === 0 && isOfMatter(word, language),
+    alike: (word) => tradesLike(word, language),
     isReply: before !== undefined,
   });
   const phrases = phrasesIn(named.words, language.lexicon);

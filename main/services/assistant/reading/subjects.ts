@@ -78,6 +78,7 @@ const toldAlike: readonly (readonly Subject[])[] = [
   ["owed-to-us", "received", "all-open"],
   ["owed-by-us", "paid", "all-open", "due"],
   ["taxes", "due"],
+  ["standing", "result"],
 ];
 
 export function areAlike(one: Subject, other: Subject): boolean {
@@ -112,7 +113,7 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
   const isOfInvoice = has("invoice");
   if (has("paper") && has("asked") && !isOfInvoice) return "requests";
   if (has("unsent")) return "unsent";
-  if (has("closing")) return "work";
+  if (has("closing", "kind=case")) return "work";
   if (has("sent")) return "sent";
   if (has("journal")) return "journal";
   if (has("money")) return "money";
@@ -130,7 +131,7 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
   if (has("both-sides") || (has("in-owed") && has("out-owed") && !side && words.includes("e"))) return "all-open";
   if (!side && !isOfInvoice && has("pay-all", "deadline", "falls")) return "due";
   const dealing = said.find((name) => !side || name.startsWith(side)) ?? said[0];
-  const isOpen = has("open", "late");
+  const isOpen = has("open", "late", "deadline", "falls");
   if (dealing) {
     const [of, stage] = dealing.split("-") as [Side, string];
     const reached = stage === "billed" && isOpen && isOfInvoice ? "owed" : stage;

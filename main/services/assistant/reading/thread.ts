@@ -25,7 +25,8 @@ const ofSame =
 const ofObject =
   /\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]|ne|gliel\w) (?:(?:si|posso|devo|puo|deve) (?=\w+[aei]r)|ho|ha|abbiamo|(?:pag|mand|vers|registr|us|scaric)[oa]|faccio|fa|metto|mette|correggo|invio)\b/;
 
-function isShort({ words }: Sentence): boolean {
+/** Too short to be asked alone. */
+export function isShort({ words }: Sentence): boolean {
   return words.length <= 5;
 }
 
@@ -38,17 +39,11 @@ export function refersBack({ plain, words, parties, companies, documents }: Sent
   return isOfNobody && words.length <= 8 && ofObject.test(plain);
 }
 
-/** Whether it says too little to be asked alone: it has no rows of its own, and few words or such that refer back. */
-export function isPart(sentence: Sentence, hasOwnRows: boolean): boolean {
+/** "Quante fatture sono?", "quella di luglio l'ho pagata?", "e se fattura altri 9600?": whatever else it says, it is asked of the same. */
+export function isOfSame(sentence: Sentence): boolean {
   const { plain, parties, companies } = sentence;
-  // "E se fattura altri 9600?", "se glieli pagano?"
   const isOfCase = /^(?:e )?se /.test(plain) && !askSaid(sentence) && parties.length + companies.length === 0;
-  return (
-    isOfCase ||
-    ofSame.test(plain) ||
-    ofThat.test(plain) ||
-    (!hasOwnRows && (connective.test(plain) || isShort(sentence)))
-  );
+  return isOfCase || ofSame.test(plain) || ofThat.test(plain);
 }
 
 /** What was spoken of, in the words that a text on it is asked for with: "come la mando?" is asked of an invoice. */
@@ -115,16 +110,21 @@ export function onlyOf(asked: Asked): QueryFilter {
   return asked.is === "section" ? (asked.about ?? {}) : {};
 }
 
+const ofTimes: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
+
 /** Other rows than before: of what was said only whom, when and, among taxes, which one stay. */
-export function withOldParts(query: Query, { rows, only = {}, time }: Query): Query {
+export function withOldParts(query: Query, { rows, state, only = {}, time }: Query): Query {
   const isSame = query.rows.some((one) => rows.includes(one));
+  // What was sold and spent in May are of one time, and what is in the bank now isn't.
+  const isOfTimes = time?.by === "due" || [...rows, ...query.rows].every((one) => ofTimes.has(one));
+  const keepsTime = state === query.state ? isSame || isOfTimes : isSame && time?.by !== "own";
   const { party, company, kind } = only;
   const kept = { ...(party && { party }), ...(company && { company }), ...(isSame && kind && { kind }) };
   const all = { ...kept, ...query.only };
   return {
     ...query,
     ...(Object.keys(all).length > 0 && { only: all }),
-    ...(time && !query.time && isSame && { time }),
+    ...(time && !query.time && keepsTime && { time }),
   };
 }
 

@@ -13,7 +13,8 @@ import { areAlike, isOfDealing, ofThings, type Subject, subjectOf } from "./subj
 import { sumIn } from "./sums";
 import {
   beginsAsPart,
-  isPart,
+  isOfSame,
+  isShort,
   onlyOf,
   queryIn,
   refersBack,
@@ -101,9 +102,9 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
   if (about.document) query.only = { ...query.only, document: about.document };
   const read = subjectOf(sentence.words, sentence.signals);
   const [{ confidence }, next] = guesses.subjects as [Guess, Guess];
-  const isJudged = query.ask === "whether" || query.ask === "why";
+  const isJudged = query.ask === "whether" || query.ask === "why" || read === "standing";
   const isSure =
-    read === subject ||
+    (read === subject && confidence > 0.4) ||
     confidence > sure ||
     (!read && next.confidence < 1 - sure) ||
     (read !== undefined && isJudged && areAlike(read, subject));
@@ -130,12 +131,13 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 const sure = 0.9;
 const sureOfText = 0.35;
 
-/** Whoever names one of his own customers or documents, or asks for the day of a tax, is told so by his data. */
-function leastOfData({ parties, companies, documents, signals }: Sentence): number {
+/** Whoever names his own customers, documents or months, or asks for the day of a tax, is told so by his data. */
+function leastOfData({ parties, companies, documents, signals, past }: Sentence): number {
   const isAsked = signals.has("ask=amount") || signals.has("ask=when") || !signals.has("way");
   const isOfOwn = parties.length + companies.length + documents.length > 0 && isAsked;
   const isOfTaxDay = signals.has("tax") && (signals.has("ask=when") || signals.has("ask=why"));
-  return isOfOwn || isOfTaxDay || signals.has("field=account") ? 0.1 : 0.5;
+  const isOfOwnTime = past !== undefined && signals.has("ask=amount") && !signals.has("way");
+  return isOfOwn || isOfTaxDay || isOfOwnTime || signals.has("field=account") ? 0.1 : 0.5;
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
@@ -199,34 +201,34 @@ function proposalOf(about: string, sentence: Sentence, { known, language }: Read
 
 const ofPeople = new Set(["clients", "suppliers", "firm-clients", "open", "late"]);
 
-function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
-  const { known } = reader;
-  // "E a Enel?", "e i fornitori?" name somebody and no rows.
-  const { words, signals } = sentence;
+/** What a question is about by its own words; "e a Enel?" and "e i fornitori?" name somebody and no rows. */
+function ownSubject({ words, signals, plain }: Sentence): Subject | undefined {
   const own = subjectOf(
     words.filter((word) => !word.startsWith("x")),
     new Map([...signals].filter(([name]) => !ofPeople.has(name))),
   );
-  // "E quando scade la prossima?" has no rows of its own.
-  // Neither has "è da pagare?", which doesn't say what.
-  const isOfState = own !== undefined && isOfDealing(own) && /^(?:e|sono) /.test(sentence.plain) && words.length < 6;
-  const hasOwnRows = own !== undefined && !isOfState && (own !== "due" || signals.has("deadline"));
+  // Neither says "è da pagare?" what is, nor "e quando scade la prossima?".
+  const isOfState = own !== undefined && isOfDealing(own) && /^(?:e|sono) (?:da|gia|[a-z]+[aiu]t[oaie])\b/.test(plain);
+  return isOfState || (own === "due" && !signals.has("deadline")) ? undefined : own;
+}
+
+function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): Asked | undefined {
+  const { known } = reader;
+  const { signals } = sentence;
+  const own = ownSubject(sentence);
+  const isPart = isOfSame(sentence) || beginsAsPart(sentence) || (!own && isShort(sentence));
   const query = queryIn(before.asked);
   if (before.asked.is === "sum") return undefined;
   if (!query) {
-    const isOfSame = isPart(sentence, own !== undefined) || beginsAsPart(sentence) || refersBack(sentence);
-    return isOfSame ? textOn(before.text, text, sentence, before, reader) : undefined;
+    return isPart || refersBack(sentence) ? textOn(before.text, text, sentence, before, reader) : undefined;
   }
   const asksWay = signals.has("way") || signals.has("order");
-  const isOfThat = refersBack(sentence) && asksWay;
-  if (!isOfThat && !isPart(sentence, hasOwnRows)) return undefined;
+  if (!isPart && !(refersBack(sentence) && asksWay)) return undefined;
   const way = asksWay ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
   if (way) return way;
-  // "Quella di luglio l'ho pagata?" is asked of what was spoken of, whoever pays it.
-  const isOfOther = hasOwnRows && !isOfDealing(own);
-  const next = isOfOther
-    ? withOldParts(queryOf(own, sentence, known), query)
-    : continued(query, { sentence, known, named: before.named });
+  const other = own && !(isOfDealing(own) && isOfSame(sentence)) ? queryOf(own, sentence, known) : query;
+  const isOfOther = other.rows.join() !== query.rows.join() || other.state !== query.state;
+  const next = isOfOther ? withOldParts(other, query) : continued(query, { sentence, known, named: before.named });
   return next && { is: "query", query: next };
 }
 
