@@ -86,7 +86,7 @@ test("what answers two questions at once is told once", async () => {
 
 test("when a tax is due is told by the rule where the data have none of it", async () => {
   const { content } = await application(firmOn("2026-05-15")).command("manager", "ai.ask", {
-    question: "Quando scade l'INAIL?",
+    question: "Quando scade l'INPS?",
   });
-  expect(content).toContain("**INAIL**: entro il 16 febbraio");
+  expect(content).toContain("**Date delle rate**: 16 febbraio");
 });
