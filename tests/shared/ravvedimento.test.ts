@@ -24,7 +24,7 @@ test("penalty and interest follow the regime of the due date and the legal rate 
   });
 });
 
-test("each bracket ends on its last day", () => {
+test("each bracket ends on its last day: since September 2024 that of the year's return counts", () => {
   const bracketsOf = (dueDate: string, days: number[]) =>
     days.map((late) => {
       const paymentDate = new Date(Date.parse(dueDate) + late * 86_400_000).toISOString().slice(0, 10);
@@ -42,11 +42,11 @@ test("each bracket ends on its last day", () => {
     "Entro due anni",
     "Oltre due anni",
   ]);
-  expect(bracketsOf("2024-09-10", [14, 15, 365, 366])).toEqual([
+  expect(bracketsOf("2024-09-10", [14, 15, 232, 233])).toEqual([
     "Sprint 1-14 giorni",
     "Breve 15-30 giorni",
-    "Entro un anno",
-    "Oltre un anno, prima di atti o contestazioni",
+    "Entro la dichiarazione dell'anno",
+    "Oltre la dichiarazione dell'anno, prima di atti o contestazioni",
   ]);
 });
 
