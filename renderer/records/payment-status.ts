@@ -19,13 +19,14 @@ export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   if (isRejected(invoice)) return { label: "Non dovuta", tone: "blue" };
   if (invoiceResidual(invoice) <= 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
   const today = todayUtc();
-  // What is paid in part is known to its customer.
-  if (listOpenInstallments(invoice).some((part) => isOverdue(part, today) && part.open === part.amount)) {
+  const isPaidInPart = settledAmountForInvoice(invoice) > 0;
+  // What is paid in part is known to its customer, unless another instalment is late.
+  if (
+    listOpenInstallments(invoice).some((part) => isOverdue(part, today) && (!isPaidInPart || part.open === part.amount))
+  ) {
     return { label: "Scaduto", tone: "red" };
   }
-  if (settledAmountForInvoice(invoice) > 0) {
-    return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };
-  }
+  if (isPaidInPart) return { label: sale ? "Incassato parzialmente" : "Pagato parzialmente", tone: "amber" };
   return { label: sale ? "Da incassare" : "Da pagare", tone: "blue" };
 }
 
