@@ -82,8 +82,10 @@ export function formatLocalIsoDate(time: Date): string {
   return dateIso(time.getFullYear(), time.getMonth() + 1, time.getDate());
 }
 
+/** What is no date, as old archives hold some, stays what it is. */
 export function addDaysIso(date: string, days: number): string {
-  return new Date(Date.parse(date) + days * day).toISOString().slice(0, 10);
+  const time = Date.parse(date);
+  return Number.isNaN(time) ? date : new Date(time + days * day).toISOString().slice(0, 10);
 }
 
 /** Whole days from one date to another, negative when the second is earlier. */

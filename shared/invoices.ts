@@ -2,7 +2,7 @@
 
 import { chargesNoVat, isFlatRate, type RegimeHistory, taxRegimeOn } from "./companies";
 import type { Counterparty, Invoice, InvoiceLine, SdiProviderSettings } from "./contracts";
-import { addDaysIso } from "./dates";
+import { addDaysIso, isValidIsoDate } from "./dates";
 import { formatDate } from "./format";
 import { descending } from "./lists";
 import { remembered } from "./remember";
@@ -240,6 +240,7 @@ export function postingBlocker(invoice: Invoice): string | undefined {
   if (isOwnDocument(invoice) && sdiState === "non_inviata") {
     return "Da completare: invia la fattura allo SDI prima della registrazione contabile.";
   }
+  if (!isValidIsoDate(invoice.issueDate)) return "La fattura non ha una data valida.";
   return undefined;
 }
 

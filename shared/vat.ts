@@ -1,6 +1,6 @@
 import { accountingRegimeWithin, settlesByQuarter, type VatRhythm } from "./companies";
 import type { Company, RavvedimentoCalculation, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
-import { addDaysIso, dateIso, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
+import { addDaysIso, dateIso, isValidIsoDate, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
 
@@ -108,7 +108,8 @@ export function vatPeriodDueOn(date: string, company: VatRhythm): string | undef
  * don't tell: a new one would take deadlines away.
  */
 export function takenOn({ createdAt, clientSince }: Company): string {
-  return clientSince || createdAt?.slice(0, 10) || yearStart(todayUtc());
+  const entered = createdAt?.slice(0, 10);
+  return clientSince || (isValidIsoDate(entered) ? entered : yearStart(todayUtc()));
 }
 
 /**

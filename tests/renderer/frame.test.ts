@@ -344,7 +344,13 @@ test("the answers of an earlier load never replace those of a later one", async 
 test("a file comes when it is looked at, and is saved under its name", async () => {
   const companyId = "company-initial";
   const content = pngUrl({ colorType: 2, samples: [255, 0, 0], pixels: 1 });
-  const receipt = { id: "d1", companyId, attachmentName: "scontrino.png", attachmentDataUrl: content };
+  const receipt = {
+    id: "d1",
+    companyId,
+    date: "2026-05-10",
+    attachmentName: "scontrino.png",
+    attachmentDataUrl: content,
+  };
   const cashLedgerDocuments = [{ ...receipt, risk: { level: "verde" } } as unknown as CashLedgerDocument];
   const page = await openPage(application({ users: await people(), cashLedgerDocuments }));
   await signInAs(page, "accountant");

@@ -1,5 +1,6 @@
 import { isVatNumber } from "../../../shared/companies";
 import type { Company, Invoice } from "../../../shared/contracts";
+import { isValidIsoDate } from "../../../shared/dates";
 import { documentName, isAdjustmentNote, isOwnDocument, isReplaced } from "../../../shared/invoices";
 import { recordsById } from "../../storage/remember";
 import { lacksChannel } from "../registries/missing-data";
@@ -65,12 +66,12 @@ function checkInvoice(invoice: Invoice, known: ReadonlyMap<string | undefined, I
       },
     ],
     [
-      ![issueDate, dueDate].every((date) => /^\d{4}-\d{2}-\d{2}$/.test(date)),
+      !isValidIsoDate(issueDate) || !isValidIsoDate(dueDate),
       {
         severity: "critical",
         title: "Date documento non valide",
         detail: `Fattura ${number} con data emissione/scadenza non valida.`,
-        impact: "XML e scadenziario possono essere errati.",
+        impact: "Registri IVA, prima nota e scadenziario possono essere incompleti.",
         action: "Correggi le date della fattura.",
       },
     ],

@@ -211,7 +211,8 @@ test("a line names a VAT nature exactly when its rate is 0", () => {
 });
 
 test("a record that lacks everything, or is none, keeps nobody from the others", async () => {
-  const bare = { id: "bare", companyId: "company-initial", lines: [null, {}], installments: [null, {}] };
+  const lists = { lines: [null, {}], installments: [null, {}] };
+  const bare = { id: "bare", companyId: "company-initial", createdAt: "31/12/2025", ...lists };
   const collections = collectionKeys.map((key) => [key, [...office()[key], null, bare]]);
   const app = application(migrateSnapshot(freeze({ ...office(), ...Object.fromEntries(collections) })));
   expect(migrateSnapshot(app.data)).toBe(app.data);
@@ -220,7 +221,8 @@ test("a record that lacks everything, or is none, keeps nobody from the others",
   for (const name of queries.keys()) {
     for (const user of ["platform", "studio"]) {
       const failure = await app.ask(user, name as QueryName, payload as never).catch((error) => error);
-      expect(failure, `${name}: ${failure?.stack}`).not.toBeInstanceOf(TypeError);
+      // A refusal in the application's own words has no cause.
+      expect(failure?.cause, name).toBeUndefined();
     }
   }
 });

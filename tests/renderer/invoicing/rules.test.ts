@@ -49,6 +49,7 @@ const posted = {
   type: "TD01",
   number: "12",
   year: 2026,
+  issueDate: "2026-01-10",
   dueDate: "2026-01-31",
   state: "consegnata",
   sdiState: "consegnata",
