@@ -11,6 +11,7 @@ import {
   sideOf,
   stateSaid,
   timeOf,
+  toBePaid,
   valuesOf,
 } from "./compose";
 import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
@@ -42,9 +43,23 @@ export function continued(before: Query, next: Next): Query | undefined {
     atOtherTime,
     ofAmount,
   ];
-  const query = changes.reduce((changed, change) => change(changed, next) ?? changed, before);
-  return query === before ? undefined : query;
+  const spokenOf = ofFound(before, next) ?? before;
+  const query = changes.reduce((changed, change) => change(changed, next) ?? changed, spokenOf);
+  return query === spokenOf ? undefined : query;
 }
+
+/** "Qual è la fattura più alta?", "l'ha pagata?": the one that was found is spoken of, unless others are asked for. */
+const ofFound: Change = (query, { sentence, known, named }) => {
+  const isOfOthers =
+    sentence.past !== undefined ||
+    Object.keys(filterOf(sentence, known)).length > 0 ||
+    ordinalIn(sentence) !== undefined ||
+    valuesOf(sentence, "first").length > 0;
+  if (!query.first || isOfOthers) return undefined;
+  if (query.per) return valuesOf(sentence, "per").length > 0 ? undefined : ofPlace(query, 0, named);
+  const document = named?.document?.slice(0, 1);
+  return document?.length ? { ...withoutOrder(query), only: { ...query.only, document } } : undefined;
+};
 
 function withoutOrder({ per: _, first: __, ...query }: Query): Query {
   return query;
@@ -69,6 +84,9 @@ const inOtherState: Change = (query, { sentence }) => {
 };
 
 const ofOtherRows: Change = (query, { sentence }) => {
+  // "Ho abbastanza soldi per le tasse?", "e per i fornitori?"
+  const paid = query.rows.includes("money") ? toBePaid(sentence) : [];
+  if (paid.length > 0) return { ...query, rows: ["money", ...paid], state: "open" };
   const rows = narrowed(query.rows, sentence).map((one) => onSideOf(sideOf(sentence), one));
   return rows.join() === query.rows.join() ? undefined : { ...query, rows };
 };
@@ -86,16 +104,15 @@ function ofPlace(query: Query, place: number, named: QueryFilter = {}): Query | 
   return ids?.length ? { ...withoutOrder(query), only: { ...query.only, [of]: ids } } : undefined;
 }
 
-const askedOtherwise: Change = (query, { sentence, named }) => {
+const askedOtherwise: Change = (query, { sentence }) => {
   const ask = askSaid(sentence, query.rows.includes("parties") || query.rows.includes("companies"));
-  // "Quante fatture sono?" is asked of the one who came first.
-  const ofFirst = query.first && ofPlace(query, 0, named);
-  return ask && { ...withoutOrder(ofFirst ?? query), ask };
+  return ask && { ...withoutOrder(query), ask };
 };
 
 const inOtherOrder: Change = (query, { sentence, known }) => {
   const { per = query.per, first = query.first } = orderSaid(query, sentence, known);
-  return per === query.per && first === query.first ? undefined : { ...query, per, first };
+  if (per === query.per && first === query.first) return undefined;
+  return { ...query, per, first, ask: query.ask === "whether" ? "amount" : query.ask };
 };
 
 /** "Solo sopra i 1000 euro": how late it is stays as it was said. */

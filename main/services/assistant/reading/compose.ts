@@ -98,7 +98,7 @@ function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
   // "Quante tasse devo pagare?" is asked of the money.
   if (said) return said === "number" && subject === "taxes" ? "amount" : said;
   if (sentence.past?.comparedWith) return "amount";
-  return (saysIs || verb.test(plain)) && !listed.test(plain) ? "whether" : "amount";
+  return (saysIs || verb.test(plain)) && !listed.test(plain) && !asked.test(plain) ? "whether" : "amount";
 }
 
 /** Of what stands in the registers only the account and the name are told of an invoice, too. */
@@ -115,8 +115,12 @@ const verb =
 const listed =
   /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|quant\w+|qual[ei]?|che|cosa?|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
 
+/** "Tra una settimana cosa scade?" */
+const asked = /\b(?:chi|qual[ei]|quant[oaie]|cosa)\b/;
+
 /** What a subject's own words add to it. */
-function refine(subject: Subject, query: Query, { signals, words, plain, past }: Sentence, known: Known): void {
+function refine(subject: Subject, query: Query, sentence: Sentence, known: Known): void {
+  const { signals, words, plain, past } = sentence;
   const has = (name: string) => signals.has(name);
   const isJudged = query.ask === "whether" || query.ask === "why";
   if (query.state === "open" && has("late")) query.state = "late";
@@ -156,12 +160,17 @@ function refine(subject: Subject, query: Query, { signals, words, plain, past }:
     const isOfCompanies = isFirm(known) || query.only?.company !== undefined || words.some((word) => word === "mio");
     query.rows = [query.only?.party || !isOfCompanies ? "parties" : "companies"];
   }
-  if (subject === "money") {
-    if (has("in-owed") || has("in-moved")) Object.assign(query, { rows: ["money", "sales"], state: "open" });
-    else if (has("suppliers")) Object.assign(query, { rows: ["money", "purchases"], state: "open" });
-    else if (has("pay-all") || has("out-owed"))
-      Object.assign(query, { rows: ["money", "purchases", "taxes"], state: "open" });
-  }
+  const left = subject === "money" ? toBePaid(sentence) : [];
+  if (left.length > 0) Object.assign(query, { rows: ["money", ...left], state: "open" });
+}
+
+/** What the money in the bank is held against: "mi bastano i soldi per le tasse?" */
+export function toBePaid({ signals }: Sentence): RowKind[] {
+  const has = (...names: string[]) => names.some((name) => signals.has(name));
+  if (has("in-owed", "in-moved")) return ["sales"];
+  if (has("suppliers")) return ["purchases"];
+  if (has("tax")) return ["taxes"];
+  return has("pay-all", "out-owed") ? ["purchases", "taxes"] : [];
 }
 
 function limitIn(plain: string): number {

@@ -156,7 +156,7 @@ const owes =
 const isOwed =
   /\b(?:devo|dobbiamo)(?: (?:ancora|gia|qualcosa|soldi|dei|niente))* (?:a|al|alla|all|ad)$|\b(?:credit|debit)[oi] .*\bverso (?:il|la|lo|l)$|\b(?:credit|debit)[oi] verso (?:il|la|lo|l)$/;
 const isOwing =
-  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|mai|sempre|pagato|dato|saldato|in ritardo|tardi))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incassat[oe]|incassare|soldi|pagamento) (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
+  /\b(?:(?:mi|ci) (?:(?:ha|deve)(?: (?:ancora|gia|mai|sempre|pagato|dato|saldato|in ritardo|tardi))*|paga) (?:il|la|lo|l)|fattur(?:e|ato|o) (?:(?:ha|ho|abbiamo|gia|fatt[eo]|emess[eo]) )*(?:al|alla|allo|all|del|della|dello|dell)|(?:la|l ultima) fattura d(?:el|ella|ello|ell)|(?:incass\w+|soldi|pagamento)(?: (?:il|la|l) \w+)? (?:dal|dalla|dallo|dall|del|della|dello|dell))$/;
 /** What is asked of anybody of this kind. */
 const ofRule = /\b(?:tratt\w+|riten\w+|ten\w+|iva|aliquot\w+|cento|natura|codic\w|meno)\b/;
 

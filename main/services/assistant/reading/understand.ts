@@ -248,7 +248,7 @@ function textOn(spokenOf: string, text: string, sentence: Sentence, before: Turn
   const isOfRule = isAfterText && askSaid(sentence) !== undefined;
   const fits = new Map(spoken!.sections.map(({ label, confidence }) => [label, isAfterText ? confidence + 0.01 : 1]));
   const fitOf = ({ label, confidence }: Guess) =>
-    confidence * fits.get(label)! * (isOfRule && !label.startsWith("legge") ? 0.1 : 1);
+    confidence * fits.get(label)! * (isOfRule && !label.startsWith("legge") ? 0.03 : 1);
   const [best] = together!.sections.toSorted(descending(fitOf));
   const isLikely = isAfterText || best!.confidence > sureOfText;
   return isLikely ? { is: "section", section: best!.label, about, spokenOf } : undefined;
