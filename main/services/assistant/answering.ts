@@ -57,9 +57,9 @@ function withUsualState({ time: said, ...query }: Query): Query {
 
 /** Who works for several hears of each what adds up to the total. */
 function byCompany(query: Query, { companyCount }: AiContext): Query {
-  const { ask, per, first, only, atLeast, atMost } = query;
+  const { rows, ask, per, first, only, atLeast, atMost } = query;
   const isTotal = (ask === "amount" || ask === "number") && !per && !first && !atLeast && !atMost;
-  const isOfOne = only?.party?.length || only?.document?.length;
+  const isOfOne = only?.party?.length || only?.document?.length || rows.every((one) => one === "companies");
   return companyCount > 1 && isTotal && !isOfOne ? { ...query, per: "company" } : query;
 }
 

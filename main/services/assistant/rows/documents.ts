@@ -131,6 +131,7 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
   const party = document?.subjectName || undefined;
   const total = document?.total ?? item.amount;
   const left = document ? openCashAmount(document) : 0;
+  const dueDate = document?.dueDate ?? date;
   const account = accountLabel(context, accountCode);
   return {
     rows: type === "ricavo" ? "sales" : "purchases",
@@ -142,12 +143,12 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
     matter: [account, category, description],
     kind: ["receipt"],
     date,
-    dueDate: document?.dueDate,
+    dueDate,
     paidDate: left === 0 ? document?.paidAt || date : undefined,
     net: item.amount,
     total,
     left,
-    states: standing(left, document?.dueDate),
+    states: standing(left, dueDate),
     fields: { party, account },
   };
 }

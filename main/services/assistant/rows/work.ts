@@ -44,9 +44,11 @@ export function workRows(context: AiContext): Row[] {
       states: isKanbanClosed(status) ? ["done"] : standing(undefined, dueDate),
     }),
   );
-  // What the queue counts of invoices and requests stands among them one by one.
+  // What the queue has of invoices, requests and steps stands among them one by one.
+  const told = new Set(steps.map(({ id }) => `closure-${id}`));
   const items = context.workItems
-    .filter(({ area, documentRequestId }) => !documentRequestId && area !== "sdi" && area !== "fatture")
+    .filter(({ documentRequestId, id }) => !documentRequestId && !told.has(id))
+    .filter(({ area }) => area !== "sdi" && area !== "fatture")
     .map(
       ({ id, companyId, title, detail, dueDate }): Row => ({
         ...blank,
