@@ -277,7 +277,7 @@ function renderManagementInsightsPanel(): Markup {
     </section>`;
   return panel({
     title: `Diagnosi controllo di gestione ${year}`,
-    description: booksHint() || "Margini, categorie e anomalie di tutto l'anno, da fatture e prima nota cassa.",
+    description: [booksHint(), "Tutto l'anno, comprese bozze e fatture ancora da inviare."].filter(Boolean).join(". "),
     tools: pill(alerts.length > 0 ? "amber" : "green", `${alerts.length} alert`),
     content: html`
       ${figures("Diagnosi controllo di gestione", [

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import type { ManagementItem } from "../../../shared/contracts";
+import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { companiesInUse, pageOpener, people, signInAs } from "../../support/page";
@@ -83,6 +85,31 @@ test("what companies lack is counted over all of them, and leaves room for the r
   await today.getByText("6 fatture consegnate non ancora registrate").waitFor();
   await today.getByText("Non risultano XML passivi caricati per 5 aziende.").waitFor();
   await page.getByRole("dialog").getByText("Azienda 1 S.r.l.").first().waitFor();
+  await today.getByRole("button", { name: "Vai a fatture" }).click();
+  await page.getByRole("heading", { name: "Fatture da verificare" }).waitFor();
+});
+
+test("the diagnosis tells one revenue, that of this year, whichever was chosen elsewhere", async () => {
+  const companies = companiesInUse();
+  const companyId = companies[0]!.id;
+  const year = Number(todayUtc().slice(0, 4));
+  const earned = (id: string, of: number, amount: number) =>
+    ({ id, companyId, date: `${of}-01-02`, type: "ricavo", category: "Corsi", amount }) as ManagementItem;
+  const costRevenueItems = [earned("now", year, 500), earned("before", year - 1, 70)];
+  const invoices = [invoice({ companyId, year, issueDate: `${year}-01-02` })];
+  const page = await openPage(application({ users: await people(), companies, invoices, costRevenueItems }));
+  await signInAs(page, "admin");
+  const revenue = () => figure(page, "Ricavi classificati");
+  await expect.poll(revenue).toBe(formatEuro(1500));
+  await press(page, "Costi e ricavi");
+  await page.locator("#management-year").selectOption(String(year - 1));
+  await press(page, "Panoramica");
+  expect(await revenue()).toBe(formatEuro(1500));
+  const parts = await page.getByRole("list", { name: "Ricavi principali" }).getByRole("listitem").allTextContents();
+  expect(parts.map((part) => part.replace(/\s+/g, " ").trim())).toEqual([
+    expect.stringContaining("1.000,00"),
+    expect.stringContaining("500,00"),
+  ]);
 });
 
 test("the VAT at a glance is what is to be paid next, not that of all invoices", async () => {
