@@ -60,7 +60,7 @@ function byCompany(query: Query, { companyCount }: AiContext): Query {
   const { rows, ask, per, first, only, atLeast, atMost } = query;
   const isTotal = (ask === "amount" || ask === "number") && !per && !first && !atLeast && !atMost;
   const isOfOne = only?.party?.length || only?.document?.length || rows.every((one) => one === "companies");
-  return companyCount > 1 && isTotal && !isOfOne ? { ...query, per: "company" } : query;
+  return companyCount > 1 && isTotal && !isOfOne ? { ...query, ask: "amount", per: "company" } : query;
 }
 
 // How somebody, or the company itself, stands

@@ -64,7 +64,7 @@ export interface Query {
   value?: "vat" | "credit" | "lateCost" | "days";
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
-  per?: "party" | "company" | "month" | "quarter" | "year" | "account";
+  per?: "party" | "company" | "day" | "month" | "quarter" | "year" | "account";
   first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date" };
   against?: { time: Period } | { limit: number };
 }

@@ -57,8 +57,29 @@ function asDue(row: Row): Row[] {
   return row.dues?.filter(({ left }) => left !== 0).map((due) => ({ ...row, ...due, dues: undefined })) ?? [row];
 }
 
+/**
+ * Whether it is about what was said, and doesn't only mention something like it: a bill for cloth has the freight among
+ * its words, but whoever asks for the courier doesn't mean it.
+ */
+function isAbout({ title, partyName, fields, matter, parts }: Row, [said, ...others]: readonly string[]): boolean {
+  const isLine = parts !== undefined;
+  return (
+    isLine ||
+    speaksOf([said!, ...others], [partyName, fields?.account].join(" ")) ||
+    speaksOf([said!], [title, ...matter].join(" "))
+  );
+}
+
+function ofMatter(rows: Row[], matter: readonly string[] = []): Row[] {
+  const about = matter.length > 1 ? rows.filter((row) => isAbout(row, matter)) : [];
+  return (about.length > 0 ? about : rows).map((row) => narrowed(row, matter));
+}
+
 export function matchingRows(rows: readonly Row[], { only = {}, state, time }: Query): Row[] {
-  const found = rows.filter((row) => meets(row, only)).map((row) => narrowed(row, only.matter));
+  const found = ofMatter(
+    rows.filter((row) => meets(row, only)),
+    only.matter,
+  );
   return state === "open" || state === "late" || time?.by === "due" ? found.flatMap(asDue) : found;
 }
 

@@ -86,7 +86,8 @@ export function isForgotten({ rows, states, left, kind }: Row): boolean {
 
 /** This year and the one before, for what arises over time. */
 function assumedYears({ rows, state, ask, only, first, per, against }: Query): Query["time"][] {
-  const isOfEvents = ask === "whether" || ask === "when" || ask === "why" || Array.isArray(ask);
+  const isOfEvents =
+    (ask === "whether" && !rows.includes("result")) || ask === "when" || ask === "why" || Array.isArray(ask);
   const isOver = state === undefined || state === "sent" || state === "paid";
   if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return [];
   if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
@@ -94,7 +95,7 @@ function assumedYears({ rows, state, ask, only, first, per, against }: Query): Q
   return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
 }
 
-/** A month, a quarter or a year that hasn't ended. */
+/** A day, a month, a quarter or a year that hasn't ended. */
 function isRunning({ key }: Group): boolean {
   const today = todayUtc();
   return key === `${today.slice(0, 4)}-Q${Math.ceil(Number(today.slice(5, 7)) / 3)}` || today.startsWith(key);
@@ -185,6 +186,7 @@ function keyOf(row: Row, query: Query): string | undefined {
   if (query.per === "party") return row.partyId;
   if (query.per === "company") return row.companyId;
   if (query.per === "account") return row.fields?.account;
+  if (query.per === "day") return date;
   if (query.per === "year") return date?.slice(0, 4);
   if (query.per === "quarter") return date && `${date.slice(0, 4)}-Q${Math.ceil(Number(date.slice(5, 7)) / 3)}`;
   return date?.slice(0, 7);
@@ -196,7 +198,7 @@ function byAccount(row: Row): Row[] {
   );
 }
 
-const times = new Set(["month", "quarter", "year"]);
+const times = new Set(["day", "month", "quarter", "year"]);
 
 /** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
 function groupsOf(rows: Row[], query: Query): Group[] {
@@ -213,7 +215,8 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   const measured = over.length > 0 ? over : groups;
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
-  return measured.toSorted(first?.which === "least" ? ascending(measure) : descending(measure));
+  const count = ({ rows: own }: Group) => own.length;
+  return measured.toSorted(first?.which === "least" ? ascending(measure, count) : descending(measure, count));
 }
 
 /** Rows of a group that is left out have no part in the total. */

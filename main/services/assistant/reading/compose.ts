@@ -31,6 +31,7 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
   // "Quanto manca agli 85.000?" has its own limit.
   if (!query.against) Object.assign(query, amountsOf(sentence));
   Object.assign(query, orderSaid(query, sentence, known));
+  if (query.per === "company" && sentence.signals.has("loss")) query.atMost = { amount: 0 };
   if (query.per && query.ask === "whether") query.ask = "amount";
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -159,6 +160,8 @@ function refine(subject: Subject, query: Query, sentence: Sentence, known: Known
   if (subject === "registers") {
     const isOfCompanies = isFirm(known) || query.only?.company !== undefined || words.some((word) => word === "mio");
     query.rows = [query.only?.party || !isOfCompanies ? "parties" : "companies"];
+    const kind: Kind | undefined = has("clients") ? "customer" : has("suppliers") ? "supplier" : undefined;
+    if (kind && !isOfCompanies && !query.only?.party) query.only = { ...query.only, kind: [kind] };
   }
   const left = subject === "money" ? toBePaid(sentence) : [];
   if (left.length > 0) Object.assign(query, { rows: ["money", ...left], state: "open" });

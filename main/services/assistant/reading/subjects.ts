@@ -142,6 +142,6 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
     return byDealing[`${side ?? "in"}-${isOpen ? "owed" : "billed"}`];
   }
   if (has("late")) return "owed-to-us";
-  if (has("per=month") && hasPart("first")) return "sold";
+  if (has("per=month", "per=day") && hasPart("first")) return "sold";
   return has("to-do") ? "work" : undefined;
 }

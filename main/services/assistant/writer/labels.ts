@@ -152,6 +152,7 @@ export function groupName(key: string, { per }: Query, rows: readonly Row[], con
   if (per === "party") return rows[0]?.partyName ?? partyName(key, context);
   if (per === "company") return companyName(key, context);
   if (per === "month") return monthLabel(key) + (todayUtc().startsWith(key) ? ", ancora in corso" : "");
+  if (per === "day") return formatIsoDate(key);
   if (per === "quarter") return `${key.slice(6)}° trimestre ${key.slice(0, 4)}`;
   return key;
 }

@@ -39,7 +39,7 @@ export function tell(found: Found, context: AiContext): Told {
     text: lines.join("\n"),
     named: namedIn(found),
     actions: actionsOf(found, context),
-    isEmpty: rows.length === 0 || (query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
+    isEmpty: rows.every(isForgotten) || (query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
   };
 }
 
@@ -65,11 +65,20 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   if (ask === "average") return [average(found, read), ...groupLines(found, context)];
   if (ask === "when") return dates(found, read, context);
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
-  const count = ask === "number" && isOfMoney(query) ? `${countText(found.rows, query)}, ` : "";
+  const isOfThem = query.per === "party" || query.per === "company";
+  const number = isOfThem ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
+  const count = ask === "number" && number ? `${number}, ` : "";
   const total = `${read}: ${count}${figureText(found.rows, query)}.`;
   if (query.per) return [total, ...groupLines(found, context)];
   const isShort = found.rows.length <= 40 && query.value !== "credit";
   return [total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
+}
+
+/** "Quanti clienti hanno fatture scadute?" */
+function countOfThem({ query, groups }: Found): string {
+  if (query.per === "company") return counted(groups.length, "azienda", "aziende");
+  const areSuppliers = query.rows.every((rows) => rows === "purchases" || rows === "payments");
+  return areSuppliers ? counted(groups.length, "fornitore", "fornitori") : counted(groups.length, "cliente", "clienti");
 }
 
 // Forms
@@ -148,7 +157,7 @@ function average({ query, rows, groups }: Found, read: string): string {
   const counted_ = parts.flat();
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, parts.length));
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, parts.length));
-  const unit = query.per === "month" ? "al mese" : "l'uno";
+  const unit = query.per === "month" ? "al mese" : query.per === "day" ? "al giorno" : "l'uno";
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   return `${read}: in media ${formatEuro(mean)} ${unit}${vat}.`;
 }
