@@ -52,6 +52,8 @@ const archive: Row[] = [
       { account: "610.020", matter: ["610.020 Trasporto"], net: 30, total: 36.6 },
     ],
   }),
+  row("purchases", "parcel", { partyName: "Corriere Lampo", date: "2026-07-02", net: 12, states: paid, left: 0 }),
+  row("purchases", "cloth", { date: "2026-07-03", net: 500, states: paid, left: 0, matter: ["Stoffa e spedizione"] }),
   row("purchases", "rates", {
     partyId: "enel",
     date: "2026-08-01",
@@ -115,6 +117,12 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { rows: ["purchases"], only: { matter: ["energia"] }, ask: "amount" },
     ["light"],
     100,
+  ],
+  [
+    "what only mentions something like it isn't meant",
+    { rows: ["purchases"], only: { matter: ["corriere", "spedizione"] }, ask: "amount" },
+    ["parcel"],
+    12,
   ],
   [
     "what a word begins is spoken of",
