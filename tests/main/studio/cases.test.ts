@@ -2,9 +2,11 @@ import { expect, test } from "vitest";
 import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { listClientDossiers } from "../../../main/services/studio/dossiers";
+import { followSince } from "../../../main/services/studio/following";
 import type { Invoice, ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { isPressing } from "../../../shared/studio";
+import { keeping } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 
 type Parts = { [Key in keyof Snapshot]?: object[] };
@@ -89,8 +91,20 @@ test("what was due months ago is one row for a client, until somebody answers fo
   // VAT of seven months is owed for certain.
   expect(backlog({}, "alfa")).toEqual([[expect.stringMatching(/scadenze arretrate$/), 7 * 132, "critical"]]);
   const judged = note("Validazione: INPS contributi fissi 1 rata", "[case:deadline:inps-02-delta-2026]");
-  expect(backlog({ professionalNotes: [judged] })).toEqual([["6 scadenze arretrate", undefined, "high"]]);
+  expect(backlog({ professionalNotes: [judged] })).toEqual([["5 scadenze arretrate", undefined, "high"]]);
   expect(casesOf(firm(day)).filter(({ dueDate = day }) => dueDate < "2026-09-12")).toEqual([]);
+});
+
+test("what was due before the firm followed a client is asked for no more", () => {
+  const archive = keeping(firm("2026-12-11"));
+  const follow = (since: string) => archive.change(followSince, { companyId: "alfa", since }, partner);
+  expect(titles(archive.data)).toContain("6 scadenze arretrate");
+  for (const since of ["", "2026-12-12"]) expect(() => follow(since)).toThrow("Indica da quale giorno");
+  follow("2026-11-01");
+  const days = casesOf(archive.data, "alfa").flatMap(({ dueDate }) => dueDate ?? []);
+  expect(days.filter((day) => day < "2026-11-01")).toEqual([]);
+  expect(days).toContain("2026-11-16");
+  expect(casesOf(archive.data, "alfa").filter(({ title }) => title.includes("arretrate"))).toEqual([]);
 });
 
 test("an invoice that lacks an account has no day of its own", () => {
