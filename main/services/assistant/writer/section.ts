@@ -86,5 +86,5 @@ function outdated({ from, until, sources }: KnowledgeSection<string>): string | 
   if (from && from > today) return `Vale dal ${formatIsoDate(from)}.`;
   if (!until || until >= today) return undefined;
   const [page] = sources;
-  return `Attenzione: questo valeva fino al ${formatIsoDate(until)}. Verifica se è cambiato con il commercialista${page ? ` o qui: ${page.url}` : ""}`;
+  return `Attenzione: questo valeva fino al ${formatIsoDate(until)}. Chiedi al commercialista se è cambiato${page ? `, o controlla qui: ${page.url}` : "."}`;
 }
