@@ -28,8 +28,8 @@ export function queryOf(subject: Subject, sentence: Sentence, known: Known): Que
   if (time) query.time = time;
   // "Quella di aprile, se pago il 10": the day is no period of a tax.
   if (time && query.paidOn) time.periods = time.periods.filter(({ from }) => from !== query.paidOn);
-  // "Quanto manca agli 85.000?" has its own limit.
-  if (!query.against) Object.assign(query, amountsOf(sentence));
+  // "Con 2000 euro in banca riesco a pagare Enel?", "quanto manca agli 85.000?"
+  if (!query.against && !query.rows.includes("money")) Object.assign(query, amountsOf(sentence));
   Object.assign(query, orderSaid(query, sentence, known));
   if (query.per === "company" && sentence.signals.has("loss")) query.atMost = { amount: 0 };
   if (query.per && query.ask === "whether") query.ask = "amount";
@@ -111,10 +111,10 @@ export function askSaid(sentence: Sentence, isOfRegisters = false): Query["ask"]
 }
 
 const verb =
-  /\b(?:ho|ha|hanno|abbiamo|e (?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
+  /\b(?:ho|ha|hanno|abbiamo|e (?!uscit|entrat)(?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
 /** Who begins so wants to have them named. */
 const listed =
-  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|quant\w+|qual[ei]?|che|cosa?|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
+  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|quant\w+|qual[ei]?|che|cosa?|(?:l|il|la|gli|le|i) (?:ultim|prim|miglior|peggior)\w+|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
 
 /** "Tra una settimana cosa scade?" */
 const asked = /\b(?:chi|qual[ei]|quant[oaie]|cosa)\b/;
@@ -168,10 +168,10 @@ function refine(subject: Subject, query: Query, sentence: Sentence, known: Known
 }
 
 /** What the money in the bank is held against: "mi bastano i soldi per le tasse?" */
-export function toBePaid({ signals }: Sentence): RowKind[] {
-  const has = (...names: string[]) => names.some((name) => signals.has(name));
+export function toBePaid(sentence: Sentence): RowKind[] {
+  const has = (...names: string[]) => names.some((name) => sentence.signals.has(name));
   if (has("in-owed", "in-moved")) return ["sales"];
-  if (has("suppliers")) return ["purchases"];
+  if (has("suppliers") || sideOf(sentence) === "fornitore") return ["purchases"];
   if (has("tax")) return ["taxes"];
   return has("pay-all", "out-owed") ? ["purchases", "taxes"] : [];
 }

@@ -76,14 +76,14 @@ export function phrasesIn(words: readonly string[], lexicon: Lexicon): Said[] {
   );
 }
 
-/** "How much does he owe me?" in the words that the examples use. */
+/** "How much does he owe me?" in the words that the examples use, without what says nothing: "mi sai dire se". */
 export function inUsualWords(text: string, lexicon: Lexicon): string {
   const words = text.split(" ");
   const said = phrasesIn(words, lexicon).flatMap(({ from, to, meanings: [meaning] }) =>
     meaning!.part === "same" ? [{ from, to, usual: meaning!.value }] : [],
   );
   for (const { from, to, usual } of said.toReversed()) words.splice(from, to - from, usual.replaceAll("-", " "));
-  return words.join(" ");
+  return words.filter(Boolean).join(" ") || text;
 }
 
 function endOf({ words: phrase }: Phrase, words: readonly string[], from: number): number | undefined {

@@ -73,16 +73,20 @@ export function isOfDealing(subject: Subject): boolean {
   return Object.values(byDealing).includes(subject);
 }
 
-/** Whether somebody has paid is asked of what he owes and of what he has paid alike. */
+/** What tells the same of a question: whatever is asked, and where it is whether somebody has paid, or why. */
 const toldAlike: readonly (readonly Subject[])[] = [
+  ["bought", "paid"],
+  ["standing", "result"],
+];
+const judgedAlike: readonly (readonly Subject[])[] = [
   ["owed-to-us", "received", "all-open"],
   ["owed-by-us", "paid", "all-open", "due"],
   ["taxes", "due"],
-  ["standing", "result"],
 ];
 
-export function areAlike(one: Subject, other: Subject): boolean {
-  return toldAlike.some((those) => those.includes(one) && those.includes(other));
+export function areAlike(one: Subject, other: Subject, isJudged: boolean): boolean {
+  const pairs = isJudged ? [...toldAlike, ...judgedAlike] : toldAlike;
+  return pairs.some((those) => those.includes(one) && those.includes(other));
 }
 
 /** What is said beside these words is about them, whatever money does: the first that is there counts. */

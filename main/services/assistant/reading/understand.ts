@@ -38,8 +38,8 @@ export function understand(question: string, earlier: readonly Exchange[], known
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
     const turn = read(asked, before, reader);
-    // Nobody goes on from thanks, nor from what was refused.
-    if (turn.asked.is !== "talk" && turn.asked.is !== "refusal") before = { ...turn, named };
+    // Nobody goes on from thanks, nor from what was refused or doubted.
+    if (!["talk", "refusal", "doubt"].includes(turn.asked.is)) before = { ...turn, named };
   }
   const parts = partsOf(question);
   const turns: Turn[] = [];
@@ -78,6 +78,7 @@ function askedIn(question: string, text: string, sentence: Sentence, before: Tur
   if (before?.asked.is === "unsure" && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(sentence.plain)) {
     return before.asked.proposals[0]?.asked ?? before.asked;
   }
+  if (before && sentence.signals.has("doubt") && isShort(sentence) && !ownSubject(sentence)) return { is: "doubt" };
   return (before && goOn(text, sentence, before, reader)) ?? whole(text, sentence, before, reader);
 }
 
@@ -87,27 +88,28 @@ function whole(text: string, sentence: Sentence, before: Turn | undefined, reade
   const guesses = language.guess(text);
   const about = before ? spokenOf(sentence, before) : {};
   const [{ label }] = guesses.subjects as [Guess];
-  const subject = label as Subject;
+  const read = subjectOf(sentence.words, sentence.signals);
+  const likely = guesses.subjects.find((guess) => guess.label === read)?.confidence ?? 0;
+  // Between what money is owed and what was paid the words tell better.
+  const subject = read && areAlike(read, label as Subject, true) && likely > 0.2 ? read : (label as Subject);
   if (isOfOwnFee(subject, sentence, known)) return { is: "section", section: notInData };
-  const isOrder = sentence.phrases.some(({ from, meanings }) => from === 0 && meanings[0]!.value === "order");
-  if (isOrder || guesses.isOfData < leastOfData(sentence)) {
+  if (isOrder(sentence) || guesses.isOfData < leastOfData(sentence)) {
     const [section] = guesses.sections;
     if (section!.confidence < sureOfText) {
-      return isOrder ? { is: "section", section: notDone } : unsure(guesses, sentence, reader);
+      return isOrder(sentence) ? { is: "section", section: notDone } : unsure(guesses, sentence, reader);
     }
     return { is: "section", section: section!.label, about: { ...about, ...filterOf(sentence, known, []) } };
   }
   if (label === notInData) return { is: "section", section: notInData };
   const query = queryOf(subject, withSpokenOf(sentence, about, known), known);
   if (about.document) query.only = { ...query.only, document: about.document };
-  const read = subjectOf(sentence.words, sentence.signals);
   const [{ confidence }, next] = guesses.subjects as [Guess, Guess];
-  const isJudged = query.ask === "whether" || query.ask === "why" || read === "standing";
+  const isJudged = query.ask === "whether" || query.ask === "why";
   const isSure =
-    (read === subject && confidence > 0.4) ||
+    (read === subject && (confidence > 0.4 || subject !== label)) ||
     confidence > sure ||
     (!read && next.confidence < 1 - sure) ||
-    (read !== undefined && isJudged && areAlike(read, subject));
+    (read !== undefined && areAlike(read, subject, isJudged));
   const words = leftOver(subject, sentence, language);
   return isSure && words.length === 0
     ? { is: "query", query }
@@ -124,6 +126,12 @@ function withSpokenOf(sentence: Sentence, about: QueryFilter, { companies, parti
   };
 }
 
+/** "Mandala", "e scrivigli": the verb comes first. */
+function isOrder({ phrases, words }: Sentence): boolean {
+  const first = words[0] === "e" ? 1 : 0;
+  return phrases.some(({ from, meanings }) => from === first && meanings[0]!.value === "order");
+}
+
 /** Whatever is to be done, a person does. */
 const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 
@@ -131,13 +139,14 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 const sure = 0.9;
 const sureOfText = 0.35;
 
-/** Whoever names his own customers, documents or months, or asks for the day of a tax, is told so by his data. */
-function leastOfData({ parties, companies, documents, signals, past }: Sentence): number {
+/** Whoever names his own customers, documents, months or deeds, or asks for the day of a tax, is told so by his data. */
+function leastOfData({ parties, companies, documents, signals, past, tense }: Sentence): number {
   const isAsked = signals.has("ask=amount") || signals.has("ask=when") || !signals.has("way");
   const isOfOwn = parties.length + companies.length + documents.length > 0 && isAsked;
   const isOfTaxDay = signals.has("tax") && (signals.has("ask=when") || signals.has("ask=why"));
-  const isOfOwnTime = past !== undefined && signals.has("ask=amount") && !signals.has("way");
-  return isOfOwn || isOfTaxDay || isOfOwnTime || signals.has("field=account") ? 0.1 : 0.5;
+  const isCounted = (signals.has("ask=amount") || signals.has("ask=number")) && !signals.has("way");
+  const isOfPast = isCounted && (past !== undefined || tense === "over");
+  return isOfOwn || isOfTaxDay || isOfPast || signals.has("field=account") ? 0.05 : 0.5;
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
@@ -222,7 +231,7 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   if (!query) {
     return isPart || refersBack(sentence) ? textOn(before.text, text, sentence, before, reader) : undefined;
   }
-  const asksWay = signals.has("way") || signals.has("order");
+  const asksWay = signals.has("way") || isOrder(sentence);
   if (!isPart && !(refersBack(sentence) && asksWay)) return undefined;
   const way = asksWay ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
   if (way) return way;
