@@ -1,10 +1,10 @@
 import { postAccounting } from "../main/services/accounting/posting";
 import { createCashLedgerDocument } from "../main/services/cash/ledger";
+import { confirmStudioReconciliation } from "../main/services/studio/bank-matches";
 import { companyDeadlines } from "../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../main/services/studio/f24-payments";
 import { upsertProfessionalNote } from "../main/services/studio/notes";
-import { confirmStudioReconciliation } from "../main/services/studio/reconciliation-settlements";
 import { asksForPayment } from "../main/services/vat/fiscal-calendar";
 import { closeVatLiquidation, generateVatLiquidation } from "../main/services/vat/liquidations";
 import { listOpenTaxes } from "../main/services/vat/taxes";

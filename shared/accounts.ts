@@ -9,7 +9,7 @@ export const accounts = {
   depreciationFund: "250.900",
   outputVat: "260.001",
   inputVat: "260.002",
-  vatToSettle: "260.003",
+  vatToLiquidate: "260.003",
   splitPaymentVat: "260.004",
   withheldFromSuppliers: "260.010",
   irpef: "260.020",

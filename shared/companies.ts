@@ -147,8 +147,8 @@ export function flatRateReason(date: string): string {
 }
 
 /**
- * The regime under which some months, given in their order, are settled at once: who begins or leaves the flat rate among
- * them has VAT to settle.
+ * The regime under which some months, given in their order, are liquidated at once: who begins or leaves the flat rate among
+ * them has VAT to pay.
  */
 export function accountingRegimeWithin(
   company: Partial<RegimeHistory> | undefined,
@@ -167,18 +167,18 @@ export function taxRegimeOn(company: RegimeHistory, date: string): string {
   return chargesNoVat(company.regimeFiscale) ? companyDefaults.regimeFiscale : company.regimeFiscale;
 }
 
-/** What tells in which rhythm a company settled, settles or will settle its VAT. */
+/** What tells in which rhythm a company paid, pays or will pay its VAT. */
 export type VatRhythm = Pick<Company, "ivaPeriodicity" | "earlierRegimes"> & Partial<Pick<Company, "accountingRegime">>;
 
-/** How VAT is settled in the year of a day or period: one rhythm for the whole year, the one that holds at its end. */
+/** How VAT is paid in the year of a day or period: one rhythm for the whole year, the one that holds at its end. */
 export function vatPeriodicityOf({ ivaPeriodicity, earlierRegimes = [] }: VatRhythm, time: string) {
   const lastDay = `${time.slice(0, 4)}-12-31`;
   const earlier = earlierRegimes.find((one) => lastDay < one.until && one.ivaPeriodicity);
   return earlier?.ivaPeriodicity ?? ivaPeriodicity;
 }
 
-/** Whether the VAT of a day or month is settled by quarter: by choice, and always what is owed under the flat rate. */
-export function settlesByQuarter(company: VatRhythm, time: string): boolean {
+/** Whether the VAT of a day or month is paid by quarter: by choice, and always what is owed under the flat rate. */
+export function isVatQuarterly(company: VatRhythm, time: string): boolean {
   const isQuarterly = vatPeriodicityOf(company, time) === "trimestrale";
   return isQuarterly || accountingRegimeWithin(company, monthsOfQuarter(time)) === "forfettario";
 }

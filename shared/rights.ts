@@ -130,7 +130,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "accounting.ravvedimentoHistory": { area: "iva" },
   "vat.registers": { area: "iva" },
   "vat.liquidations": { area: "iva" },
-  "vat.settlements": { area: "iva" },
+  "vat.periods": { area: "iva" },
   "vat.generateLiquidation": { area: "iva", permission: "accounting:manage" },
   "vat.exportRegisters": { area: "iva", permission: "accounting:manage" },
   "vat.exportRegistersPdf": { area: "iva", permission: "accounting:manage" },

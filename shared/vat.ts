@@ -1,5 +1,5 @@
-import { accountingRegimeWithin, settlesByQuarter, type VatRhythm } from "./companies";
-import type { Company, RavvedimentoCalculation, VatLiquidation, VatRegisterEntry, VatSettlement } from "./contracts";
+import { accountingRegimeWithin, isVatQuarterly, type VatRhythm } from "./companies";
+import type { Company, RavvedimentoCalculation, VatLiquidation, VatPeriod, VatRegisterEntry } from "./contracts";
 import { addDaysIso, dateIso, isValidIsoDate, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
@@ -38,32 +38,32 @@ export function vatHasChanged(liquidation: VatTotals, totals: VatTotals): boolea
 }
 
 /**
- * What is paid ahead in December, by what the end of the last year came to. The surcharge of those who settle by quarter
+ * What is paid ahead in December, by what the end of the last year came to. The surcharge of those who pay by quarter
  * is no part of it.
  */
-export function vatAdvanceAfter({ owed, balance }: Pick<VatSettlement, "owed" | "balance">) {
+export function vatAdvanceAfter({ owed, balance }: Pick<VatPeriod, "owed" | "balance">) {
   const basis = Math.max(0, Math.min(owed, balance));
   return { basis, amount: roundMoney(basis * 0.88) };
 }
 
-/** What settlements leave, as one amount: above zero VAT to pay, below zero a credit for the next period. */
-export function vatLeft({ toPay, remainingCredit }: Pick<VatSettlement, "toPay" | "remainingCredit">): number {
+/** What VAT periods leave, as one amount: above zero VAT to pay, below zero a credit for the next period. */
+export function vatLeft({ toPay, remainingCredit }: Pick<VatPeriod, "toPay" | "remainingCredit">): number {
   return toPay > 0 ? toPay : 0 - remainingCredit;
 }
 
-/** The months that a company settles together with the given one: itself, or its calendar quarter. */
+/** The months whose VAT a company pays together with that of the given one: itself, or its calendar quarter. */
 export function vatPeriodMonths(company: VatRhythm, period: string): string[] {
-  return settlesByQuarter(company, period) ? monthsOfQuarter(period) : [period];
+  return isVatQuarterly(company, period) ? monthsOfQuarter(period) : [period];
 }
 
-/** Whether a period is settled under the flat rate: it owes the VAT of some purchases alone. */
+/** Whether a period falls under the flat rate: it owes the VAT of some purchases alone. */
 export function isFlatRatePeriod(company: VatRhythm, period: string): boolean {
   return accountingRegimeWithin(company, vatPeriodMonths(company, period)) === "forfettario";
 }
 
-/** Whether what is paid for a period bears the 1 % of those who have chosen to settle by quarter. */
+/** Whether what is paid for a period bears the 1 % of those who have chosen to pay by quarter. */
 export function bearsInterest(company: VatRhythm, period: string): boolean {
-  return settlesByQuarter(company, period) && !isFlatRatePeriod(company, period);
+  return isVatQuarterly(company, period) && !isFlatRatePeriod(company, period);
 }
 
 /** The day by which the VAT of a period is to be paid. */
@@ -88,9 +88,9 @@ export function lipeDueDate(period: string): string {
   return taxDueDate(dates[Math.ceil(month / 3) - 1]!);
 }
 
-/** "2026-05", or "2026 Q2" for a company that settles by quarters. */
+/** "2026-05", or "2026 Q2" for a company that pays by quarter. */
 export function vatPeriodLabel(company: VatRhythm, period: string): string {
-  if (!settlesByQuarter(company, period)) return period;
+  if (!isVatQuarterly(company, period)) return period;
   const [year, month] = period.split("-");
   return `${year} Q${Math.ceil(Number(month) / 3)}`;
 }
@@ -144,11 +144,11 @@ export function closedLiquidation(
   day: string,
 ): VatLiquidation | undefined {
   return liquidations.find(
-    (one) => one.status === "chiusa" && company !== undefined && settlesSamePeriod(company, one, day.slice(0, 7)),
+    (one) => one.status === "chiusa" && company !== undefined && isOfVatPeriod(company, one, day.slice(0, 7)),
   );
 }
 
-/** Whether a liquidation settles this period: for a quarterly company any month of the same quarter. */
-export function settlesSamePeriod(company: Company, liquidation: VatLiquidation, period: string): boolean {
+/** Whether a liquidation is that of this period: for a quarterly company any month of the same quarter. */
+export function isOfVatPeriod(company: Company, liquidation: VatLiquidation, period: string): boolean {
   return liquidation.companyId === company.id && vatPeriodMonths(company, period).includes(liquidation.period);
 }

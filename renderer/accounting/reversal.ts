@@ -60,8 +60,8 @@ function consequenceOfDocument({ type, paymentStatus }: CashLedgerDocument): str
   return type === "estratto_conto" ? "il movimento bancario non conta piu" : "il documento esce da IVA, costi e cassa";
 }
 
-/** The VAT that a document takes with it out of a period that was settled with it. */
-function changedSettlement(document: CashLedgerDocument | undefined): string {
+/** The VAT that a document takes with it out of a period that was liquidated with it. */
+function changedVatPeriod(document: CashLedgerDocument | undefined): string {
   const company = document && recordById(appState.companies, document.companyId);
   if (!company || document.vatRate === 0 || onlyMovesMoney(document)) return "";
   const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, document.date));
@@ -72,7 +72,7 @@ export async function reverseMovement(movementId: string): Promise<void> {
   const movement = recordById(appState.movements, movementId);
   if (!movement) return;
   const consequence = consequenceOf(movement);
-  const changed = changedSettlement(cashDocumentOfMovement(appState.cashDocuments).get(movementId));
+  const changed = changedVatPeriod(cashDocumentOfMovement(appState.cashDocuments).get(movementId));
   const agreed = await confirmed({
     question: `Stornare la registrazione ${movement.sequenceNumber}?`,
     text: `In prima nota entra la scrittura opposta con la stessa data${consequence && `, e ${consequence}`}.${changed}${changedClosing(movement.date, movement.companyId)}`,
@@ -91,7 +91,7 @@ export async function reverseCashDocument(documentId: string): Promise<void> {
   const consequence = consequenceOfDocument(document);
   const agreed = await confirmed({
     question: `Stornare ${formatEuro(document.total)} - ${document.subjectName}?`,
-    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.${changedSettlement(document)}${inJournal && changedClosing(document.date, document.companyId)}`,
+    text: `${consequence[0]!.toUpperCase()}${consequence.slice(1)}${inJournal}.${changedVatPeriod(document)}${inJournal && changedClosing(document.date, document.companyId)}`,
     yes: "Storna",
   });
   if (!agreed) return;

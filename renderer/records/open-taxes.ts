@@ -1,4 +1,4 @@
-import type { TaxAccount, VatSettlement } from "../../shared/contracts";
+import type { TaxAccount, VatPeriod } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { taxKey } from "../../shared/taxes";
@@ -22,11 +22,11 @@ export function overdueTaxes(): TaxAccount[] {
 }
 
 /** The periods whose VAT is still to be paid: what is overdue comes first, however long ago it was due. */
-export function unpaidVat(): VatSettlement[] {
-  return scopeToBooks(appState.vatSettlements).filter(({ toPay }) => toPay > 0);
+export function unpaidVat(): VatPeriod[] {
+  return scopeToBooks(appState.vatPeriods).filter(({ toPay }) => toPay > 0);
 }
 
-export function overdueVat(): VatSettlement[] {
+export function overdueVat(): VatPeriod[] {
   return unpaidVat().filter(({ dueDate }) => dueDate < todayUtc());
 }
 

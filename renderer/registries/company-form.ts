@@ -380,7 +380,7 @@ export function goToCompanyField(name: string, link: HTMLElement): void {
 
 // Saving
 
-/** VAT is settled in one rhythm for a whole year: whoever changes it is told for which. */
+/** VAT is paid in one rhythm for a whole year: whoever changes it is told for which. */
 function changedRhythm({ ivaPeriodicity: before }: Company, company: Company): string | undefined {
   const { ivaPeriodicity } = company;
   if (before === ivaPeriodicity) return undefined;

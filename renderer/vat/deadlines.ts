@@ -14,7 +14,7 @@ import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
-import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, settlementOf } from "./periods";
+import { resolveVatPeriod, vatPeriodName, vatPeriodOf, vatPeriodStart } from "./periods";
 import { entriesBetween } from "./registers";
 
 // What is due to the tax office next: the oldest period that is still to be paid, whatever registers are shown. Where
@@ -34,9 +34,9 @@ function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
   const dueDate = vatDueDate(company, period);
-  const settlement = settlementOf(company, period) ?? nothingDue;
-  const isLate = settlement.toPay > 0 && dueDate < todayUtc();
-  return { ...settlement, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
+  const vatPeriod = vatPeriodOf(company, period) ?? nothingDue;
+  const isLate = vatPeriod.toPay > 0 && dueDate < todayUtc();
+  return { ...vatPeriod, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
 }
 
 function verdict({ toPay, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
@@ -68,7 +68,7 @@ function accountNotes({ earlierCredit, interest, owed, paid, remainingCredit }: 
 
 export function renderVatDeadlines(company: Company): Markup {
   const [next] = unpaidVat();
-  const period = settledPeriodOf(company, next ? `${next.period}-01` : resolveVatPeriod().fromDate);
+  const period = vatPeriodStart(company, next ? `${next.period}-01` : resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
   const { entries, toPay, dueDate, isPaid, isLate, flatRate } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());
@@ -80,8 +80,8 @@ export function renderVatDeadlines(company: Company): Markup {
   const overdue = overdueVat();
   const [longest] = overdue;
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);
-  const mustSettle = isLate || longest !== undefined;
-  const late = overdue.map((one) => `IVA ${settledPeriodLabel(company, one.period)} ${formatEuro(one.toPay)}`);
+  const mustPay = isLate || longest !== undefined;
+  const late = overdue.map((one) => `IVA ${vatPeriodName(company, one.period)} ${formatEuro(one.toPay)}`);
   const ofVat = [
     toPay > 0 ? "preparare F24 IVA" : isPaid ? "F24 IVA versato" : "verificare credito IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
@@ -102,7 +102,7 @@ export function renderVatDeadlines(company: Company): Markup {
     })}
     ${figures("Scadenze fiscali operative", [
       {
-        label: `${flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA"} ${settledPeriodLabel(company, period)}`,
+        label: `${flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA"} ${vatPeriodName(company, period)}`,
         value: amountOf(ofPeriod),
         note: [flatRate ? "Regime forfettario" : nameOf(company, period), ...accountNotes(ofPeriod)].join(" - "),
         tone,
@@ -128,13 +128,13 @@ export function renderVatDeadlines(company: Company): Markup {
       },
       {
         label: "Ravvedimento",
-        value: mustSettle
+        value: mustPay
           ? ["da calcolare", longest && formatEuro(sumMoney(overdue, (one) => one.toPay))].filter(Boolean).join(" - ")
           : "pronto",
-        note: mustSettle
+        note: mustPay
           ? ["Valuta ravvedimento prima del pagamento", late.join(", ")].filter(Boolean).join(": ")
           : "Disponibile per ritardi o correzioni",
-        tone: mustSettle ? "red" : "green",
+        tone: mustPay ? "red" : "green",
         opens: html`data-view="cash" data-tab="latePayments"`,
       },
     ])}`;

@@ -8,11 +8,11 @@ import {
   submitRavvedimentoCalculation,
 } from "./late-payment-form";
 import { createF24, exportLatePayment } from "./late-payments";
-import { chooseSettledPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
+import { chooseVatPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
 import { openVat, openVatTab, renderVatView } from "./vat-view";
 
-/** VAT registers, what is settled with the tax office, and taxes that are paid late. */
+/** VAT registers, their liquidations, and taxes that are paid late. */
 export const vat: Area = {
   views: { vat: { body: renderVatView, open: openVat } },
 
@@ -43,7 +43,7 @@ export const vat: Area = {
   },
 
   controls: {
-    "data-vat-settled-period": { change: chooseSettledPeriod },
+    "data-vat-period": { change: chooseVatPeriod },
     "data-vat-tab": { click: openVatTab },
     "data-vat-period-mode": { change: sets((mode) => ({ vatPeriodMode: mode as typeof appState.vatPeriodMode })) },
     "data-vat-year": { change: sets((year) => ({ vatYear: Number(year) })) },

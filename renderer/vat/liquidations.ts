@@ -1,5 +1,5 @@
-import { settlesByQuarter } from "../../shared/companies";
-import type { Company, VatLiquidation, VatSettlement } from "../../shared/contracts";
+import { isVatQuarterly } from "../../shared/companies";
+import type { Company, VatLiquidation, VatPeriod } from "../../shared/contracts";
 import { addDaysIso, dateIso, isBookYear, monthNames, todayUtc } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { vatHasChanged } from "../../shared/vat";
@@ -23,10 +23,10 @@ import {
   type ViewTab,
 } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
-import { resolveVatPeriod, settledPeriodLabel, settledPeriodOf, settlementOf } from "./periods";
+import { resolveVatPeriod, vatPeriodName, vatPeriodOf, vatPeriodStart } from "./periods";
 import { offeredYears } from "./registers";
 
-// What is settled with the tax office, month by month or quarter by quarter.
+// The VAT that is liquidated, month by month or quarter by quarter.
 
 export function renderLiquidationsTab(company: Company): ViewTab {
   return {
@@ -54,36 +54,36 @@ function renderLiquidationForm(company: Company): Markup {
         id: "vat-liquidation-period",
         label: "Periodo da liquidare",
         fields: html`
-          ${filter("Periodo", renderPeriodField(company, settledPeriodOf(company, fromDate)))}
+          ${filter("Periodo", renderPeriodField(company, vatPeriodStart(company, fromDate)))}
           <button class="button small">Calcola liquidazione</button>`,
       })}
     </form>`;
 }
 
-/** Where some are settled by quarter, one chooses among periods, which go by their first month. */
+/** Where some are paid by quarter, one chooses among periods, which go by their first month. */
 function renderPeriodField(company: Company, proposed: string): Markup {
   const firstDays = offeredYears().flatMap((year) => monthNames.map((_, month) => dateIso(Number(year), month + 1, 1)));
-  if (!firstDays.some((day) => settlesByQuarter(company, day))) {
-    return html`<input name="period" type="month" value="${proposed}" data-vat-settled-period>`;
+  if (!firstDays.some((day) => isVatQuarterly(company, day))) {
+    return html`<input name="period" type="month" value="${proposed}" data-vat-period>`;
   }
-  const periods = [...new Set(firstDays.map((day) => settledPeriodOf(company, day)))].sort().reverse();
-  const choices = periods.map((period): [string, string] => [period, settledPeriodLabel(company, period)]);
-  return html`<select name="period" data-vat-settled-period>${options(choices, proposed)}</select>`;
+  const periods = [...new Set(firstDays.map((day) => vatPeriodStart(company, day)))].sort().reverse();
+  const choices = periods.map((period): [string, string] => [period, vatPeriodName(company, period)]);
+  return html`<select name="period" data-vat-period>${options(choices, proposed)}</select>`;
 }
 
-/** What still runs can't be settled: the period before it is the one that falls due. */
+/** What still runs can't be liquidated: the period before it is the one that falls due. */
 export function leaveRunningPeriod(company: Company): void {
-  const running = settledPeriodOf(company, todayUtc());
-  if (settledPeriodOf(company, resolveVatPeriod().fromDate) < running) return;
-  chooseSettledPeriod(settledPeriodOf(company, addDaysIso(`${running}-01`, -1)));
+  const running = vatPeriodStart(company, todayUtc());
+  if (vatPeriodStart(company, resolveVatPeriod().fromDate) < running) return;
+  chooseVatPeriod(vatPeriodStart(company, addDaysIso(`${running}-01`, -1)));
 }
 
-/** The whole view follows the period that is to be settled. */
-export function chooseSettledPeriod(period: string): void {
+/** The whole view follows the period that is to be liquidated. */
+export function chooseVatPeriod(period: string): void {
   const [year, month] = period.split("-").map(Number) as [number, number];
   if (!isBookYear(year)) return;
   const company = companyOfBooks();
-  const isQuarterly = company !== undefined && settlesByQuarter(company, period);
+  const isQuarterly = company !== undefined && isVatQuarterly(company, period);
   Object.assign(appState, {
     vatPeriodMode: isQuarterly ? "quarter" : "month",
     vatYear: year,
@@ -98,7 +98,7 @@ function columns(company: Company): Column<VatLiquidation>[] {
       title: "Periodo",
       cell: (liquidation) =>
         twoLines(
-          settledPeriodLabel(company, liquidation.period),
+          vatPeriodName(company, liquidation.period),
           [hasChanged(company, liquidation) && changedHint(liquidation), history(liquidation)]
             .filter(Boolean)
             .join(" - "),
@@ -111,7 +111,7 @@ function columns(company: Company): Column<VatLiquidation>[] {
       kind: "amount",
       cell: ({ balance }) => twoLines(formatEuro(balance), balance !== 0 && (balance < 0 ? "a credito" : "a debito")),
     },
-    { title: "Da versare", kind: "amount", cell: ({ period }) => renderToPay(settlementOf(company, period)) },
+    { title: "Da versare", kind: "amount", cell: ({ period }) => renderToPay(vatPeriodOf(company, period)) },
     {
       title: "Stato",
       kind: "fit",
@@ -125,9 +125,9 @@ function columns(company: Company): Column<VatLiquidation>[] {
 }
 
 /** By the documents of today, and with the credit that earlier periods have left. */
-function renderToPay(settlement: VatSettlement | undefined): Content {
-  if (!settlement) return undefined;
-  const { toPay, earlierCredit, interestToPay, paid } = settlement;
+function renderToPay(vatPeriod: VatPeriod | undefined): Content {
+  if (!vatPeriod) return undefined;
+  const { toPay, earlierCredit, interestToPay, paid } = vatPeriod;
   const parts = [
     earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`,
     interestToPay > 0 && `con interessi 1% ${formatEuro(interestToPay)}`,
@@ -137,8 +137,8 @@ function renderToPay(settlement: VatSettlement | undefined): Content {
 }
 
 function hasChanged(company: Company, liquidation: VatLiquidation): boolean {
-  const settlement = settlementOf(company, liquidation.period);
-  return settlement !== undefined && vatHasChanged(liquidation, settlement);
+  const vatPeriod = vatPeriodOf(company, liquidation.period);
+  return vatPeriod !== undefined && vatHasChanged(liquidation, vatPeriod);
 }
 
 function changedHint({ status }: VatLiquidation): string {

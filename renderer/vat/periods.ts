@@ -1,5 +1,5 @@
-import { settlesByQuarter, type VatRhythm } from "../../shared/companies";
-import type { Company, DateRange, VatSettlement } from "../../shared/contracts";
+import { isVatQuarterly, type VatRhythm } from "../../shared/companies";
+import type { Company, DateRange, VatPeriod } from "../../shared/contracts";
 import { monthsRange } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { vatPeriodMonths } from "../../shared/vat";
@@ -32,19 +32,19 @@ function quarterOf(period: string): number {
   return Math.ceil(Number(period.slice(5, 7)) / 3);
 }
 
-/** What a company settles at once: "2026 Q2" of a quarterly one, "04/2026" of a monthly one. */
-export function settledPeriodLabel(company: VatRhythm, period: string): string {
+/** The period as people name it: "2026 Q2" of a quarterly one, "04/2026" of a monthly one. */
+export function vatPeriodName(company: VatRhythm, period: string): string {
   const year = period.slice(0, 4);
-  return settlesByQuarter(company, period) ? `${year} Q${quarterOf(period)}` : `${period.slice(5, 7)}/${year}`;
+  return isVatQuarterly(company, period) ? `${year} Q${quarterOf(period)}` : `${period.slice(5, 7)}/${year}`;
 }
 
-/** The month by which the settlement that this day belongs to is known. */
-export function settledPeriodOf(company: VatRhythm, date: string): string {
+/** The month with which the VAT period of this day begins. */
+export function vatPeriodStart(company: VatRhythm, date: string): string {
   return vatPeriodMonths(company, date.slice(0, 7))[0]!;
 }
 
-/** What is to be paid for the settlement that a month belongs to. */
-export function settlementOf(company: Company, month: string): VatSettlement | undefined {
+/** What is to be paid for the period that a month belongs to. */
+export function vatPeriodOf(company: Company, month: string): VatPeriod | undefined {
   const period = vatPeriodMonths(company, month).at(-1);
-  return scopeToBooks(appState.vatSettlements).find((settlement) => settlement.period === period);
+  return scopeToBooks(appState.vatPeriods).find((one) => one.period === period);
 }

@@ -7,7 +7,7 @@ import type { Arguments } from "../shell/registry";
 import { emptyState, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderVatDeadlines } from "./deadlines";
-import { chooseSettledPeriod, leaveRunningPeriod, renderLiquidationsTab } from "./liquidations";
+import { chooseVatPeriod, leaveRunningPeriod, renderLiquidationsTab } from "./liquidations";
 import { renderRegistersTab } from "./registers";
 
 type Tab = typeof appState.vatTab;
@@ -25,10 +25,10 @@ export function openVatTab(tab: string): void {
   if (tab === "liquidations" && company) leaveRunningPeriod(company);
 }
 
-/** A link may name a tab, and the month that is to be settled. */
+/** A link may name a tab, and the month that is to be liquidated. */
 export function openVat({ tab, period }: Arguments): void {
   if (tab) openVatTab(tab);
-  if (isValidPeriod(period)) chooseSettledPeriod(period);
+  if (isValidPeriod(period)) chooseVatPeriod(period);
 }
 
 export function renderVatView(): Markup {

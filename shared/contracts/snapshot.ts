@@ -10,12 +10,12 @@ import type { PaymentReminder, PecMailboxSettings, PecMessage } from "./pec";
 import type { Company, Counterparty, Product } from "./registries";
 import type { SecurityEvent, SecuritySettings } from "./security";
 import type {
+  BankMatch,
   ManualFiscalDeadline,
   ProfessionalNote,
   StudioClientReport,
   StudioClosureTask,
   StudioDocumentRequest,
-  StudioSettlement,
   StudioWorkflowRecord,
 } from "./studio";
 import type { SupportChecklistItem, SupportKnowledgeArticle, SupportMessage, SupportTicket } from "./support";
@@ -63,7 +63,8 @@ export interface SnapshotCollections {
   studioClosureTasks: StudioClosureTask[];
   studioClientReports: StudioClientReport[];
   studioWorkflowRecords: StudioWorkflowRecord[];
-  studioSettlements: StudioSettlement[];
+  /** Archives know them by this name. */
+  studioSettlements: BankMatch[];
   /** Newest first. */
   securityEvents: SecurityEvent[];
 }

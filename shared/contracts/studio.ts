@@ -317,17 +317,18 @@ export interface TeamWorkloadRow {
 }
 
 /** How much of one bank document an invoice uses. */
-export interface SettlementAllocation {
+export interface MatchedAmount {
   cashDocumentId: string;
   amount: number;
 }
 
-export interface StudioSettlement {
+/** An invoice and the bank movements that settle it. */
+export interface BankMatch {
   id: string;
   companyId: string;
   invoiceId: string;
   cashDocumentIds: string[];
-  allocations?: SettlementAllocation[];
+  allocations?: MatchedAmount[];
   amount: number;
   status: "confermata";
   method: "manuale";
@@ -593,10 +594,10 @@ export interface StudioCommands {
   "studio.followSince": Request<{ companyId: string; since: string }, void>;
   "studio.confirmReconciliation": Request<
     { invoiceId: string; cashDocumentIds: string[]; amount: number; note?: string },
-    StudioSettlement
+    BankMatch
   >;
   "studio.confirmReconciliationBatch": Request<
     { allocations: { invoiceId: string; cashDocumentId: string; amount: number }[]; note?: string },
-    StudioSettlement[]
+    BankMatch[]
   >;
 }

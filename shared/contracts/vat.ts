@@ -43,7 +43,7 @@ export interface VatLiquidation {
 }
 
 /** The VAT account of a period: what it owes, and what is left of that once credit and payments are taken off. */
-export interface VatSettlement {
+export interface VatPeriod {
   companyId: string;
   /** Its last month, YYYY-MM. */
   period: string;
@@ -56,7 +56,7 @@ export interface VatSettlement {
   earlierCredit: number;
   /** As much of it as has paid other taxes in this period without being there, as far as documents tell. */
   overdrawnCredit?: number;
-  /** What those who settle by quarter pay more. */
+  /** What those who pay by quarter pay more. */
   interest: number;
   /** All that is to be paid for the period: its balance less the credit, with the interest. */
   owed: number;
@@ -198,7 +198,7 @@ export interface VatQueries {
   "accounting.ravvedimentoHistory": Request<CompanySelection | undefined, RavvedimentoCalculation[]>;
   "vat.registers": Request<PeriodSelection | undefined, VatRegisterEntry[]>;
   "vat.liquidations": Request<CompanySelection | undefined, VatLiquidation[]>;
-  "vat.settlements": Request<CompanySelection | undefined, VatSettlement[]>;
+  "vat.periods": Request<CompanySelection | undefined, VatPeriod[]>;
 }
 
 export interface VatCommands {

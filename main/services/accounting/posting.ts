@@ -158,7 +158,7 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const company = recordById(reading(data.companies), invoice.companyId);
   const flatRate = isFlatRateInvoice(company, invoice);
   const outputVat = { accountCode: company?.defaultVatAccount || accounts.outputVat, description: "IVA a debito" };
-  const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToSettle } : outputVat;
+  const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToLiquidate } : outputVat;
 
   const purchase = invoice.cycle === "passiva";
   const price = (line: Omit<InvoiceLine, "description">) => linePrice(invoice, line, flatRate);

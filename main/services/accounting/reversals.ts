@@ -8,12 +8,12 @@ import {
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   AccountingMovement,
+  BankMatch,
   CashLedgerDocument,
   CashPayment,
   Commands,
   Scope,
   Snapshot,
-  StudioSettlement,
 } from "../../../shared/contracts";
 import { isAssetPurchase } from "../../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../../shared/format";
@@ -116,10 +116,10 @@ export function takeBack(
 ): AccountingMovement {
   const opposite = enterOpposite(draft, scope, movement, description);
   reopenInvoice(draft, scope, movement);
-  const settled = reading(draft.studioSettlements).filter(
+  const matches = reading(draft.studioSettlements).filter(
     ({ accountingMovementId }) => accountingMovementId === movement.id,
   );
-  for (const settlement of settled) withdrawSettlement(draft, scope, settlement, opposite.id);
+  for (const match of matches) withdrawMatch(draft, scope, match, opposite.id);
   withdrawCashDocument(draft, scope, movement, opposite);
   if (movement.cause === "AMMORTAMENTO") withdrawDepreciation(draft, movement);
   if (isAssetPurchase(movement)) {
@@ -199,12 +199,7 @@ function takeBackPurchases(draft: Snapshot, scope: Scope, assetId: string | unde
 // Bank movements
 
 /** What a bank movement has given to an invoice it can give again. */
-function withdrawSettlement(
-  draft: Snapshot,
-  scope: Scope,
-  { id, cashDocumentIds }: StudioSettlement,
-  reversedBy: string,
-): void {
+function withdrawMatch(draft: Snapshot, scope: Scope, { id, cashDocumentIds }: BankMatch, reversedBy: string): void {
   recordById(draft.studioSettlements, id)!.reversedBy = reversedBy;
   annulStudioWorkflows(draft, scope, "reconciliation", id);
   for (const documentId of cashDocumentIds) delete recordById(draft.cashLedgerDocuments, documentId)?.movementId;
@@ -285,14 +280,14 @@ export function reverseCashDocument(
 ): CashLedgerDocument {
   const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento non trovato.");
   if (!stands(document)) throw new Error("Documento gia stornato.");
-  const settled = reading(draft.studioSettlements).filter(
-    (settlement) => stands(settlement) && settlement.cashDocumentIds.includes(documentId),
+  const matches = reading(draft.studioSettlements).filter(
+    (match) => stands(match) && match.cashDocumentIds.includes(documentId),
   );
   const payments = reading(draft.movements).filter((movement) =>
-    settled.some(({ accountingMovementId }) => accountingMovementId === movement.id),
+    matches.some(({ accountingMovementId }) => accountingMovementId === movement.id),
   );
   assertNone(payments, "Il movimento bancario e gia abbinato a fatture");
-  for (const settlement of settled) withdrawSettlement(draft, scope, settlement, documentId);
+  for (const match of matches) withdrawMatch(draft, scope, match, documentId);
 
   // The movement of a bank statement is that of an invoice.
   const movementId = document.type === "estratto_conto" ? undefined : document.movementId;

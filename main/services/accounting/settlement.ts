@@ -10,13 +10,13 @@ import {
 } from "../../../shared/amounts";
 import type {
   AccountingMovement,
+  BankMatch,
   CashLedgerDocument,
   Invoice,
+  MatchedAmount,
   SettledAmounts,
   SettledInvoice,
-  SettlementAllocation,
   Snapshot,
-  StudioSettlement,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { creditsAnother, isReplaced } from "../../../shared/invoices";
@@ -36,12 +36,12 @@ const settlementMovements = remembered((movements: AccountingMovement[]) =>
   groupBy(movements.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId),
 );
 
-const confirmedSettlements = remembered((settlements: StudioSettlement[]) =>
-  standing(settlements).filter(({ status }) => status === "confermata"),
+const confirmedMatches = remembered((matches: BankMatch[]) =>
+  standing(matches).filter(({ status }) => status === "confermata"),
 );
 
-const settlementsByInvoice = remembered((settlements: StudioSettlement[]) =>
-  groupBy(confirmedSettlements(settlements), ({ invoiceId }) => invoiceId),
+const matchesByInvoice = remembered((matches: BankMatch[]) =>
+  groupBy(confirmedMatches(matches), ({ invoiceId }) => invoiceId),
 );
 
 /** What a credit note takes back of an invoice. */
@@ -123,9 +123,9 @@ export function documentsOf(data: Settled, invoiceId: string): string[] {
 export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
   const ids = documentsOf(data, invoiceId);
   const movements = ids.flatMap((id) => settlementMovements(data.movements).get(id) ?? []);
-  const settlements = ids.flatMap((id) => settlementsByInvoice(data.studioSettlements).get(id) ?? []);
+  const matches = ids.flatMap((id) => matchesByInvoice(data.studioSettlements).get(id) ?? []);
   const journal = recordsById(data.movements);
-  const withoutMovement = settlements.filter(({ accountingMovementId }) => !journal.has(accountingMovementId));
+  const withoutMovement = matches.filter(({ accountingMovementId }) => !journal.has(accountingMovementId));
   const onInstallments = groupBy(movements, (movement) => settledInstallment(data, invoiceId, movement));
   onInstallments.delete(undefined);
   return {
@@ -213,7 +213,7 @@ export const invoicePayments = companyFigures(["movements", "studioSettlements"]
       ? movements.map((movement) => ({ invoiceId, date: movement.date, amount: settledByMovement(movement) }))
       : [],
   ),
-  ...confirmedSettlements(data.studioSettlements).flatMap(({ invoiceId, accountingMovementId, amount, createdAt }) =>
+  ...confirmedMatches(data.studioSettlements).flatMap(({ invoiceId, accountingMovementId, amount, createdAt }) =>
     accountingMovementId ? [] : [{ invoiceId, date: createdAt.slice(0, 10), amount }],
   ),
 ]);
@@ -222,9 +222,9 @@ export const listInvoicePayments = listOverCompanies(invoicePayments);
 
 // What is used of a bank statement
 
-const cashDocumentUse = remembered((settlements: StudioSettlement[]) => {
+const cashDocumentUse = remembered((matches: BankMatch[]) => {
   const used = new Map<string, number>();
-  for (const { allocations = [], cashDocumentIds, amount } of confirmedSettlements(settlements)) {
+  for (const { allocations = [], cashDocumentIds, amount } of confirmedMatches(matches)) {
     const [only, ...others] = cashDocumentIds;
     const whole = only && others.length === 0 ? [{ cashDocumentId: only, amount }] : [];
     for (const part of allocations.length > 0 ? allocations : whole) {
@@ -250,8 +250,8 @@ export function allocateCashDocuments(
   data: Used,
   documents: CashLedgerDocument[],
   requestedAmount: number,
-): SettlementAllocation[] {
-  const allocations: SettlementAllocation[] = [];
+): MatchedAmount[] {
+  const allocations: MatchedAmount[] = [];
   let rest = roundMoney(requestedAmount);
   for (const document of documents) {
     if (!exceeds(rest, 0)) break;

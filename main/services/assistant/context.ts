@@ -39,8 +39,8 @@ import type {
   StudioReviewDocument,
   TaxAccount,
   VatLiquidation,
+  VatPeriod,
   VatRegisterEntry,
-  VatSettlement,
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
@@ -70,8 +70,8 @@ import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
 import { asksForPayment } from "../vat/fiscal-calendar";
+import { listVatPeriods } from "../vat/periods";
 import { computeVatRegisters } from "../vat/registers";
-import { listVatSettlements } from "../vat/settlements";
 import { listTaxes } from "../vat/taxes";
 import { asPaid } from "./as-paid";
 import { aiOperationalRole, usableAreas } from "./roles";
@@ -117,7 +117,7 @@ export interface AiContext {
   /** What the invoices of the dashboard's month have to do with its VAT. */
   invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
-  vatSettlements: VatSettlement[];
+  vatPeriods: VatPeriod[];
   /** What is owed of each tax for each period, and what was paid. */
   taxes: TaxAccount[];
   /** This year's, of a single company. */
@@ -223,8 +223,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     kpis: () => calculateDashboardFromData(data, scope),
     seriesOf: () => seriesOf,
     invoiceVat: () => vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(context.kpis.period))),
-    vatSettlements: () =>
-      only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatSettlements(data, scope)),
+    vatPeriods: () => only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatPeriods(data, scope)),
     taxes: () => only(canUse("cash") || canUse("iva") || canUse("studio"), () => listTaxes(data, scope)),
     balance: () => balanceOf(new Date().getFullYear()),
     balanceOf: () => balanceOf,

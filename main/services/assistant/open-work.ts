@@ -5,7 +5,7 @@ import type {
   Invoice,
   KanbanCard,
   StudioDocumentRequest,
-  VatSettlement,
+  VatPeriod,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { lastDayToSend } from "../../../shared/invoices";
@@ -30,13 +30,13 @@ export function openF24(context: AiContext): F24OperationalItem[] {
 }
 
 /** The tax of a quarter is paid, and the 1% that comes with it isn't: a few euro that alarm whoever doesn't know why. */
-export function isOnlyInterest({ toPay, interestToPay }: Pick<VatSettlement, "toPay" | "interestToPay">): boolean {
+export function isOnlyInterest({ toPay, interestToPay }: Pick<VatPeriod, "toPay" | "interestToPay">): boolean {
   return exceeds(toPay, 0) && !exceeds(toPay, interestToPay);
 }
 
 /** The quarters of which nothing else is open. Whoever asks for what he has to pay hears of them last, in one line. */
-export function interestLeft({ vatSettlements }: AiContext): VatSettlement[] {
-  return vatSettlements.filter(isOnlyInterest);
+export function interestLeft({ vatPeriods }: AiContext): VatPeriod[] {
+  return vatPeriods.filter(isOnlyInterest);
 }
 
 function withoutInterest<Item extends FiscalDeadline | F24OperationalItem>(

@@ -16,14 +16,14 @@ import { documentName } from "../../../shared/invoices";
 import { cents, differs, roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { counted } from "../../../shared/text";
-import { settlesSamePeriod, vatLeft } from "../../../shared/vat";
+import { isOfVatPeriod, vatLeft } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
+import { companyVatPeriods } from "../vat/periods";
 import { computeVatRegisters } from "../vat/registers";
-import { companyVatSettlements } from "../vat/settlements";
 import { type AccountBalances, netDebit } from "./account-balances";
 
 /** What is still to be done or looked at before a year's balance can be trusted. */
@@ -85,14 +85,14 @@ function vatStep(
 ): BalanceClosingStep {
   const company = recordById(data.companies, companyId);
   // A company may choose an account of its own for VAT after some was booked on the usual one.
-  const { outputVat, inputVat, vatToSettle, splitPaymentVat } = accounts;
+  const { outputVat, inputVat, vatToLiquidate, splitPaymentVat } = accounts;
   const ownVat = company?.defaultVatAccount || outputVat;
-  const vatAccounts = new Set([outputVat, ownVat, inputVat, vatToSettle, splitPaymentVat]);
+  const vatAccounts = new Set([outputVat, ownVat, inputVat, vatToLiquidate, splitPaymentVat]);
   const amount = roundMoney(-sumMoney([...vatAccounts], (account) => netDebit(balances, account)));
   const step = { id: "closing-vat", category: "iva", title: "IVA e liquidazioni", amount };
-  const settlements = companyVatSettlements(data, companyId).filter(({ period }) => period <= `${year}-12`);
-  const open = settlements.filter(({ toPay }) => toPay > 0);
-  const toPay = sumMoney(open, (settlement) => settlement.toPay);
+  const vatPeriods = companyVatPeriods(data, companyId).filter(({ period }) => period <= `${year}-12`);
+  const open = vatPeriods.filter(({ toPay }) => toPay > 0);
+  const toPay = sumMoney(open, (vatPeriod) => vatPeriod.toPay);
   if (isFlatRate(company, `${year}-12-31`)) {
     // What was paid in excess for one month pays for no other.
     const isOwed = toPay > 0;
@@ -103,23 +103,23 @@ function vatStep(
       action: isOwed ? "Versa con F24 l'IVA degli acquisti integrati." : "Verifica solo operazioni fuori regime.",
     };
   }
-  const settled =
+  const isLiquidated =
     company !== undefined &&
     latestMonth !== undefined &&
     data.vatLiquidations.some(
       (liquidation) =>
         liquidation.status === "chiusa" &&
         liquidation.period.startsWith(`${year}-`) &&
-        settlesSamePeriod(company, liquidation, latestMonth),
+        isOfVatPeriod(company, liquidation, latestMonth),
     );
-  const left = latestMonth ? vatLeft({ toPay, remainingCredit: settlements.at(-1)?.remainingCredit ?? 0 }) : amount;
-  const asSettled = differs(left, amount) ? ` Saldo delle liquidazioni ${formatEuro(left)}.` : "";
+  const left = latestMonth ? vatLeft({ toPay, remainingCredit: vatPeriods.at(-1)?.remainingCredit ?? 0 }) : amount;
+  const asLiquidated = differs(left, amount) ? ` Saldo delle liquidazioni ${formatEuro(left)}.` : "";
   // The last period may wait for its day once its liquidation is closed; those before it don't.
   const isLate = latestMonth !== undefined && open.some(({ period }) => period < latestMonth);
   return {
     ...step,
-    status: isLate || (cents(amount) !== 0 && !settled) ? "warning" : "ok",
-    detail: `Saldo IVA contabile stimato ${formatEuro(amount)}${latestMonth ? ` sul periodo ${latestMonth}` : ""}.${asSettled}`,
+    status: isLate || (cents(amount) !== 0 && !isLiquidated) ? "warning" : "ok",
+    detail: `Saldo IVA contabile stimato ${formatEuro(amount)}${latestMonth ? ` sul periodo ${latestMonth}` : ""}.${asLiquidated}`,
     action: "Chiudi liquidazioni e collega F24 prima del bilancio.",
   };
 }

@@ -97,7 +97,7 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
       amount: recovered,
     }),
     creditLine({
-      accountCode: flatRate ? accounts.vatToSettle : own.defaultVatAccount,
+      accountCode: flatRate ? accounts.vatToLiquidate : own.defaultVatAccount,
       description: "IVA a debito reverse/estero",
       amount: owed,
     }),

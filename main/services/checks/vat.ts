@@ -1,6 +1,6 @@
 import { totalsOfParts } from "../../../shared/amounts";
 import { isPaidForm } from "../../../shared/cash";
-import type { Company, Invoice, InvoiceLine, VatLiquidation, VatSettlement } from "../../../shared/contracts";
+import type { Company, Invoice, InvoiceLine, VatLiquidation, VatPeriod } from "../../../shared/contracts";
 import { addDaysIso, isValidPeriod, todayUtc, yearStart } from "../../../shared/dates";
 import { proposedShare } from "../../../shared/deductibility";
 import { formatDate, formatEuro } from "../../../shared/format";
@@ -16,7 +16,7 @@ import {
   vatHasChanged,
   vatPeriodMonths,
 } from "../../../shared/vat";
-import { companyVatSettlements, vatSettlementOf } from "../vat/settlements";
+import { companyVatPeriods, vatPeriodOf } from "../vat/periods";
 import type { Check, Checked, Finding } from "./check";
 
 /** Whether the VAT of documents and liquidations is right and paid. */
@@ -32,7 +32,7 @@ export const checkVat: Check = (data, company) => {
     ...data.vatLiquidations
       .filter(({ period }) => isValidPeriod(period))
       .flatMap((liquidation) => checkLiquidation(data, company, liquidation)),
-    ...companyVatSettlements(data, company.id).flatMap(checkCredit),
+    ...companyVatPeriods(data, company.id).flatMap(checkCredit),
   ];
 };
 
@@ -139,7 +139,7 @@ function needlessLiquidations(count: number, { id }: VatLiquidation): Finding {
 }
 
 /** A sale that came later may have taken it away; or it is older than the documents that are kept here. */
-function checkCredit({ period, overdrawnCredit = 0 }: VatSettlement): Finding[] {
+function checkCredit({ period, overdrawnCredit = 0 }: VatPeriod): Finding[] {
   if (overdrawnCredit === 0) return [];
   return [
     {
@@ -157,13 +157,13 @@ function checkCredit({ period, overdrawnCredit = 0 }: VatSettlement): Finding[] 
 function checkLiquidation(data: Checked, company: Company, liquidation: VatLiquidation): Finding[] {
   const { id, period, status } = liquidation;
   const entity = { entityType: "vat", entityId: id } as const;
-  const settlement = vatSettlementOf(data, company, period);
+  const vatPeriod = vatPeriodOf(data, company, period);
   const findings: Finding[] = [];
-  if (vatHasChanged(liquidation, settlement)) {
+  if (vatHasChanged(liquidation, vatPeriod)) {
     findings.push({
       severity: "critical",
       title: "Liquidazione IVA non allineata",
-      detail: `Periodo ${period}: registri ${formatEuro(settlement.balance)}, liquidazione ${formatEuro(liquidation.balance)}.`,
+      detail: `Periodo ${period}: registri ${formatEuro(vatPeriod.balance)}, liquidazione ${formatEuro(liquidation.balance)}.`,
       impact: "Il saldo F24 puo essere sbagliato.",
       action: "Rigenera la liquidazione dopo aver chiuso registri e fatture passive.",
       ...entity,
@@ -171,11 +171,11 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
   }
   const months = vatPeriodMonths(company, period);
   const isPrepared = data.cashLedgerDocuments.some((form) => !isPaidForm(form) && paysVat(form, months));
-  if (settlement.toPay > 0 && !isPrepared) {
+  if (vatPeriod.toPay > 0 && !isPrepared) {
     findings.push({
       severity: status === "chiusa" ? "critical" : "warning",
       title: "F24 IVA non collegato",
-      detail: `Liquidazione ${period} con debito ${formatEuro(settlement.toPay)} senza F24 collegato in prima nota cassa.`,
+      detail: `Liquidazione ${period} con debito ${formatEuro(vatPeriod.toPay)} senza F24 collegato in prima nota cassa.`,
       impact: "Il controllo scadenze/versamenti resta incompleto.",
       action: "Carica o collega F24 al periodo.",
       ...entity,

@@ -9,7 +9,7 @@ import { latestActivityMonth } from "../common/activity";
 import { type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures } from "../common/figures";
 import { computeEbitda } from "../management/management";
-import { vatSettlementOf } from "../vat/settlements";
+import { vatPeriodOf } from "../vat/periods";
 
 export function getDashboard(data: Snapshot, scope: Scope, { companyId }: CompanySelection): DashboardFigures {
   return calculateDashboardFromData(data, scopeForCompanySelection(data, scope, companyId));
@@ -27,7 +27,7 @@ const figuresOfMonth = companyFigures(bookCollections, (data, _companyId, period
   const revenueMonth = total((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice));
   const purchases = total((invoice) => invoice.cycle === "passiva" && isEconomicallyRelevantInvoice(invoice));
   const costs = items.filter((item) => item.type === "costo" && item.date.startsWith(period));
-  const { toPay = 0, remainingCredit = 0 } = companies[0] ? vatSettlementOf(data, companies[0], period) : {};
+  const { toPay = 0, remainingCredit = 0 } = companies[0] ? vatPeriodOf(data, companies[0], period) : {};
   return {
     revenueMonth,
     costMonth: sumMoney(costs, (item) => item.amount) + purchases,

@@ -24,8 +24,8 @@ export function regimeHistory(
   const taxation = { accountingRegime: next.accountingRegime, regimeFiscale: next.regimeFiscale };
   const rhythm = { ivaPeriodicity: next.ivaPeriodicity };
   const isTaxedAnew = accountingRegime !== next.accountingRegime || regimeFiscale !== next.regimeFiscale;
-  const isSettledAnew = ivaPeriodicity !== next.ivaPeriodicity;
-  if (!isTaxedAnew && !isSettledAnew) return {};
+  const hasNewRhythm = ivaPeriodicity !== next.ivaPeriodicity;
+  if (!isTaxedAnew && !hasNewRhythm) return {};
 
   const today = todayUtc();
   const dates = [...documentDates(data, company.id), today];
@@ -35,7 +35,7 @@ export function regimeHistory(
     assertRegimeStart(start, accountingRegime === "forfettario" && next.accountingRegime !== "forfettario");
     all = changedFrom(start, all, taxation);
   }
-  if (isSettledAnew) all = changedFrom(rhythmStart(data, company.id), all, rhythm);
+  if (hasNewRhythm) all = changedFrom(rhythmStart(data, company.id), all, rhythm);
   // What was before the first document concerns nobody.
   return { earlierRegimes: all.filter(({ until }) => until !== never && dates.some((date) => date < until)) };
 }
@@ -56,7 +56,7 @@ function assertRegimeStart(start: string, leavesFlatRate: boolean): void {
 }
 
 /**
- * The law knows one rhythm for a whole year. As long as nothing of the year is settled, the change corrects it; after
+ * The law knows one rhythm for a whole year. As long as nothing of the year is liquidated, the change corrects it; after
  * that it holds from the next one.
  */
 function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, companyId: string): string {

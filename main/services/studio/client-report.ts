@@ -29,7 +29,7 @@ import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
-import { companyVatSettlements, partsOfVat, vatSettlementOf } from "../vat/settlements";
+import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
@@ -95,11 +95,11 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const { id: companyId, ragioneSociale } = company;
   const { revenues, costs } = trendOf(data, companyId, period);
   const margin = roundMoney(revenues - costs);
-  const settlement = vatSettlementOf(data, company, period);
-  const vatBalance = vatLeft(settlement);
+  const vatPeriod = vatPeriodOf(data, company, period);
+  const vatBalance = vatLeft(vatPeriod);
   const earlierVat = sumMoney(
-    companyVatSettlements(data, companyId).filter(
-      (earlier) => earlier.period < settlement.period && earlier.dueDate >= vatFollowedSince(company),
+    companyVatPeriods(data, companyId).filter(
+      (earlier) => earlier.period < vatPeriod.period && earlier.dueDate >= vatFollowedSince(company),
     ),
     ({ toPay }) => toPay,
   );
@@ -132,7 +132,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     {
       title: "IVA e fiscalita",
       status: earlierVat > 0 || late.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(settlement)}${asLate} Scadenze superate: ${late.length}, nei prossimi 7 giorni: ${due.length - late.length}.`,
+      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(vatPeriod)}${asLate} Scadenze superate: ${late.length}, nei prossimi 7 giorni: ${due.length - late.length}.`,
     },
     {
       title: "Crediti e debiti",

@@ -7,13 +7,13 @@ import { roundMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { isDocumentSettled, isPressing, nextSteps } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { isFlatRatePeriod, settlesSamePeriod, vatDueDate } from "../../../shared/vat";
+import { isFlatRatePeriod, isOfVatPeriod, vatDueDate } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
 import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
+import { partsOfVat, vatPeriodOf } from "../vat/periods";
 import { entriesForVatPeriod } from "../vat/registers";
-import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyReconciliation } from "./reconciliation";
@@ -92,7 +92,7 @@ function invoicesOf(closing: Closing) {
 }
 
 function liquidationOf({ data, company, period }: Closing) {
-  return data.vatLiquidations.find((liquidation) => settlesSamePeriod(company, liquidation, period));
+  return data.vatLiquidations.find((liquidation) => isOfVatPeriod(company, liquidation, period));
 }
 
 function checkSetup({ data, company }: Closing): Outcome {
@@ -165,7 +165,7 @@ function checkVat(closing: Closing): Outcome {
   return { ...vatOutcome(closing), linkedEntityType: "vat" };
 }
 
-/** A month without operations is settled by its liquidation of nothing. */
+/** A month without operations is closed by its liquidation of nothing. */
 function vatOutcome(closing: Closing): Outcome {
   const { data, company, period } = closing;
   if (isFlatRatePeriod(company, period)) {
@@ -184,12 +184,12 @@ function checkF24(closing: Closing): Outcome {
   const { data, company, period } = closing;
   const liquidation = liquidationOf(closing);
   const status = liquidation?.status === "chiusa" ? "in_corso" : "da_fare";
-  const isSettled = liquidation || isFlatRatePeriod(company, period);
-  const settlement = isSettled && vatSettlementOf(data, company, period);
+  const isLiquidated = liquidation || isFlatRatePeriod(company, period);
+  const vatPeriod = isLiquidated && vatPeriodOf(data, company, period);
   const outcome =
-    settlement && settlement.toPay > 0
+    vatPeriod && vatPeriod.toPay > 0
       ? toDo(
-          `Saldo IVA a debito ${formatEuro(settlement.toPay)}: predisporre/controllare F24 dopo quadratura.${partsOfVat(settlement)}`,
+          `Saldo IVA a debito ${formatEuro(vatPeriod.toPay)}: predisporre/controllare F24 dopo quadratura.${partsOfVat(vatPeriod)}`,
         )
       : toDo("Nessun debito IVA chiaro da F24 nel periodo oppure liquidazione non ancora definitiva.", "medium");
   return { ...outcome, status, linkedEntityType: "vat" };

@@ -35,7 +35,7 @@ const fingerprintCollections = [
 
 /**
  * The digest of all that a closed month rests on. Closures keep it to tell later changes, so that neither the order of
- * its parts nor the empty texts in place of absent ones may change. Requests and settlements belong to no month: those
+ * its parts nor the empty texts in place of absent ones may change. Requests and bank matches belong to no month: those
  * that have come since the closing say nothing about it.
  */
 export const closureSnapshotHash = companyFigures(

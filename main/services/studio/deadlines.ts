@@ -17,7 +17,7 @@ import { isFiscalDeadlineClosedStatus, isOpenDeadline, noteMarker } from "../../
 import { taxKey } from "../../../shared/taxes";
 import { counted } from "../../../shared/text";
 import {
-  settlesSamePeriod,
+  isOfVatPeriod,
   vatDueDate,
   vatFollowedSince,
   vatLeft,
@@ -39,8 +39,8 @@ import {
   taxTypes,
   withholdingsDue,
 } from "../vat/fiscal-calendar";
+import { partsOfVat, vatPeriodOf } from "../vat/periods";
 import { entriesForVatPeriod } from "../vat/registers";
-import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { companyTaxes, isSaidPaid, taxCollections } from "../vat/taxes";
 
 /** All that deadlines are computed from, and what is computed from them in turn. */
@@ -162,10 +162,10 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
 
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
   const entries = entriesForVatPeriod(data, company, period);
-  const settlement = vatSettlementOf(data, company, period);
-  const { dueDate, salesVat, purchaseVat, balance, toPay } = settlement;
-  const deducted = partsOfVat(settlement);
-  const liquidation = data.vatLiquidations.find((one) => settlesSamePeriod(company, one, period));
+  const vatPeriod = vatPeriodOf(data, company, period);
+  const { dueDate, salesVat, purchaseVat, balance, toPay } = vatPeriod;
+  const deducted = partsOfVat(vatPeriod);
+  const liquidation = data.vatLiquidations.find((one) => isOfVatPeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
   const unfinished = data.invoices.filter(
     (invoice) => isUnfinished(invoice) && invoice.issueDate.slice(0, 7) <= period,
@@ -197,7 +197,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       id: `iva-${company.id}-${period}`,
       type: "iva",
       title: `Liquidazione IVA ${label}`,
-      amount: vatLeft(settlement),
+      amount: vatLeft(vatPeriod),
       status: isClosed ? "ok" : "da_calcolare",
       detail: `${
         liquidation

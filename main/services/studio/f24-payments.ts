@@ -12,7 +12,7 @@ import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { recordStudioWorkflow } from "../common/workflows";
-import { companyF24Rows } from "../vat/settlements";
+import { companyF24Rows } from "../vat/periods";
 import { assertOwed, taxAccountOf } from "../vat/taxes";
 import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveClosedNote } from "./notes";

@@ -18,7 +18,7 @@ import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
-import { companyF24Rows } from "../vat/settlements";
+import { companyF24Rows } from "../vat/periods";
 import { companyTaxes, isSaidPaid } from "../vat/taxes";
 import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
 

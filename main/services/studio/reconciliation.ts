@@ -1,12 +1,12 @@
 import { isEconomicallyRelevantInvoice, isOverdue, type OpenInstallment } from "../../../shared/amounts";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
+  BankMatch,
   BankReconciliationItem,
   BankReconciliationStatus,
   CashLedgerDocument,
   Invoice,
   Snapshot,
-  StudioSettlement,
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -46,7 +46,7 @@ type Ledger = Pick<Snapshot, (typeof collections)[number]>;
  */
 export const companyReconciliation = companyFigures(collections, (data, companyId): BankReconciliationItem[] => {
   const company = companyItem(data, companyId);
-  const settlements = settlementsByDocument(data.studioSettlements);
+  const matches = matchesByDocument(data.studioSettlements);
   const statements = data.cashLedgerDocuments
     .filter(({ type }) => type === "estratto_conto")
     .map((document) => ({ document, free: cashDocumentResidual(data, document) }))
@@ -54,7 +54,7 @@ export const companyReconciliation = companyFigures(collections, (data, companyI
   return [
     ...data.cashLedgerDocuments.map((document) => ({
       ...company,
-      ...documentItem(data, document, settlements.get(document.id)),
+      ...documentItem(data, document, matches.get(document.id)),
     })),
     ...data.invoices
       .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
@@ -78,19 +78,19 @@ type Item = Omit<BankReconciliationItem, "companyId" | "companyName">;
 
 // Cash documents
 
-/** The first confirmed settlement that names each document. */
-function settlementsByDocument(settlements: StudioSettlement[]): Map<string, StudioSettlement> {
-  const confirmed = standing(settlements)
+/** The first confirmed match that names each document. */
+function matchesByDocument(matches: BankMatch[]): Map<string, BankMatch> {
+  const confirmed = standing(matches)
     .filter(({ status }) => status === "confermata")
     .reverse();
-  return new Map(confirmed.flatMap((settlement) => settlement.cashDocumentIds.map((id) => [id, settlement] as const)));
+  return new Map(confirmed.flatMap((match) => match.cashDocumentIds.map((id) => [id, match] as const)));
 }
 
-function documentItem(data: Ledger, document: CashLedgerDocument, settlement: StudioSettlement | undefined): Item {
+function documentItem(data: Ledger, document: CashLedgerDocument, match: BankMatch | undefined): Item {
   const { id, type, direction, subjectName, date, dueDate, total } = document;
   const allocated = confirmedCashDocumentAllocation(data, id);
   const free = cashDocumentResidual(data, document);
-  const status = documentStatus(document, settlement, free);
+  const status = documentStatus(document, match, free);
   return {
     id: `bank-cash-${id}`,
     type: type === "f24" ? "f24" : type === "estratto_conto" ? "banca" : "prima_nota",
@@ -107,23 +107,23 @@ function documentItem(data: Ledger, document: CashLedgerDocument, settlement: St
         : reconciliationDetail(status, document),
     actionView: "cash",
     entityId: id,
-    invoiceId: settlement?.invoiceId,
+    invoiceId: match?.invoiceId,
     cashDocumentIds: [id],
     matchedAmount: allocated || undefined,
-    confidence: settlement && 100,
+    confidence: match && 100,
   };
 }
 
 function documentStatus(
   document: CashLedgerDocument,
-  settlement: StudioSettlement | undefined,
+  match: BankMatch | undefined,
   free: number,
 ): BankReconciliationStatus {
   if (!hasAttachment(document)) return "manca_allegato";
-  if (document.type === "estratto_conto") return settlement && !exceeds(free, 0) ? "riconciliato" : "da_riconciliare";
+  if (document.type === "estratto_conto") return match && !exceeds(free, 0) ? "riconciliato" : "da_riconciliare";
   if (!document.movementId) return "movimento_assente";
   // Only bank statements are brought together with invoices. Others are settled by their own movement.
-  return settlement || document.paymentStatus === "pagato" ? "riconciliato" : "da_riconciliare";
+  return match || document.paymentStatus === "pagato" ? "riconciliato" : "da_riconciliare";
 }
 
 function reconciliationDetail(status: BankReconciliationStatus, { paymentStatus }: CashLedgerDocument): string {

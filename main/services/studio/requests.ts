@@ -1,6 +1,7 @@
 import type { AreaRequests } from "../requests";
 import { listOpenTaxes } from "../vat/taxes";
 import { computeStudioAging } from "./aging";
+import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./bank-matches";
 import { listProfessionalCases } from "./cases";
 import { exportStudioClientReport, listStudioClientReports } from "./client-report";
 import { listStudioClosureSummaries } from "./closure-summary";
@@ -24,7 +25,6 @@ import { followSince } from "./following";
 import { listProfessionalNotes, upsertProfessionalNote } from "./notes";
 import { acknowledgeNormativeRadar, computeNormativeRadarForScope } from "./radar";
 import { computeStudioBankReconciliation } from "./reconciliation";
-import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./reconciliation-settlements";
 import { computeStudioReviewDocuments } from "./reviews";
 import { getWorkQueue } from "./work-queue";
 import { computeStudioTeamWorkload } from "./workload";

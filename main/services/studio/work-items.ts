@@ -14,13 +14,13 @@ import { ascending, ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { isFlatRatePeriod, settlesSamePeriod, vatDueDate, vatLeft, vatPeriodLabel } from "../../../shared/vat";
+import { isFlatRatePeriod, isOfVatPeriod, vatDueDate, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { missingProfileData } from "../registries/missing-data";
+import { partsOfVat, vatPeriodOf } from "../vat/periods";
 import { entriesForVatPeriod } from "../vat/registers";
-import { partsOfVat, vatSettlementOf } from "../vat/settlements";
 import { currentVatPeriods } from "./deadlines";
 
 // What there is to do for one company, and whose work it is.
@@ -249,25 +249,25 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
         actionView: "invoices",
         entityType: "invoice",
         entityId: id,
-        // Their VAT is settled by then.
+        // Their VAT is due by then.
         dueDate: vatDueDate(company, issueDate.slice(0, 7)),
       }),
     ),
   ];
 }
 
-/** Those that are over and that the deadlines speak of, until their VAT is settled. */
+/** Those that are over and that the deadlines speak of, until they are liquidated. */
 function vatPeriods(data: Sources, company: Company): Work[] {
   const thisMonth = todayUtc().slice(0, 7);
-  const isSettled = (period: string) => data.vatLiquidations.some((one) => settlesSamePeriod(company, one, period));
+  const isLiquidated = (period: string) => data.vatLiquidations.some((one) => isOfVatPeriod(company, one, period));
   return currentVatPeriods(data, company)
-    .filter((period) => period < thisMonth && !isSettled(period) && !isFlatRatePeriod(company, period))
+    .filter((period) => period < thisMonth && !isLiquidated(period) && !isFlatRatePeriod(company, period))
     .flatMap((period) => vatPeriod(data, company, period));
 }
 
 function vatPeriod(data: Sources, company: Company, period: string): Work[] {
-  const settlement = vatSettlementOf(data, company, period);
-  const left = vatLeft(settlement);
+  const owed = vatPeriodOf(data, company, period);
+  const left = vatLeft(owed);
   return ifAny(
     entriesForVatPeriod(data, company, period),
     (count): Work => ({
@@ -277,14 +277,14 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
       area: "iva",
       priority: left === 0 ? "medium" : "high",
       title: `Liquidazione IVA ${vatPeriodLabel(company, period)} da controllare`,
-      detail: `Saldo stimato ${formatEuro(left)} su ${counted(count, "riga", "righe")} registro.${partsOfVat(settlement)}`,
+      detail: `Saldo stimato ${formatEuro(left)} su ${counted(count, "riga", "righe")} registro.${partsOfVat(owed)}`,
       impact:
         "Prima di chiudere il periodo servono controllo fatture passive, note di credito e quadratura prima nota.",
       actionLabel: "Apri IVA",
       actionView: "vat",
       entityType: "vat",
       entityId: period,
-      dueDate: settlement.dueDate,
+      dueDate: owed.dueDate,
     }),
   );
 }

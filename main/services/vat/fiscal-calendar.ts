@@ -217,7 +217,7 @@ export function companyCalendar(company: Company): FiscalDeadline[] {
     .filter(({ dueDate }) => dueDate >= since);
 }
 
-/** What is paid with an F24, and as what. The VAT has a deadline for its payment beside that of its settlement. */
+/** What is paid with an F24, and as what. The VAT has a deadline for its payment beside that of its liquidation. */
 export const taxTypes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> = {
   f24: "iva_periodica",
   ritenute: "ritenute",
@@ -307,7 +307,7 @@ const pension: ProfileQuestion = {
 const legalForm: ProfileQuestion = { field: "legalForm", datum: "forma giuridica", criterion: "forma giuridica" };
 
 const profileQuestions: Record<FiscalDeadlineType, Partial<ProfileQuestion>> = {
-  // Under the flat-rate regime there is no VAT to settle.
+  // Under the flat-rate regime there is no VAT to pay.
   registri: { field: "accountingRegime", excludes: ["forfettario"] },
   iva: { field: "accountingRegime", excludes: ["forfettario"] },
   lipe: vatLiability,
@@ -353,7 +353,7 @@ export function applyFiscalDeadlineApplicability(company: Company, deadline: Com
   const { field, datum, criterion, excludes = [], leavesOpen = [] } = profileQuestions[deadline.type];
   const answer =
     field === "accountingRegime"
-      ? accountingRegimeWithin(company, settledMonths(company, deadline))
+      ? accountingRegimeWithin(company, vatMonths(company, deadline))
       : field && company[field];
   const missingData = datum && (answer ?? "") === "" ? [datum] : [];
   const isOpen = missingData.length > 0 || leavesOpen.includes(answer);
@@ -373,10 +373,10 @@ export function applyFiscalDeadlineApplicability(company: Company, deadline: Com
 }
 
 /**
- * The months whose VAT a deadline is about. A client who passes to the flat rate in January has still to settle
+ * The months whose VAT a deadline is about. A client who passes to the flat rate in January has still to pay
  * and declare the year before.
  */
-function settledMonths(company: Company, { type, period }: ComputedDeadline): string[] {
+function vatMonths(company: Company, { type, period }: ComputedDeadline): string[] {
   const [year, part = "01"] = period.split("-");
   if (type === "iva_annuale") return [`${Number(year) - 1}-01`, `${Number(year) - 1}-12`];
   if (part.startsWith("Q")) return monthsOfQuarter(dateIso(Number(year), Number(part.slice(1)) * 3, 1));

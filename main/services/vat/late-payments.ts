@@ -23,7 +23,7 @@ import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from ".
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { askedTaxes } from "./asked-taxes";
 import { taxPaidLate } from "./older-forms";
-import { vatSettlementOf } from "./settlements";
+import { vatPeriodOf } from "./periods";
 import { debtAccount } from "./tax-payments";
 import { assertOwed } from "./taxes";
 
@@ -189,7 +189,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
 /** The VAT of a quarter is paid late together with the interest that is due on it in any case. */
 function interestWithin(data: Snapshot, company: Company, { tax, period }: TaxId, amount: number): number {
   if (tax !== "iva") return 0;
-  const { toPay, interestToPay } = vatSettlementOf(data, company, period);
+  const { toPay, interestToPay } = vatPeriodOf(data, company, period);
   return Math.min(interestToPay, Math.max(0, amount - (toPay - interestToPay)));
 }
 

@@ -3,7 +3,7 @@ import { isValidPeriod } from "../../../shared/dates";
 import { counted } from "../../../shared/text";
 import {
   isFlatRatePeriod,
-  settlesSamePeriod,
+  isOfVatPeriod,
   vatHasChanged,
   vatPeriodLabel,
   vatPeriodMonths,
@@ -33,7 +33,7 @@ export function generateVatLiquidation(
     );
   }
   const totals = vatTotals(entriesForVatPeriod(draft, company, period));
-  const isOfPeriod = (one: VatLiquidation) => settlesSamePeriod(company, one, period);
+  const isOfPeriod = (one: VatLiquidation) => isOfVatPeriod(company, one, period);
   const [earlier, ...others] = reading(draft.vatLiquidations).filter(isOfPeriod);
   // What a colleague has just calculated stays untouched.
   if (earlier?.status === "calcolata" && others.length === 0 && !vatHasChanged(earlier, totals)) return earlier;

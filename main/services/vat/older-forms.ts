@@ -6,7 +6,7 @@ import type {
   F24Row,
   RavvedimentoCalculation,
   TaxId,
-  VatSettlement,
+  VatPeriod,
 } from "../../../shared/contracts";
 import { daysBetween } from "../../../shared/dates";
 import { isRejected } from "../../../shared/invoices";
@@ -22,10 +22,10 @@ import { dayOfForm, paymentsWith, type TaxPayment } from "./tax-payments";
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
 // and written into them once. What can't be told pays no tax: then it stays asked for, and the user says what it was.
 
-type SettledVat = (payments: TaxPayment[]) => VatSettlement[];
+type PeriodsWith = (payments: TaxPayment[]) => VatPeriod[];
 
 /** The rows of all F24 forms of a company, by the ids of the forms. */
-export function rowsOfForms(data: Books, company: Company, settledVat: SettledVat): ReadonlyMap<string, F24Row[]> {
+export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsWith): ReadonlyMap<string, F24Row[]> {
   const forms = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
   const rows = new Map(forms.flatMap((form) => (form.rows ? [[form.id, form.rows] as const] : [])));
   const older = forms
@@ -36,7 +36,7 @@ export function rowsOfForms(data: Books, company: Company, settledVat: SettledVa
   const asked = askedTaxes(data, company);
   for (const form of older) {
     const payments = forms.filter(isPaidForm).flatMap((one) => paymentsWith(one, rows.get(one.id) ?? []));
-    rows.set(form.id, rowsOfOlder(form, { data, company, asked, vat: settledVat(payments) }));
+    rows.set(form.id, rowsOfOlder(form, { data, company, asked, vat: periodsWith(payments) }));
   }
   return rows;
 }
@@ -46,7 +46,7 @@ interface Known {
   company: Company;
   asked: AskedTax[];
   /** The VAT account as the forms before this one have left it. */
-  vat: VatSettlement[];
+  vat: VatPeriod[];
 }
 
 function rowsOfOlder(form: CashLedgerDocument, known: Known): F24Row[] {
@@ -92,10 +92,10 @@ export function taxPaidLate(late: LateTax, { company, asked }: Pick<Known, "comp
  */
 function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, vat }: Known): F24Row[] {
   const months = vatPeriodMonths(company, row.period);
-  const settlement = vat.find(({ period }) => months.includes(period));
+  const vatPeriod = vat.find(({ period }) => months.includes(period));
   const paidOn = dayOfForm(form);
-  if (!settlement || paidOn.slice(0, 7) <= settlement.period) return [row];
-  const { salesVat, purchaseVat, balance, interest, paid, dueDate } = settlement;
+  if (!vatPeriod || paidOn.slice(0, 7) <= vatPeriod.period) return [row];
+  const { salesVat, purchaseVat, balance, interest, paid, dueDate } = vatPeriod;
   const refused = sumMoney(
     data.invoices.filter((one) => isRejected(one) && months.includes(one.issueDate.slice(0, 7))),
     ({ imposta }) => imposta,
@@ -150,11 +150,11 @@ function idOf({ tax, period }: TaxId): TaxId {
 const otherTaxes = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|ires|irap|imu|tari)\b/i;
 
 function mayBeVat(form: CashLedgerDocument, { defaultVatAccount }: Company): boolean {
-  const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToSettle, undefined];
+  const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToLiquidate, undefined];
   return vatAccounts.includes(form.accountCode) && !otherTaxes.test(`${form.category} ${form.description}`);
 }
 
 /** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */
-function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: Omit<VatSettlement, "period">): boolean {
+function mayBeAll(amount: number, { toPay, interestToPay, balance, paid }: Omit<VatPeriod, "period">): boolean {
   return [toPay, toPay - interestToPay, ...(paid > 0 ? [] : [balance])].some((one) => one > 0 && !differs(one, amount));
 }

@@ -165,7 +165,7 @@ const documentEntries = remembered((document: CashLedgerDocument): VatRegisterEn
   ];
 });
 
-/** What a company settles together with the given month. */
+/** The entries of the period that a month belongs to. */
 export function entriesForVatPeriod(data: Books, company: Company, period: string): VatRegisterEntry[] {
   const months = vatPeriodMonths(company, period);
   return computeVatRegisters(data, onlyCompany(company.id)).filter((entry) =>

@@ -1,16 +1,16 @@
 import type { AreaRequests } from "../requests";
 import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory } from "./late-payments";
 import { closeVatLiquidation, generateVatLiquidation, listVatLiquidations, reopenVatLiquidation } from "./liquidations";
+import { listVatPeriods } from "./periods";
 import { exportVatRegisters, exportVatRegistersPdf } from "./register-exports";
 import { getVatRegisters } from "./registers";
-import { listVatSettlements } from "./settlements";
 import { nameOldPayments } from "./taxes";
 
 export const vatRequests = {
   queries: {
     "vat.registers": getVatRegisters,
     "vat.liquidations": listVatLiquidations,
-    "vat.settlements": listVatSettlements,
+    "vat.periods": listVatPeriods,
     "accounting.ravvedimentoHistory": listRavvedimentoHistory,
   },
   changes: {

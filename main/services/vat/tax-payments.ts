@@ -33,7 +33,9 @@ export function paymentsWith(form: CashLedgerDocument, rows: readonly F24Row[]):
 export function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType, date: string): string {
   const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
   const debts: Record<RavvedimentoTaxType, string> = {
-    iva_periodica: isFlatRate(company, date) ? accounts.vatToSettle : company?.defaultVatAccount || accounts.outputVat,
+    iva_periodica: isFlatRate(company, date)
+      ? accounts.vatToLiquidate
+      : company?.defaultVatAccount || accounts.outputVat,
     ritenute: accounts.withheldFromSuppliers,
     imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
     irap: accounts.irap,

@@ -7,7 +7,7 @@ import type {
   Snapshot,
   TaxAccount,
   TaxId,
-  VatSettlement,
+  VatPeriod,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -32,7 +32,7 @@ import { bookCollections, companyFigures, listOverCompanies } from "../common/fi
 import { isSaidDone, lastSaidDone } from "../common/resolutions";
 import { type AskedTax, askedTax, askedTaxes, vatPayment } from "./asked-taxes";
 import { withholdingsDue } from "./fiscal-calendar";
-import { companyF24Rows, companyTaxPayments, companyVatSettlements } from "./settlements";
+import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { debtAccount, type TaxPayment } from "./tax-payments";
 import { withheldByDueMonth } from "./withholdings";
 
@@ -138,23 +138,23 @@ function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Ro
 // VAT
 
 function vatAccounts(data: Sources, company: Company): TaxAccount[] {
-  return companyVatSettlements(data, company.id)
+  return companyVatPeriods(data, company.id)
     .filter(
-      (settlement) =>
-        settlement.salesVat !== 0 ||
-        settlement.purchaseVat !== 0 ||
-        settlement.paid > 0 ||
-        takesAdvance(company, settlement),
+      (vatPeriod) =>
+        vatPeriod.salesVat !== 0 ||
+        vatPeriod.purchaseVat !== 0 ||
+        vatPeriod.paid > 0 ||
+        takesAdvance(company, vatPeriod),
     )
-    .map((settlement) => vatAccount(data, company, settlement));
+    .map((vatPeriod) => vatAccount(data, company, vatPeriod));
 }
 
-function vatAccount(data: Sources, company: Company, settlement: VatSettlement): TaxAccount {
-  const { period, dueDate, owed, paid, toPay, interestToPay, earlierCredit } = settlement;
+function vatAccount(data: Sources, company: Company, vatPeriod: VatPeriod): TaxAccount {
+  const { period, dueDate, owed, paid, toPay, interestToPay, earlierCredit } = vatPeriod;
   const deadlineId = `${vatPayment}-${company.id}-${period}`;
-  const isAdvance = toPay === 0 && takesAdvance(company, settlement);
-  const isPaid = !isAdvance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, settlement));
-  const mayGrow = period >= todayUtc().slice(0, 7) || takesAdvance(company, settlement);
+  const isAdvance = toPay === 0 && takesAdvance(company, vatPeriod);
+  const isPaid = !isAdvance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, vatPeriod));
+  const mayGrow = period >= todayUtc().slice(0, 7) || takesAdvance(company, vatPeriod);
   return {
     companyId: company.id,
     deadlineId,
@@ -174,7 +174,7 @@ function vatAccount(data: Sources, company: Company, settlement: VatSettlement):
 }
 
 /** The advance of December is paid before the documents of the period are known. */
-function takesAdvance(company: Company, { period }: VatSettlement): boolean {
+function takesAdvance(company: Company, { period }: VatPeriod): boolean {
   const today = todayUtc();
   const isInTime = `${period}-01` <= today && today <= vatAdvanceDate(period);
   return period.endsWith("-12") && isInTime && !isFlatRatePeriod(company, period);
@@ -184,7 +184,7 @@ function takesAdvance(company: Company, { period }: VatSettlement): boolean {
  * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Until then the firm's word is
  * taken for it, which speaks of no sale that came later.
  */
-function isVatSaidPaid(data: Sources, company: Company, deadlineId: string, { period, paid }: VatSettlement): boolean {
+function isVatSaidPaid(data: Sources, company: Company, deadlineId: string, { period, paid }: VatPeriod): boolean {
   if (paid > 0 || !isSaidDone(data, deadlineId)) return false;
   const months = vatPeriodMonths(company, period);
   const said = lastSaidDone(data, deadlineId);

@@ -71,7 +71,7 @@ const lists = {
   assetCosts: from("management.assetCosts", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
   vatLiquidations: from("vat.liquidations", longOfClient),
-  vatSettlements: from("vat.settlements", longOfClient),
+  vatPeriods: from("vat.periods", longOfClient),
   ravvedimentoHistory: from("accounting.ravvedimentoHistory", longOfClient),
 
   studioDeadlines: from("studio.deadlines", long),

@@ -3,8 +3,8 @@ import { Random } from "../../../bench/random";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { confirmedSettlementAmount, invoiceResidual } from "../../../main/services/accounting/settlement";
 import { onlyCompany } from "../../../main/services/common/company-scope";
+import { companyVatPeriods } from "../../../main/services/vat/periods";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
-import { companyVatSettlements } from "../../../main/services/vat/settlements";
 import { canPostInvoiceAccounting, isOwed } from "../../../shared/amounts";
 import type { CommandName, Commands, Counterparty, Invoice, MovementLine, Snapshot } from "../../../shared/contracts";
 import { creditsAnother, isRejected } from "../../../shared/invoices";
@@ -96,7 +96,7 @@ const requests: ((random: Random, data: Snapshot) => Request | undefined)[] = [
   settlement,
   (random) => cashDocument({ date: someDay(random), amount: random.pick([50, 5000]) }),
   (random, data) => {
-    const owed = some(random, companyVatSettlements(data, companyId), ({ toPay }) => toPay > 0);
+    const owed = some(random, companyVatPeriods(data, companyId), ({ toPay }) => toPay > 0);
     const form = { type: "f24", vatRate: 0, deductible: "no" } as const;
     return owed && cashDocument({ ...form, rows: [f24Row(`iva ${owed.period}`, owed.toPay)] });
   },
@@ -156,7 +156,7 @@ function expectAgreement(data: Snapshot, history: string): void {
     expect(balance(lines.filter(({ customerId }) => customerId === id)), history).toBeCloseTo(open, 2);
   }
 
-  const settlements = companyVatSettlements(ledger.data, companyId);
+  const settlements = companyVatPeriods(ledger.data, companyId);
   const owed = sumMoney(settlements, ({ toPay }) => toPay) - (settlements.at(-1)?.remainingCredit ?? 0);
   expect(-balance(lines.filter(({ accountCode }) => vatAccounts.includes(accountCode))), history).toBeCloseTo(owed, 2);
   const registers = vatTotals(computeVatRegisters(ledger.data, onlyCompany(companyId)));

@@ -11,13 +11,13 @@ import { companyIssues } from "../../../main/services/checks/report";
 import { onlyCompany } from "../../../main/services/common/company-scope";
 import { companyAssetCosts } from "../../../main/services/management/asset-costs";
 import { computeManagementSeries, refreshManagementSeries } from "../../../main/services/management/management";
+import { confirmStudioReconciliation } from "../../../main/services/studio/bank-matches";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { companyF24Items } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { companyReconciliation } from "../../../main/services/studio/reconciliation";
-import { confirmStudioReconciliation } from "../../../main/services/studio/reconciliation-settlements";
+import { companyVatPeriods } from "../../../main/services/vat/periods";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
-import { companyVatSettlements } from "../../../main/services/vat/settlements";
 import { reading } from "../../../main/storage/draft";
 import { migrateSnapshot } from "../../../main/storage/migration";
 import type { CashLedgerDocument, CashLedgerPayload, Invoice, Scope, Snapshot } from "../../../shared/contracts";
@@ -65,7 +65,7 @@ function figuresOf(data: Snapshot) {
       taxable,
       vat,
     ]),
-    settlements: companyVatSettlements(data, "alfa"),
+    settlements: companyVatPeriods(data, "alfa"),
     open: listSettledInvoices(data, alfa),
     posted: postedInvoices(data),
     costs: [...data.costRevenueItems, ...companyAssetCosts(data, "alfa")].map(({ category, amount }) => [

@@ -9,7 +9,7 @@ import {
   listOpenInstallments,
   listSettledInvoices,
 } from "../../../main/services/accounting/settlement";
-import type { AccountingMovement, CashLedgerDocument, Invoice, StudioSettlement } from "../../../shared/contracts";
+import type { AccountingMovement, BankMatch, CashLedgerDocument, Invoice } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";
 
 const posting = { id: "m1", companyId: "alfa", invoiceId: "f1", cause: "FATTURA_ATTIVA", lines: [] } as unknown;
@@ -17,8 +17,8 @@ const posted = (parts: Partial<Invoice> = {}) => invoice({ accountingMovementId:
 const archive = (invoices: Invoice[], parts = {}) =>
   books({ invoices, movements: [posting as AccountingMovement], ...parts });
 const collection = { invoiceId: "f1", date: "2026-04-01", amount: 400, accountCode: "100.001" };
-const settlement = (parts: Partial<StudioSettlement>) =>
-  ({ invoiceId: "f1", status: "confermata", cashDocumentIds: [], amount: 0, ...parts }) as StudioSettlement;
+const settlement = (parts: Partial<BankMatch>) =>
+  ({ invoiceId: "f1", status: "confermata", cashDocumentIds: [], amount: 0, ...parts }) as BankMatch;
 
 test("an invoice is collected up to its residual, with a cent to spare", () => {
   const ledger = keeping(archive([posted()]));
@@ -97,7 +97,7 @@ test("what cannot be settled is refused", () => {
 test("credit notes and reconciliations without a movement settle an invoice too", () => {
   const creditNote = (parts: Partial<Invoice>) =>
     invoice({ id: "n1", type: "TD04", relatedInvoiceId: "f1", amountDue: 200, sdiState: "in_coda", ...parts });
-  const settled = (note: Partial<Invoice>, settlements: Partial<StudioSettlement>[] = []) =>
+  const settled = (note: Partial<Invoice>, settlements: Partial<BankMatch>[] = []) =>
     confirmedSettlementAmount(
       archive([posted(), creditNote(note)], { studioSettlements: settlements.map(settlement) }),
       "f1",

@@ -83,7 +83,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "studio.openTaxes",
       "vat.registers",
       "vat.liquidations",
-      "vat.settlements",
+      "vat.periods",
       "accounting.ravvedimentoHistory",
       "ravvedimento.exportPdf",
       "balance.current",

@@ -110,7 +110,7 @@ test("VAT is settled in one rhythm for a whole year, and earlier years keep thei
   const lines = [{ id: "l1", description: "Pressa", quantity: 1, unitPrice: 10090.91, vatRate: 22 }];
   const app = office(...sales, { ...press, lines });
   const periods = async (year: string) =>
-    (await app.ask("accountant", "vat.settlements")).filter(({ period }) => period.startsWith(year));
+    (await app.ask("accountant", "vat.periods")).filter(({ period }) => period.startsWith(year));
 
   on("2026-03-20");
   await app.save({ ivaPeriodicity: "trimestrale" });

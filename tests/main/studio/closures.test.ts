@@ -3,10 +3,10 @@ import { closureSnapshotHash } from "../../../main/services/studio/closure-summa
 import { sha256 } from "../../../main/sha256";
 import { applyChange } from "../../../main/storage/changes";
 import type {
+  BankMatch,
   ProfessionalNote,
   Snapshot,
   StudioDocumentRequest,
-  StudioSettlement,
   StudioWorkflowRecord,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
@@ -209,7 +209,7 @@ test("what the firm asks for after the closing changes no closed month, what bec
 
   vi.setSystemTime("2026-06-13T08:00:00.000Z");
   await ask({ title: "Estratto conto di giugno" });
-  const settlement = { id: "s1", companyId: "alfa", createdAt: "2026-06-13T08:00:00.000Z" } as StudioSettlement;
+  const settlement = { id: "s1", companyId: "alfa", createdAt: "2026-06-13T08:00:00.000Z" } as BankMatch;
   await app.store.mutate(({ studioSettlements }) => studioSettlements.push(settlement));
   expect(await summary()).toMatchObject({ status: "chiusa", changedAfterClose: false });
   await ask({ id, title: "Estratto conto di maggio", attachmentName: "maggio.pdf" });

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { computeStudioBankReconciliation } from "../../../main/services/studio/reconciliation";
 import {
   confirmStudioReconciliation,
   confirmStudioReconciliationBatch,
-} from "../../../main/services/studio/reconciliation-settlements";
-import type { CashLedgerDocument, Snapshot, StudioSettlement } from "../../../shared/contracts";
+} from "../../../main/services/studio/bank-matches";
+import { computeStudioBankReconciliation } from "../../../main/services/studio/reconciliation";
+import type { BankMatch, CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner, unpaid } from "../../support/firm";
 
@@ -36,12 +36,12 @@ const used = (cashDocumentId: string, amount: number) =>
     cashDocumentIds: [cashDocumentId],
     allocations: [{ cashDocumentId, amount }],
     status: "confermata",
-  }) as StudioSettlement;
+  }) as BankMatch;
 
 const itemsOf = (data: Snapshot) => computeStudioBankReconciliation(data, partner, {});
 
 test("a bank movement is proposed for an overdue invoice as well as what is free of it fits", () => {
-  const cases: [CashLedgerDocument[], StudioSettlement[], confidence: number | undefined, matched: number][] = [
+  const cases: [CashLedgerDocument[], BankMatch[], confidence: number | undefined, matched: number][] = [
     [[statement({})], [], 90, 1220],
     [[statement({ total: 1260, date: "2026-05-20" })], [], 64, 1220],
     [[statement({ total: 1400, date: "2026-04-20" })], [], undefined, 0],

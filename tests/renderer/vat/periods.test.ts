@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { renderVatDeadlines } from "../../../renderer/vat/deadlines";
-import { resolveVatPeriod, settledPeriodLabel } from "../../../renderer/vat/periods";
-import type { Company, VatSettlement } from "../../../shared/contracts";
+import { resolveVatPeriod, vatPeriodName } from "../../../renderer/vat/periods";
+import type { Company, VatPeriod } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { lipeDueDate, vatDueDate, vatPeriodDueOn } from "../../../shared/vat";
 
@@ -21,7 +21,7 @@ test("VAT is due on the first working day from its own date on", () => {
   for (const [period, ivaPeriodicity, payment, communication] of cases) {
     expect([vatDueDate({ ivaPeriodicity }, period), lipeDueDate(period)], period).toEqual([payment, communication]);
   }
-  expect(settledPeriodLabel({ ivaPeriodicity: "trimestrale" }, "2026-05")).toBe("2026 Q2");
+  expect(vatPeriodName({ ivaPeriodicity: "trimestrale" }, "2026-05")).toBe("2026 Q2");
 
   const missed = ["2026-01-16", "2026-03-16", "2026-04-16", "2026-05-18", "2026-08-20"];
   const periodsOf = (ivaPeriodicity: "mensile" | "trimestrale") =>
@@ -48,9 +48,9 @@ test("a period reaches from its first to its last day", () => {
 test("a period says whether its VAT is paid, still due or covered by a credit", () => {
   const companyId = "alfa";
   const company = { id: companyId, ivaPeriodicity: "mensile", accountingRegime: "ordinaria" } as Company;
-  const shown = (parts: Partial<VatSettlement>, of = company) => {
+  const shown = (parts: Partial<VatPeriod>, of = company) => {
     const settlement = { companyId, period: "2025-02", toPay: 0, remainingCredit: 0, earlierCredit: 0, ...parts };
-    resetAppState({ companies: [of], vatSettlements: [settlement as VatSettlement] });
+    resetAppState({ companies: [of], vatPeriods: [settlement as VatPeriod] });
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2025, vatMonth: 2 });
     return renderVatDeadlines(of).text.match(
       /attenzione|versata|credito\/ok|regime forfettario|Credito [a-z]+ [^<"]*(?=<)/g,
@@ -71,15 +71,15 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
   onTestFinished(() => void vi.useRealTimers());
   const company = { id: "alfa", ivaPeriodicity: "mensile", accountingRegime: "ordinaria" } as Company;
   const settlement = (period: string, toPay: number) =>
-    ({ companyId: "alfa", period, dueDate: vatDueDate(company, period), toPay }) as VatSettlement;
+    ({ companyId: "alfa", period, dueDate: vatDueDate(company, period), toPay }) as VatPeriod;
   const settlements = [
     settlement("2025-09", 10),
     settlement("2026-08", 20),
     settlement("2026-10", 400),
     settlement("2026-11", 600),
   ];
-  const shown = (vatSettlements: VatSettlement[]) => {
-    resetAppState({ companies: [company], vatSettlements });
+  const shown = (vatPeriods: VatPeriod[]) => {
+    resetAppState({ companies: [company], vatPeriods });
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2026, vatMonth: 11 });
     const found = renderVatDeadlines(company).text.match(
       /Liquidazione IVA [\d/]+|da calcolare[^<]*|pronto|senza arretrati/g,

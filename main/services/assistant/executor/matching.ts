@@ -109,7 +109,7 @@ function wanted({ rows }: Row): string | undefined {
 }
 
 /**
- * What is owed for a time. Of a company that settles by quarter a month's VAT is that of its quarter once that is over,
+ * What is owed for a time. Of a company that pays by quarter a month's VAT is that of its quarter once that is over,
  * else what falls due together with that month's.
  */
 function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {

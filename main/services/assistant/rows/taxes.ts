@@ -1,4 +1,4 @@
-import type { Company, FiscalDeadline, TaxAccount, VatSettlement } from "../../../../shared/contracts";
+import type { Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
 import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { vatPeriodMonths } from "../../../../shared/vat";
@@ -22,8 +22,8 @@ function periodOf(text: string): Period | undefined {
   return year ? { from: `${year}-01-01`, to: `${year}-12-31` } : undefined;
 }
 
-function vatRow(settlement: VatSettlement, account: TaxAccount | undefined, company: Company): Row {
-  const { companyId, period, dueDate, owed, toPay, balance, remainingCredit } = settlement;
+function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
+  const { companyId, period, dueDate, owed, toPay, balance, remainingCredit } = vatPeriod;
   const months = vatPeriodMonths(company, period);
   const quarter = `${Math.ceil(Number(period.slice(5)) / 3)}° trimestre ${period.slice(0, 4)}`;
   // The advance of December is due before the month is over, and nobody knows yet how much it is.
@@ -111,11 +111,11 @@ function deadlineRow(deadline: FiscalDeadline): Row {
 }
 
 export function taxRows(context: AiContext): Row[] {
-  const { vatSettlements, taxes, deadlines, companies } = context;
+  const { vatPeriods, taxes, deadlines, companies } = context;
   const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
   const vat = new Map(taxes.filter(({ tax }) => tax === "iva").map((account) => [keyOf(account), account]));
   return [
-    ...vatSettlements.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
+    ...vatPeriods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
     ...taxes.filter(({ tax }) => tax !== "iva").map((account) => taxRow(account, companies.get(account.companyId)!)),
     ...deadlines.filter(({ type }) => dutyKinds.has(type) || type === "manuale").map(deadlineRow),
   ];

@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import type {
+  BankMatch,
   CashLedgerDocument,
   Commands,
   Invoice,
+  MatchedAmount,
   Scope,
-  SettlementAllocation,
   Snapshot,
-  StudioSettlement,
   StudioWorkflowRecord,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
@@ -44,7 +44,7 @@ export function confirmStudioReconciliation(
   draft: Snapshot,
   scope: Scope,
   request: Commands["studio.confirmReconciliation"]["payload"],
-): StudioSettlement {
+): BankMatch {
   assertStudioWorkflowAccess(scope);
   const documentIds = [...new Set(request.cashDocumentIds)];
   if (documentIds.length === 0) {
@@ -93,7 +93,7 @@ export function confirmStudioReconciliation(
     );
   }
 
-  return settle(draft, scope, {
+  return storeMatch(draft, scope, {
     invoice,
     cashDocumentIds: documentIds,
     allocations,
@@ -126,7 +126,7 @@ export function confirmStudioReconciliationBatch(
   draft: Snapshot,
   scope: Scope,
   { allocations: pairs, note }: Commands["studio.confirmReconciliationBatch"]["payload"],
-): StudioSettlement[] {
+): BankMatch[] {
   assertStudioWorkflowAccess(scope);
   if (!pairs?.length) throw new Error("Aggiungi almeno un abbinamento tra fattura e movimento bancario.");
   const shares = pairs.map((pair, place) => {
@@ -139,7 +139,7 @@ export function confirmStudioReconciliationBatch(
   return shares.map(({ invoice, document, amount }) => {
     const residualBefore = residuals.get(invoice.id)!;
     residuals.set(invoice.id, Math.max(0, roundMoney(residualBefore - amount)));
-    return settle(draft, scope, {
+    return storeMatch(draft, scope, {
       invoice,
       cashDocumentIds: [document.id],
       allocations: [{ cashDocumentId: document.id, amount }],
@@ -257,7 +257,7 @@ function isFinancialAccount(data: Snapshot, accountCode: string): boolean {
 interface Reconciled {
   invoice: Invoice;
   cashDocumentIds: string[];
-  allocations: SettlementAllocation[];
+  allocations: MatchedAmount[];
   amount: number;
   isRefund: boolean;
   accountCode: string;
@@ -268,11 +268,11 @@ interface Reconciled {
 }
 
 /** Posts the collection or payment and keeps what it took from which bank movement. */
-function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSettlement {
+function storeMatch(draft: Snapshot, scope: Scope, reconciled: Reconciled): BankMatch {
   const { invoice, cashDocumentIds, allocations, amount, metadata, message } = reconciled;
   const createdAt = new Date().toISOString();
   const movement = storeMovement(draft, scope, buildInvoiceSettlementMovement(draft, invoice, reconciled, createdAt));
-  const settlement: StudioSettlement = {
+  const match: BankMatch = {
     id: randomUUID(),
     companyId: invoice.companyId,
     invoiceId: invoice.id,
@@ -287,12 +287,12 @@ function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSe
     actorName: userName(draft, scope.id),
     createdAt,
   };
-  draft.studioSettlements.unshift(settlement);
-  linkSpentDocuments(draft, settlement);
+  draft.studioSettlements.unshift(match);
+  linkSpentDocuments(draft, match);
   recordStudioWorkflow(draft, scope, {
     companyId: invoice.companyId,
     kind: "reconciliation",
-    entityId: settlement.id,
+    entityId: match.id,
     relatedEntityIds: [invoice.id, ...cashDocumentIds],
     metadata,
   });
@@ -301,15 +301,15 @@ function settle(draft: Snapshot, scope: Scope, reconciled: Reconciled): StudioSe
     scope,
     "studio.reconciliationConfirmed",
     invoice.companyId,
-    "studioSettlement",
-    settlement.id,
+    "bankMatch",
+    match.id,
     `Fattura ${documentName(invoice)}: ${message}`,
   );
-  return settlement;
+  return match;
 }
 
 /** A bank movement that has nothing left to give has come into the journal. */
-function linkSpentDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementId }: StudioSettlement): void {
+function linkSpentDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementId }: BankMatch): void {
   for (const id of cashDocumentIds) {
     const document = recordById(draft.cashLedgerDocuments, id)!;
     if (cashDocumentResidual(draft, document) === 0) document.movementId ??= accountingMovementId;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { completeArchive } from "../../../main/services/registry";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
-import { companyF24Rows, companyVatSettlements } from "../../../main/services/vat/settlements";
+import { companyF24Rows, companyVatPeriods } from "../../../main/services/vat/periods";
 import type { CashLedgerDocument, Company, Invoice, RavvedimentoCalculation } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { taxKey } from "../../../shared/taxes";
@@ -38,7 +38,7 @@ const paidForm = (total: number, date: string, parts: Partial<CashLedgerDocument
 /** What is taken off, what is left to pay, what is left for the next period: by period. */
 function settlements(company: Company, invoices: Invoice[], cashLedgerDocuments: CashLedgerDocument[] = []) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments });
-  return companyVatSettlements(data, company.id).map(
+  return companyVatPeriods(data, company.id).map(
     ({ period, earlierCredit, toPay, remainingCredit, isPaid }) =>
       `${period}: ${earlierCredit} ${toPay} ${remainingCredit}${isPaid ? " pagata" : ""}`,
   );
@@ -72,7 +72,7 @@ test("what the amount of an older form tells is kept, whatever arrives later", a
   const forms = [paidForm(2200, "2026-04-16"), paidForm(77, "2026-05-18")];
   const app = application({ companies: [monthly], invoices, cashLedgerDocuments: forms });
   const left = () =>
-    companyVatSettlements(app.data, "alfa").flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []));
+    companyVatPeriods(app.data, "alfa").flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []));
   await completeArchive(app.services, {
     ...partner,
     companyIds: ["alfa"],
@@ -115,7 +115,7 @@ test("a credit from before the first document pays VAT as money does, and is tak
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
 function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocument[]) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments: forms });
-  const lines = companyVatSettlements(data, company.id)
+  const lines = companyVatPeriods(data, company.id)
     .filter(({ owed, paid, earlierCredit }) => owed + paid + earlierCredit > 0)
     .map(({ period, owed, earlierCredit, paid, toPay }) => [
       period,
@@ -340,7 +340,7 @@ test("who leaves or begins the flat rate within a period settles it whole", () =
     [monthly, changed("forfettario", "ordinaria"), spring, ["2026-05 220", "2026-06 100", "2026-07 0"]],
   ] as const) {
     const data = books({ companies: [{ ...company, ...regimes }], invoices: [...invoices] });
-    expect(companyVatSettlements(data, "alfa").map(({ period, balance }) => `${period} ${balance}`)).toEqual(expected);
+    expect(companyVatPeriods(data, "alfa").map(({ period, balance }) => `${period} ${balance}`)).toEqual(expected);
     const archive = keeping(data);
     const [period, balance] = expected[0]!.split(" ");
     expect(archive.change(generateVatLiquidation, { period: period! }).balance).toBe(Number(balance));
@@ -446,7 +446,7 @@ test("through a year with a credit and payments in parts, whoever names the VAT 
   const expectEverywhere = async (app: App, day: string, label: string, left: number, credit = 0, booked = left) => {
     const period = day.slice(0, 7);
     const toPay = left > 0 ? left : undefined;
-    const settlement = (await app.ask("partner", "vat.settlements", { companyId })).at(-1);
+    const settlement = (await app.ask("partner", "vat.periods", { companyId })).at(-1);
     expect(settlement, day).toMatchObject({ period, earlierCredit: credit, toPay: toPay ?? 0 });
 
     const deadlines = (await app.ask("partner", "studio.deadlines")).filter((one) => one.companyId === companyId);

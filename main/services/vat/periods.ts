@@ -1,5 +1,5 @@
 import { isPaidForm } from "../../../shared/cash";
-import type { CashLedgerDocument, Company, F24Row, VatSettlement } from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, F24Row, VatPeriod } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
@@ -28,32 +28,32 @@ type Totals = ReturnType<typeof vatTotals>;
 interface Account {
   /** What each F24 form pays, whatever the tax. */
   rows: ReadonlyMap<string, F24Row[]>;
-  settlements: VatSettlement[];
+  periods: VatPeriod[];
 }
 
-const noAccount: Account = { rows: new Map(), settlements: [] };
+const noAccount: Account = { rows: new Map(), periods: [] };
 
 const companyVatAccount = companyFigures(bookCollections, (data, companyId): Account => {
   const [company] = data.companies;
   if (!company) return noAccount;
   const entries = groupBy(computeVatRegisters(data, onlyCompany(companyId)), ({ date }) =>
-    settledPeriod(company, date.slice(0, 7)),
+    vatPeriodEnd(company, date.slice(0, 7)),
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
   // What was paid on an invoice that was refused afterwards is credit, even if its period has no other document.
   const refused = new Set(
-    data.invoices.filter(isRejected).map(({ issueDate }) => settledPeriod(company, issueDate.slice(0, 7))),
+    data.invoices.filter(isRejected).map(({ issueDate }) => vatPeriodEnd(company, issueDate.slice(0, 7))),
   );
   const used = compensations(data, company);
-  const settledWith = (payments: TaxPayment[]) => {
+  const periodsWith = (payments: TaxPayment[]) => {
     const ofVat = payments.filter(({ tax }) => tax === "iva" || tax === vatCreditTax);
-    const paid = groupBy(ofVat, ({ period }) => settledPeriod(company, period));
+    const paid = groupBy(ofVat, ({ period }) => vatPeriodEnd(company, period));
     const corrected = [...refused].filter((period) => paid.has(period) && !totals.has(period));
     const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
     return vatAccount(company, known, used, paid);
   };
-  const rows = rowsOfForms(data, company, settledWith);
-  return { rows, settlements: settledWith(paymentsOf(data, rows)) };
+  const rows = rowsOfForms(data, company, periodsWith);
+  return { rows, periods: periodsWith(paymentsOf(data, rows)) };
 });
 
 /** What paid forms have paid. */
@@ -61,9 +61,9 @@ function paymentsOf({ cashLedgerDocuments: forms }: Books, rows: Account["rows"]
   return forms.filter(isPaidForm).flatMap((form) => paymentsWith(form, rows.get(form.id) ?? []));
 }
 
-/** The settlements of a company, oldest first, up to the present one. Under the flat rate only some quarters owe VAT. */
-export function companyVatSettlements(data: Books, companyId: string): VatSettlement[] {
-  return companyVatAccount(data, companyId).settlements;
+/** The VAT periods of a company, oldest first, up to the present one. Under the flat rate only some quarters owe VAT. */
+export function companyVatPeriods(data: Books, companyId: string): VatPeriod[] {
+  return companyVatAccount(data, companyId).periods;
 }
 
 /** What each F24 form of a company pays, by the ids of the forms. */
@@ -76,17 +76,17 @@ export const companyTaxPayments = companyFigures(bookCollections, (data, company
   paymentsOf(data, companyF24Rows(data, companyId)),
 );
 
-export const listVatSettlements = listOverCompanies(companyVatSettlements);
+export const listVatPeriods = listOverCompanies(companyVatPeriods);
 
 /** That of the period which a month belongs to. */
-export function vatSettlementOf(data: Books, company: Company, month: string): VatSettlement {
-  const period = settledPeriod(company, month);
-  const settlement = companyVatSettlements(data, company.id).find((one) => one.period === period);
-  return settlement ?? settle(company, period, undefined, [], 0);
+export function vatPeriodOf(data: Books, company: Company, month: string): VatPeriod {
+  const period = vatPeriodEnd(company, month);
+  const vatPeriod = companyVatPeriods(data, company.id).find((one) => one.period === period);
+  return vatPeriod ?? periodWith(company, period, undefined, [], 0);
 }
 
 /** Sentences to follow the amount that is left: what was taken off, and what is in it besides the tax. */
-export function partsOfVat({ earlierCredit, paid, interestToPay }: VatSettlement): string {
+export function partsOfVat({ earlierCredit, paid, interestToPay }: VatPeriod): string {
   const parts = [
     earlierCredit > 0 && ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.`,
     paid > 0 && ` Gia versati ${formatEuro(paid)}.`,
@@ -95,17 +95,17 @@ export function partsOfVat({ earlierCredit, paid, interestToPay }: VatSettlement
   return parts.filter(Boolean).join("");
 }
 
-function settledPeriod(company: Company, month: string): string {
+function vatPeriodEnd(company: Company, month: string): string {
   return vatPeriodMonths(company, month).at(-1)!;
 }
 
 /** Without a gap, since a credit also passes through periods without documents. */
 function periodsOf(company: Company, known: string[]): string[] {
-  const sorted = [...known.filter(isValidPeriod), settledPeriod(company, todayUtc().slice(0, 7))].sort();
+  const sorted = [...known.filter(isValidPeriod), vatPeriodEnd(company, todayUtc().slice(0, 7))].sort();
   const periods = [sorted[0]!];
   while (periods.at(-1)! < sorted.at(-1)!) {
     const [year, month] = periods.at(-1)!.split("-").map(Number) as [number, number];
-    periods.push(settledPeriod(company, dateIso(year, month + 1, 1).slice(0, 7)));
+    periods.push(vatPeriodEnd(company, dateIso(year, month + 1, 1).slice(0, 7)));
   }
   return periods;
 }
@@ -115,7 +115,7 @@ function vatAccount(
   totals: Map<string, Totals>,
   used: Map<string, number>,
   paid: Map<string, TaxPayment[]>,
-): VatSettlement[] {
+): VatPeriod[] {
   let credit = 0;
   return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
@@ -126,19 +126,19 @@ function vatAccount(
       credit = 0;
       if (!ofPeriod) return [];
     }
-    const settlement = settle(company, period, ofPeriod, paid.get(period) ?? [], credit);
-    credit = settlement.remainingCredit;
-    return [left < 0 ? { ...settlement, overdrawnCredit: -left } : settlement];
+    const vatPeriod = periodWith(company, period, ofPeriod, paid.get(period) ?? [], credit);
+    credit = vatPeriod.remainingCredit;
+    return [left < 0 ? { ...vatPeriod, overdrawnCredit: -left } : vatPeriod];
   });
 }
 
-function settle(
+function periodWith(
   company: Company,
   period: string,
   totals: Totals | undefined,
   payments: TaxPayment[],
   credit: number,
-): VatSettlement {
+): VatPeriod {
   const { salesVat, purchaseVat, balance } = totals ?? vatTotals([]);
   const tax = Math.max(0, balance);
   const offered = Math.min(credit, tax);
@@ -176,7 +176,7 @@ function settle(
   };
 }
 
-/** Who settles by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
+/** Who pays by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
 function interestOn(tax: number, period: string, payments: TaxPayment[]): number {
   const advances = payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
   const left = tax - sumMoney(advances, ({ amount }) => amount);
@@ -186,7 +186,7 @@ function interestOn(tax: number, period: string, payments: TaxPayment[]): number
 /** The credit with which other taxes were paid, by the period in which that was. */
 function compensations({ cashLedgerDocuments }: Books, company: Company): Map<string, number> {
   const forms = cashLedgerDocuments.filter((form) => isPaidForm(form) && form.vatCredit);
-  const byPeriod = groupBy(forms, (form) => settledPeriod(company, dayOfForm(form).slice(0, 7)));
+  const byPeriod = groupBy(forms, (form) => vatPeriodEnd(company, dayOfForm(form).slice(0, 7)));
   return new Map([...byPeriod].map(([period, ofPeriod]) => [period, sumMoney(ofPeriod, creditForOthers)]));
 }
 
