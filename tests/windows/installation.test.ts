@@ -36,6 +36,11 @@ const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState
 
 const patience = 180_000;
 
+/** What a program or a download brings about takes as long as it takes: only the test as a whole has an end. */
+function eventually<Value>(value: () => Promise<Value>) {
+  return expect.poll(value, { timeout: patience });
+}
+
 /** The user's proxy and its exceptions as Windows keeps them: numbers, then texts with their lengths. */
 function connectionSettings(proxy = "", exceptions = ""): string {
   const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
@@ -138,7 +143,7 @@ describe.skipIf(!hasWindows)("the installed Windows application", { timeout: pat
     const copyIt = 'cmd /c copy "%1" C:\\opened.json';
     await computer.run("reg", ["add", "HKCR\\export\\shell\\open\\command", "/ve", "/d", copyIt, "/f"]);
     await openExport();
-    await expect.poll(() => readdir(join(computer.userFolder, "../../.."))).toContain("opened.json");
+    await eventually(() => readdir(join(computer.userFolder, "../../.."))).toContain("opened.json");
     await page.evaluate((path) => telvara.command("file.showExportInFolder", { path }), path);
     const data = join(computer.userFolder, "Roaming/Telvara");
     const { keeper, secret } = JSON.parse(await readFile(join(data, "user-key.json"), "utf8"));
@@ -180,7 +185,7 @@ describe.skipIf(!hasWindows)("the installed Windows application", { timeout: pat
     await page.getByRole("button", { name: "Aggiornamenti app" }).click();
     await page.getByRole("main").getByRole("button", { name: "Controlla aggiornamenti" }).click();
     const state = () => page.evaluate(async () => (await telvara.query("app.updateStatus")).state);
-    await expect.poll(state).toBe("downloaded");
+    await eventually(state).toBe("downloaded");
     await page.getByRole("button", { name: "Ricarica dati" }).click();
     await page.getByRole("button", { name: "Installa aggiornamento" }).click();
     await page.getByRole("alertdialog").getByText(`Telvara ${nextVersion} e pronto.`).waitFor();
@@ -199,7 +204,7 @@ describe.skipIf(!hasWindows)("the installed Windows application", { timeout: pat
     await delay(1000);
     expect(await readdir(installed(""))).toContain("Telvara");
     await page.close();
-    await expect.poll(() => readdir(installed(""))).toEqual(["Telvara Nimbra"]);
+    await eventually(() => readdir(installed(""))).toEqual(["Telvara Nimbra"]);
     expect(await readdir(join(computer.userFolder, "Roaming"))).toContain("Telvara");
   });
 });
