@@ -254,8 +254,9 @@ function actionsOf({ query, rows }: Found, { companyId }: AiContext): AiAction[]
   const invoiceId = documents.length === 1 ? documents[0] : undefined;
   const owner = invoiceId ? rows[0]!.companyId : companyId;
   return query.rows.flatMap((kind) => {
-    const place =
-      asksForRest(query) && (kind === "sales" || kind === "purchases") && !invoiceId ? openItems : places[kind];
+    const isOfOpen = asksForRest(query) && (kind === "sales" || kind === "purchases") && !invoiceId;
+    const isOfForms = kind === "taxes" && query.only?.kind?.includes("f24");
+    const place = isOfOpen ? openItems : isOfForms ? forms : places[kind];
     return place
       ? [
           {
@@ -269,4 +270,5 @@ function actionsOf({ query, rows }: Found, { companyId }: AiContext): AiAction[]
   });
 }
 
+const forms = { id: "open-cash-f24", label: "Apri F24 e banca", view: "cash" } as const;
 const openItems = { id: "open-items", label: "Apri partite aperte", view: "cash" } as const;
