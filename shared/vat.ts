@@ -41,10 +41,12 @@ export function vatHasChanged(liquidation: VatTotals, totals: VatTotals): boolea
  * What is paid ahead in December, by what the end of the last year came to. The surcharge of those who pay by quarter
  * is no part of it.
  */
-export function vatAdvanceAfter({ owed, balance }: Pick<VatPeriod, "owed" | "balance">) {
-  const basis = Math.max(0, Math.min(owed, balance));
-  return { basis, amount: roundMoney(basis * 0.88) };
+export function vatAdvanceAfter({ owed, balance }: Pick<VatPeriod, "owed" | "balance">): number {
+  return roundMoney(Math.max(0, Math.min(owed, balance)) * 0.88);
 }
+
+/** Below this nobody pays an advance. */
+export const smallestVatAdvance = 103.29;
 
 /** What VAT periods leave, as one amount: above zero VAT to pay, below zero a credit for the next period. */
 export function vatLeft({ toPay, remainingCredit }: Pick<VatPeriod, "toPay" | "remainingCredit">): number {

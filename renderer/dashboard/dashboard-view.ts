@@ -1,5 +1,12 @@
 import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
-import type { Invoice, ManagementSeriesPoint, SettledInvoice, ViewId, WorkProfile } from "../../shared/contracts";
+import type {
+  Invoice,
+  ManagementSeriesPoint,
+  SettledInvoice,
+  VatPeriod,
+  ViewId,
+  WorkProfile,
+} from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
@@ -23,7 +30,7 @@ import {
 } from "../records/access";
 import { booksHint, companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
-import { overdueVat, unpaidVat } from "../records/open-taxes";
+import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
@@ -124,9 +131,17 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
   };
 });
 
+function vatFigure(next: VatPeriod | undefined) {
+  if (!next) return { label: "IVA stimata", value: formatEuro(appState.dashboard?.vatPayable ?? 0) };
+  const { advance, toPay, dueDate } = next;
+  return advance
+    ? { label: `Acconto IVA entro il ${formatDate(advance.dueDate)}`, value: advanceAmount(advance) }
+    : { label: `IVA da versare entro il ${formatDate(dueDate)}`, value: formatEuro(toPay) };
+}
+
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
-  const { invoices, settledInvoices, dashboard } = appState;
+  const { invoices, settledInvoices } = appState;
   const { receivable, receivableToPost, purchases, toPost, toSend, drafts, overdue, rejected } = cycleFigures(
     invoices,
     settledInvoices,
@@ -156,8 +171,7 @@ function renderClientCockpit(): Markup {
       },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
       {
-        label: nextVat ? `IVA da versare entro il ${formatDate(nextVat.dueDate)}` : "IVA stimata",
-        value: formatEuro(nextVat?.toPay ?? dashboard?.vatPayable ?? 0),
+        ...vatFigure(nextVat),
         note: lateVat > 0 && `Scaduta e non versata: ${formatEuro(lateVat)}`,
         tone: lateVat > 0 ? "red" : undefined,
         opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),

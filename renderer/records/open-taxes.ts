@@ -1,4 +1,4 @@
-import type { TaxAccount, VatPeriod } from "../../shared/contracts";
+import type { TaxAccount, VatAdvance, VatPeriod } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { taxKey } from "../../shared/taxes";
@@ -23,7 +23,12 @@ export function overdueTaxes(): TaxAccount[] {
 
 /** The periods whose VAT is still to be paid: what is overdue comes first, however long ago it was due. */
 export function unpaidVat(): VatPeriod[] {
-  return scopeToBooks(appState.vatPeriods).filter(({ toPay }) => toPay > 0);
+  return scopeToBooks(appState.vatPeriods).filter(({ toPay, advance }) => toPay > 0 || advance);
+}
+
+/** The advance of December as people read it: by last year's figures, where these are known. */
+export function advanceAmount({ amount }: VatAdvance): string {
+  return amount === undefined ? "da calcolare" : formatEuro(amount);
 }
 
 export function overdueVat(): VatPeriod[] {

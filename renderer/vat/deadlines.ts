@@ -1,4 +1,4 @@
-import type { CashLedgerDocument, Company } from "../../shared/contracts";
+import type { CashLedgerDocument, Company, VatPeriod } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
@@ -9,7 +9,7 @@ import { paysVat } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { isFlatRatePeriod, lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
-import { overdueVat, unpaidVat } from "../records/open-taxes";
+import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -27,21 +27,35 @@ const vatForms = remembered((documents: CashLedgerDocument[]) =>
     .sort(descending(({ dueDate, date }) => dueDate || date)),
 );
 
+type Due = Pick<
+  VatPeriod,
+  "earlierCredit" | "interest" | "owed" | "paid" | "toPay" | "remainingCredit" | "isPaid" | "advance"
+>;
+
 /** For a period that nothing is known of. */
-const nothingDue = { earlierCredit: 0, interest: 0, owed: 0, paid: 0, toPay: 0, remainingCredit: 0, isPaid: false };
+const nothingDue: Due = {
+  earlierCredit: 0,
+  interest: 0,
+  owed: 0,
+  paid: 0,
+  toPay: 0,
+  remainingCredit: 0,
+  isPaid: false,
+};
 
 function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
   const dueDate = vatDueDate(company, period);
-  const vatPeriod = vatPeriodOf(company, period) ?? nothingDue;
+  const vatPeriod: Due = vatPeriodOf(company, period) ?? nothingDue;
   const isLate = vatPeriod.toPay > 0 && dueDate < todayUtc();
   return { ...vatPeriod, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
 }
 
-function verdict({ toPay, isPaid, isLate, flatRate }: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
+function verdict(figures: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
+  const { toPay, isPaid, isLate, flatRate, advance } = figures;
   if (isLate) return { tone: "red", text: "attenzione" };
-  if (toPay > 0) return { tone: "amber", text: "da versare" };
+  if (toPay > 0 || advance) return { tone: "amber", text: "da versare" };
   if (isPaid) return { tone: "green", text: "versata" };
   return { tone: "green", text: flatRate ? "regime forfettario" : "credito/ok" };
 }
@@ -51,7 +65,8 @@ function nameOf(company: Company, period: string): string {
   return quarter ? `IVA trimestrale ${quarter}` : `IVA mensile ${period}`;
 }
 
-function amountOf({ toPay, isPaid, dueDate, flatRate }: ReturnType<typeof periodFigures>): string {
+function amountOf({ toPay, isPaid, dueDate, flatRate, advance }: ReturnType<typeof periodFigures>): string {
+  if (advance) return `${advanceAmount(advance)} - ${formatDate(advance.dueDate)}`;
   if (toPay === 0 && !isPaid && flatRate) return "non prevista";
   return `${toPay > 0 ? formatEuro(toPay) : isPaid ? "versata" : "credito"} - ${formatDate(dueDate)}`;
 }
@@ -70,20 +85,26 @@ export function renderVatDeadlines(company: Company): Markup {
   const [next] = unpaidVat();
   const period = vatPeriodStart(company, next ? `${next.period}-01` : resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
-  const { entries, toPay, dueDate, isPaid, isLate, flatRate } = ofPeriod;
+  const { entries, toPay, dueDate, isPaid, isLate, flatRate, advance } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());
   const [latest] = forms;
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
   const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
-  const payment = toPay > 0 && paymentOf(vatPeriodMonths(company, period).at(-1)!);
+  const payment = (toPay > 0 || advance) && paymentOf(vatPeriodMonths(company, period).at(-1)!);
   const overdue = overdueVat();
   const [longest] = overdue;
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);
   const mustPay = isLate || longest !== undefined;
   const late = overdue.map((one) => `IVA ${vatPeriodName(company, one.period)} ${formatEuro(one.toPay)}`);
   const ofVat = [
-    toPay > 0 ? "preparare F24 IVA" : isPaid ? "F24 IVA versato" : "verificare credito IVA",
+    advance
+      ? "versare l'acconto IVA"
+      : toPay > 0
+        ? "preparare F24 IVA"
+        : isPaid
+          ? "F24 IVA versato"
+          : "verificare credito IVA",
     entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
   ];
   const reminders = [
@@ -102,7 +123,7 @@ export function renderVatDeadlines(company: Company): Markup {
     })}
     ${figures("Scadenze fiscali operative", [
       {
-        label: `${flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA"} ${vatPeriodName(company, period)}`,
+        label: `${advance ? "Acconto IVA" : flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA"} ${vatPeriodName(company, period)}`,
         value: amountOf(ofPeriod),
         note: [flatRate ? "Regime forfettario" : nameOf(company, period), ...accountNotes(ofPeriod)].join(" - "),
         tone,

@@ -70,6 +70,14 @@ export interface VatPeriod {
   remainingCredit: number;
   /** Whether something was owed, and nothing of it is left. */
   isPaid: boolean;
+  /** While that of December can be paid and nothing was: it is due before the period is over. */
+  advance?: VatAdvance;
+}
+
+export interface VatAdvance {
+  dueDate: string;
+  /** By what the end of the last year came to; nothing where that isn't known. */
+  amount?: number;
 }
 
 /** The account of a tax for one period: what is owed, what was paid, what is left. */

@@ -231,7 +231,13 @@ function validateCashLedgerPayload(payload: CashLedgerPayload): void {
   assertAttachmentSize(payload);
 }
 
-function validateF24({ rows = [], vatCredit = 0, amount }: CashLedgerPayload): void {
+function validateF24(payload: CashLedgerPayload): void {
+  const { rows = [], vatCredit = 0, amount, f24PaymentOutcome } = payload;
+  if (isPaidForm(payload) && f24PaymentOutcome === "negativo") {
+    throw new Error(
+      "Con esito negativo l'F24 non risulta pagato: indicalo come non pagato. Se il pagamento e gia in prima nota, storna prima la registrazione.",
+    );
+  }
   if (rows.length === 0) throw new Error("Indica quali tributi paga l'F24.");
   for (const { tax, period, amount: paid, surcharge = 0, accountCode } of rows) {
     if (typeof tax !== "string" || typeof period !== "string" || !tax) {

@@ -39,7 +39,7 @@ import {
   taxTypes,
   withholdingsDue,
 } from "../vat/fiscal-calendar";
-import { partsOfVat, vatPeriodOf } from "../vat/periods";
+import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyTaxes, isSaidPaid, taxCollections } from "../vat/taxes";
 
@@ -67,8 +67,8 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
   };
 
   const current = currentVatPeriods(data, company);
-  const vat = vatPeriods(data, company)
-    .flatMap((period) => deadlinesOfVatPeriod(data, company, period))
+  const ofPeriods = vatPeriods(data, company).flatMap((period) => deadlinesOfVatPeriod(data, company, period));
+  const vat = [...ofPeriods, ...vatAdvances(data, company)]
     .map((deadline) => judged(applyFiscalDeadlineApplicability(company, deadline)))
     // Of what is overdue the payment is asked for until it is made, however long ago it was due.
     .filter((deadline) => current.includes(deadline.period) || (asksForPayment(deadline) && isOpenDeadline(deadline)));
@@ -163,7 +163,7 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
   const entries = entriesForVatPeriod(data, company, period);
   const vatPeriod = vatPeriodOf(data, company, period);
-  const { dueDate, salesVat, purchaseVat, balance, toPay } = vatPeriod;
+  const { dueDate, salesVat, purchaseVat, balance, toPay, advance } = vatPeriod;
   const deducted = partsOfVat(vatPeriod);
   const liquidation = data.vatLiquidations.find((one) => isOfVatPeriod(company, one, period));
   const isClosed = liquidation?.status === "chiusa";
@@ -206,7 +206,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
       }${deducted}`,
     },
   ];
-  if (toPay > 0) {
+  if (toPay > 0 && !advance) {
     deadlines.push({
       ...common,
       id: `${vatPayment}-${company.id}-${period}`,
@@ -229,6 +229,28 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
     });
   }
   return deadlines;
+}
+
+/** The advance of December, whether or not its month has documents. */
+function vatAdvances(data: Books, company: Company): ComputedDeadline[] {
+  return companyVatPeriods(data, company.id).flatMap(({ period, advance }) =>
+    advance
+      ? {
+          id: `${vatPayment}-${company.id}-${period}`,
+          companyId: company.id,
+          companyName: company.ragioneSociale,
+          type: "f24",
+          title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
+          period,
+          ...advance,
+          status: "da_versare",
+          detail:
+            "L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.",
+          actionView: "vat",
+          source: "calcolata",
+        }
+      : [],
+  );
 }
 
 // Deadlines entered by hand

@@ -117,7 +117,7 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
 
 /**
  * The tax whose title and day a form bears, or on whose debt it is booked next to its day; else the one that owes its very
- * amount. Of several VAT periods that owe it, it pays the one that fell due on its day.
+ * amount. Of several VAT periods that owe it, it pays the one that falls due in its month, unless that day is past.
  */
 function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): TaxId | undefined {
   const day = form.dueDate || dayOfForm(form);
@@ -137,7 +137,9 @@ function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): T
   const periods = mayBeVat(form, company)
     ? vat.filter(({ period, ...open }) => period < paidOn.slice(0, 7) && mayBeAll(form.total, open))
     : [];
-  const due = periods.length > 1 ? periods.filter(({ dueDate }) => dueDate === paidOn) : periods;
+  const isInTime = ({ dueDate }: { dueDate: string }) =>
+    paidOn <= dueDate && dueDate.slice(0, 7) === paidOn.slice(0, 7);
+  const due = periods.length > 1 ? periods.filter(isInTime) : periods;
   if (due.length === 1) return { tax: "iva", period: due[0]!.period };
   const ofAmount = asked.filter(({ amount }) => amount !== undefined && !differs(amount, form.total));
   return periods.length === 0 && ofAmount.length === 1 ? idOf(ofAmount[0]!) : undefined;

@@ -1,5 +1,5 @@
 import { isPaidForm } from "../../../shared/cash";
-import type { CashLedgerDocument, Company, F24Row, VatPeriod } from "../../../shared/contracts";
+import type { CashLedgerDocument, Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
 import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
@@ -9,6 +9,9 @@ import { f24Rows, f24Total, vatCreditTax } from "../../../shared/taxes";
 import {
   bearsInterest,
   isFlatRatePeriod,
+  smallestVatAdvance,
+  vatAdvanceAfter,
+  vatAdvanceDate,
   vatDueDate,
   vatFollowedSince,
   vatPeriodMonths,
@@ -117,6 +120,8 @@ function vatAccount(
   paid: Map<string, TaxPayment[]>,
 ): VatPeriod[] {
   let credit = 0;
+  const lastDecember = `${Number(todayUtc().slice(0, 4)) - 1}-12`;
+  let lastYear: VatPeriod | undefined;
   return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
     const left = roundMoney(credit - (used.get(period) ?? 0));
@@ -128,8 +133,27 @@ function vatAccount(
     }
     const vatPeriod = periodWith(company, period, ofPeriod, paid.get(period) ?? [], credit);
     credit = vatPeriod.remainingCredit;
-    return [left < 0 ? { ...vatPeriod, overdrawnCredit: -left } : vatPeriod];
+    if (period === lastDecember) lastYear = vatPeriod;
+    const advance = advanceOf(company, vatPeriod, lastYear);
+    return [{ ...vatPeriod, ...(left < 0 && { overdrawnCredit: -left }), ...(advance && { advance }) }];
   });
+}
+
+/** The advance of December is paid before the documents of the period are known. */
+function advanceOf(
+  company: Company,
+  { period, paid }: VatPeriod,
+  lastYear: VatPeriod | undefined,
+): VatAdvance | undefined {
+  const [today, dueDate] = [todayUtc(), vatAdvanceDate(period)];
+  const isInTime = period.endsWith("-12") && `${period}-01` <= today && today <= dueDate;
+  if (!isInTime || paid > 0 || isFlatRatePeriod(company, period)) return undefined;
+  // A quarter tells nothing of a month.
+  const isComparable =
+    lastYear && vatPeriodMonths(company, lastYear.period).length === vatPeriodMonths(company, period).length;
+  if (!isComparable) return { dueDate };
+  const amount = vatAdvanceAfter(lastYear);
+  return amount < smallestVatAdvance ? undefined : { dueDate, amount };
 }
 
 function periodWith(

@@ -16,14 +16,8 @@ import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
 import { missingRight } from "../../../shared/rights";
 import { isFiscalDeadlineClosedStatus } from "../../../shared/studio";
-import { taxKey } from "../../../shared/taxes";
-import {
-  isFlatRatePeriod,
-  vatAdvanceDate,
-  vatFollowedSince,
-  vatPeriodLabel,
-  vatPeriodMonths,
-} from "../../../shared/vat";
+import { f24Surcharge, f24Total, taxKey } from "../../../shared/taxes";
+import { vatFollowedSince, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -89,19 +83,19 @@ export const listOpenTaxes = listOverCompanies(openTaxes, inDueOrder);
  * have been overtaken by another one.
  */
 export function assertOwed(data: Sources, companyId: string, rows: readonly F24Row[] = [], isPrepared = false): void {
-  for (const row of rows) {
-    const account = taxAccountOf(data, companyId, row);
+  for (const ofTax of groupBy(rows, taxKey).values()) {
+    const account = taxAccountOf(data, companyId, ofTax[0]!);
     if (!account) continue;
     const { title, owed, paid, isMinimum, surcharge, earlierCredit = 0 } = account;
     const isCovered = paid > 0 && owed !== undefined && paid >= owed;
     if (isCovered && (isPrepared || !isMinimum)) {
       throw new Error(
-        `${title}: risulta gia versato (${formatEuro(paid)}). ${isPrepared ? "Se questo F24 non serve piu, stornalo." : "Se hai pagato altro, indicalo come altro tributo o credito IVA."}`,
+        `${title}: risulta gia versato (${formatEuro(paid)}). ${isPrepared ? "Togli la sua riga o, se questo F24 non serve piu, stornalo." : "Se hai pagato altro, indicalo come altro tributo o credito IVA."}`,
       );
     }
     if (owed === undefined || isMinimum) continue;
     const left = Math.max(0, roundMoney(owed - paid - surcharge));
-    const beyond = roundMoney(row.amount - (row.surcharge ?? 0) - left - earlierCredit);
+    const beyond = roundMoney(f24Total(ofTax) - f24Surcharge(ofTax) - left - earlierCredit);
     if (!exceeds(beyond, 0)) continue;
     throw new Error(
       `${title}: restano da versare ${formatEuro(roundMoney(left + surcharge))}. Indica di cosa sono gli altri ${formatEuro(beyond)}: sanzioni e interessi, un altro tributo o credito IVA.`,
@@ -139,55 +133,42 @@ function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Ro
 
 function vatAccounts(data: Sources, company: Company): TaxAccount[] {
   return companyVatPeriods(data, company.id)
-    .filter(
-      (vatPeriod) =>
-        vatPeriod.salesVat !== 0 ||
-        vatPeriod.purchaseVat !== 0 ||
-        vatPeriod.paid > 0 ||
-        takesAdvance(company, vatPeriod),
-    )
+    .filter(({ salesVat, purchaseVat, paid, advance }) => salesVat !== 0 || purchaseVat !== 0 || paid > 0 || advance)
     .map((vatPeriod) => vatAccount(data, company, vatPeriod));
 }
 
 function vatAccount(data: Sources, company: Company, vatPeriod: VatPeriod): TaxAccount {
-  const { period, dueDate, owed, paid, toPay, interestToPay, earlierCredit } = vatPeriod;
+  const { period, owed, paid, toPay, interestToPay, earlierCredit, advance } = vatPeriod;
   const deadlineId = `${vatPayment}-${company.id}-${period}`;
-  const isAdvance = toPay === 0 && takesAdvance(company, vatPeriod);
-  const isPaid = !isAdvance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, vatPeriod));
-  const mayGrow = period >= todayUtc().slice(0, 7) || takesAdvance(company, vatPeriod);
+  const isPaid = !advance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, vatPeriod));
   return {
     companyId: company.id,
     deadlineId,
     tax: "iva",
     period,
     taxType: "iva_periodica",
-    title: `${isAdvance ? "Acconto" : "F24"} IVA ${vatPeriodLabel(company, period)}`,
-    dueDate: isAdvance ? vatAdvanceDate(period) : dueDate,
-    ...(!isAdvance && { owed, left: isPaid ? 0 : toPay }),
-    ...(mayGrow && { isMinimum: true }),
+    title: `${advance ? "Acconto" : "F24"} IVA ${vatPeriodLabel(company, period)}`,
+    dueDate: (advance ?? vatPeriod).dueDate,
+    owed: advance ? advance.amount : owed,
+    left: advance ? advance.amount : isPaid ? 0 : toPay,
+    ...(period >= todayUtc().slice(0, 7) && { isMinimum: true }),
     paid,
-    surcharge: isPaid ? 0 : interestToPay,
+    surcharge: isPaid || advance ? 0 : interestToPay,
     earlierCredit,
     isPaid,
     accountCode: debtAccount(company, "iva_periodica", `${period}-01`),
   };
 }
 
-/** The advance of December is paid before the documents of the period are known. */
-function takesAdvance(company: Company, { period }: VatPeriod): boolean {
-  const today = todayUtc();
-  const isInTime = `${period}-01` <= today && today <= vatAdvanceDate(period);
-  return period.endsWith("-12") && isInTime && !isFlatRatePeriod(company, period);
-}
-
 /**
  * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Until then the firm's word is
- * taken for it, which speaks of no sale that came later.
+ * taken for it, which speaks of no sale that came later, nor of a period that wasn't over.
  */
 function isVatSaidPaid(data: Sources, company: Company, deadlineId: string, { period, paid }: VatPeriod): boolean {
   if (paid > 0 || !isSaidDone(data, deadlineId)) return false;
   const months = vatPeriodMonths(company, period);
   const said = lastSaidDone(data, deadlineId);
+  if (said && said.slice(0, 7) <= period) return false;
   return !data.invoices.some(
     ({ cycle, issueDate, createdAt }) =>
       cycle === "attiva" && createdAt > said && months.includes(issueDate.slice(0, 7)),
@@ -283,5 +264,5 @@ function owedOnWithholdings(
   const isOver = todayUtc().slice(0, 7) >= asked.period;
   if (hasEmployees === false && isOver) return { owed: fromSuppliers };
   const said = Math.max(fromSuppliers, prepared.get(taxKey(asked)) ?? 0, paid.get(taxKey(asked)) ?? 0);
-  return { owed: said > 0 ? said : undefined, isMinimum: true };
+  return { owed: said > 0 || hasEmployees === false ? said : undefined, isMinimum: true };
 }

@@ -1,8 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { completeArchive } from "../../../main/services/registry";
+import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import { companyF24Rows, companyVatPeriods } from "../../../main/services/vat/periods";
-import type { CashLedgerDocument, Company, Invoice, RavvedimentoCalculation } from "../../../shared/contracts";
+import { companyTaxes } from "../../../main/services/vat/taxes";
+import type {
+  CashLedgerDocument,
+  Company,
+  Invoice,
+  RavvedimentoCalculation,
+  TaxAccount,
+} from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { taxKey } from "../../../shared/taxes";
 import { books, invoice, keeping } from "../../support/books";
@@ -521,4 +529,22 @@ test("the advance of December can be paid before its first invoice is written", 
   // 27 December is a Sunday.
   expect(await offered("2026-12-28", "alfa")).toHaveLength(1);
   expect(await offered("2026-12-29", "alfa")).toEqual([]);
+});
+
+test("the advance of December is what is due first, by what last December came to, until something is paid", () => {
+  vi.setSystemTime("2026-12-10");
+  const due = (last: number, ...forms: CashLedgerDocument[]) => {
+    const invoices = trading({ "2025-12": [last, 0], "2026-12": [2500, 0] });
+    const data = books({ companies: [monthly], invoices, cashLedgerDocuments: forms });
+    const [{ title, left, dueDate }] = companyTaxes(data, "alfa").filter(
+      ({ tax, period }) => tax === "iva" && period === "2026-12",
+    ) as [TaxAccount];
+    const asked = companyDeadlines(data, "alfa").filter(({ type, period }) => type === "f24" && period === "2026-12");
+    expect(asked).toMatchObject([{ title, amount: left, dueDate }]);
+    return `${title}: ${left} by ${dueDate}`;
+  };
+  expect(due(2000)).toBe("Acconto IVA 2026-12: 1760 by 2026-12-28");
+  expect(due(2000, vatForm("2026-12", 1760, "2026-12-10"))).toBe("F24 IVA 2026-12: 740 by 2027-01-18");
+  // Below 103.29 euro there is none.
+  expect(due(110)).toBe("F24 IVA 2026-12: 2500 by 2027-01-18");
 });

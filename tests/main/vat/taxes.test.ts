@@ -6,6 +6,7 @@ import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments"
 import { companyTaxes } from "../../../main/services/vat/taxes";
 import type {
   AccountingMovement,
+  CashLedgerDocument,
   CashLedgerPayload,
   Company,
   F24Row,
@@ -132,6 +133,21 @@ test("what is withheld is due in the month after each payment, until it is paid"
   expect(parts.left(withheld, "ritenute 2026-06", "ritenute 2026-07")).toEqual([50, undefined, 150]);
   const [due] = companyTaxes(parts.archive.data, "alfa").filter(({ tax }) => tax === "ritenute");
   expect(due?.dueDate).toBe("2026-05-18");
+  // Part of the fee is paid back: what was withheld of it is taken off what comes next.
+  const refund = { ...feePaid("2026-05-20", 400), cause: "RIMBORSO_FATTURA" };
+  const refunded = client({ movements: [feePaid("2026-04-20"), refund, feePaid("2026-07-10", 400)] });
+  expect(refunded.left(withheld, "ritenute 2026-06", "ritenute 2026-08")).toEqual([200, 0, 0]);
+  // Of a receipt, too, each part that is paid has its share.
+  const receipt = {
+    ...{ id: "receipt", companyId: "alfa", type: "ricevuta", direction: "uscita", date: "2026-04-10", amount: 500 },
+    ...{ vatRate: 0, withholding: true, paymentStatus: "pagato", paidAt: "2026-07-02" },
+    payments: [
+      { movementId: "1", date: "2026-04-30", amount: 100 },
+      { movementId: "2", date: "2026-07-02", amount: 300 },
+    ],
+  } as unknown as CashLedgerDocument;
+  const paidInParts = client({ movements: [], cashLedgerDocuments: [receipt] });
+  expect(paidInParts.left(withheld, "ritenute 2026-08")).toEqual([25, 75]);
   // Who pays wages withholds more than invoices tell.
   const employer = client({ companies: [{ ...company, hasEmployees: true }] });
   expect(employer.left(withheld, "ritenute 2026-09")).toEqual([200, "?"]);
@@ -142,6 +158,9 @@ test("what is withheld is due in the month after each payment, until it is paid"
 test("who types more than is left is asked what the rest is; a tax is paid once, whoever enters it", () => {
   const { pay, prepare, left, form, archive } = client();
   expect(() => pay(f24Row("iva 2026-05", 6600))).toThrow(/restano da versare 660,00\s€.*altri 5\.940,00\s€/);
+  expect(() => pay(f24Row("iva 2026-05", 660), f24Row("iva 2026-05", 100))).toThrow(/altri 100,00\s€/);
+  const refused = { ...form([f24Row("iva 2026-05", 660)]), f24PaymentOutcome: "negativo" } as const;
+  expect(() => archive.change(createCashLedgerDocument, refused)).toThrow("esito negativo");
   pay(f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100));
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
 

@@ -23,17 +23,17 @@ function periodOf(text: string): Period | undefined {
 }
 
 function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
-  const { companyId, period, dueDate, owed, toPay, balance, remainingCredit } = vatPeriod;
+  const { companyId, period, owed, toPay, balance, remainingCredit, advance } = vatPeriod;
+  const { dueDate } = advance ?? vatPeriod;
   const months = vatPeriodMonths(company, period);
   const quarter = `${Math.ceil(Number(period.slice(5)) / 3)}° trimestre ${period.slice(0, 4)}`;
-  // The advance of December is due before the month is over, and nobody knows yet how much it is.
-  const isAdvance = account !== undefined && account.left === undefined;
-  const isRunning = !isAdvance && period >= todayUtc().slice(0, 7);
-  const left = isAdvance ? undefined : account?.isPaid ? 0 : toPay;
+  // The advance of December is due before the month is over.
+  const isRunning = !advance && period >= todayUtc().slice(0, 7);
+  const left = advance ? advance.amount : account?.isPaid ? 0 : toPay;
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
-    title: `${isAdvance ? "Acconto IVA" : "IVA"} ${months.length > 1 ? quarter : monthLabel(period)}`,
+    title: `${advance ? "Acconto IVA" : "IVA"} ${months.length > 1 ? quarter : monthLabel(period)}`,
     companyId,
     matter: [],
     kind: ["iva", "f24"],
@@ -42,9 +42,9 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
     paidDate: left === 0 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
     net: balance,
-    total: owed,
+    total: advance?.amount ?? owed,
     left,
-    states: isRunning ? [] : owed > 0 || isAdvance ? standing(left, dueDate) : ["done"],
+    states: isRunning ? [] : owed > 0 || advance ? standing(left, dueDate) : ["done"],
     isApart: isRunning,
     credit: remainingCredit,
   };
