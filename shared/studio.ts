@@ -25,6 +25,11 @@ export function isOpenF24({ status }: Pick<F24OperationalItem, "status">): boole
   return status !== "confermato";
 }
 
+/** A payment that still lacks its receipt has been made: nobody is told to make it again. */
+export function isPaidF24({ status }: Pick<F24OperationalItem, "status">): boolean {
+  return status === "pagato" || status === "confermato";
+}
+
 /** Whether a requested document is neither awaited nor to be checked any more. */
 export function isDocumentSettled(status: DocumentRequestStatus): boolean {
   return status === "verificata" || status === "archiviata";

@@ -3,7 +3,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isOpenF24 } from "../../shared/studio";
+import { isOpenF24, isPaidF24 } from "../../shared/studio";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { clientViewButton } from "../shell/books";
@@ -25,13 +25,14 @@ const statuses: Record<F24WorkflowStatus, [tone: Tone, label: string]> = {
   confermato: ["green", "confermato"],
 };
 
+/** Paid, as far as the client says. */
 export function lacksReceipt(item: F24OperationalItem): boolean {
-  return isOpenF24(item) && !item.attachmentName;
+  return isOpenF24(item) && isPaidF24(item) && !item.isProven;
 }
 
 /** What only needs a confirmation comes first. */
 const inOrder = remembered((items: F24OperationalItem[]) =>
-  items.toSorted(ascending(({ status }) => (status === "pagato" ? 0 : 1))),
+  items.toSorted(ascending((item) => (isOpenF24(item) && item.isProven ? 0 : 1))),
 );
 
 export function renderF24List(id: string, items: F24OperationalItem[], empty: Markup): Markup {
@@ -56,7 +57,7 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
       {
         title: "Stato",
         kind: "fit",
-        cell: ({ status }) => pill(...statuses[status]),
+        cell: (item) => (lacksReceipt(item) ? pill("blue", "pagato, manca quietanza") : pill(...statuses[item.status])),
         order: ({ status }) => statuses[status][1],
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },
@@ -87,13 +88,13 @@ export function paymentButton(deadlineId: string, label: string): Content {
 }
 
 function renderNextStep(item: F24OperationalItem): Content {
-  const { id, status, cashDocumentId, isNeedless } = item;
+  const { id, status, cashDocumentId, isNeedless, isProven } = item;
   if (status === "confermato") return undefined;
   if (isNeedless) {
     return html`<button type="button" class="button small" data-action="reverse-cash-document" data-id="${cashDocumentId}">Ritira F24</button>`;
   }
   if (!cashDocumentId) return documentButton(item, "Prepara F24");
-  if (status === "pagato") {
+  if (isProven) {
     return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">Valida pagamento</button>`;
   }
   return documentButton(item, "Completa quietanza");

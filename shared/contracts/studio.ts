@@ -300,6 +300,8 @@ export interface F24OperationalItem extends CompanyItem {
   paidAt?: string;
   /** What it was prepared for is paid by now. */
   isNeedless?: true;
+  /** Its receipt says that it is paid: the firm can confirm it. */
+  isProven?: true;
 }
 
 export interface TeamWorkloadRow {

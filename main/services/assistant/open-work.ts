@@ -10,7 +10,7 @@ import type {
 import { todayUtc } from "../../../shared/dates";
 import { lastDayToSend } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
-import { isDocumentSettled, isKanbanClosed, isOpenDeadline } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24 } from "../../../shared/studio";
 import { taxAskedBy } from "./as-paid";
 import type { AiContext } from "./context";
 
@@ -18,11 +18,6 @@ import type { AiContext } from "./context";
 
 export function openDeadlines(context: AiContext): FiscalDeadline[] {
   return withoutInterest(context.deadlines, context).filter(isOpenDeadline);
-}
-
-/** A payment that still lacks its receipt has been made: nobody is told to make it again. */
-export function isPaidF24({ status, paidAt }: F24OperationalItem): boolean {
-  return status === "pagato" || status === "confermato" || Boolean(paidAt);
 }
 
 export function openF24(context: AiContext): F24OperationalItem[] {

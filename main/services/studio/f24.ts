@@ -96,6 +96,7 @@ function taxItem(deadline: FiscalDeadline, account: TaxAccount, form?: CashLedge
     fiscalDeadlineId: id,
     cashDocumentId: form?.id,
     attachmentName: form?.attachmentName,
+    ...(form && !missingEvidence(form) && { isProven: true }),
   };
 }
 
@@ -136,6 +137,7 @@ function formItem(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<strin
     status: statusOfForm(form),
     detail: withEvidence(remarkOn(form, rows, openTaxes) || risk.message, form),
     ...(isNeedless(form, rows, openTaxes) && { isNeedless: true }),
+    ...(!missingEvidence(form) && { isProven: true }),
     cashDocumentId: id,
     attachmentName,
     paidAt,
@@ -162,11 +164,9 @@ export function isReceipt({ f24DocumentType }: CashLedgerDocument): boolean {
 }
 
 function statusOfForm(document: CashLedgerDocument): F24WorkflowStatus {
-  const { paymentStatus, paidAt, movementId, risk } = document;
-  if (paymentStatus === "pagato" && paidAt && missingEvidence(document) === undefined) return "pagato";
+  if (isPaidForm(document)) return "pagato";
   if (hasAttachment(document)) return "allegato";
-  if (movementId) return "preparato";
-  return risk.level === "rosso" ? "bloccato" : "da_preparare";
+  return document.risk.level === "rosso" ? "bloccato" : "preparato";
 }
 
 /** What a document still lacks to prove its payment. */

@@ -13,7 +13,7 @@ import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { officialPages } from "../../../shared/official-pages";
-import { nextSteps, noteMarker } from "../../../shared/studio";
+import { isPaidF24, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
@@ -246,7 +246,7 @@ function openVatCommunications({ openDeadlines, hasMovements }: Subject): Findin
 }
 
 function overdueF24({ f24Items }: Subject): Finding | undefined {
-  const overdue = f24Items.filter(({ dueDate, status }) => dueDate < todayUtc() && !isPaid(status));
+  const overdue = f24Items.filter((item) => item.dueDate < todayUtc() && !isPaidF24(item));
   if (overdue.length === 0) return undefined;
   return {
     ruleId: "f24-overdue-ravvedimento",
@@ -268,7 +268,7 @@ function overdueF24({ f24Items }: Subject): Finding | undefined {
 }
 
 function unprovenPayments({ f24Items }: Subject): Finding | undefined {
-  const unproven = f24Items.filter(({ status, attachmentName }) => isPaid(status) && !attachmentName);
+  const unproven = f24Items.filter((item) => isPaidF24(item) && !item.attachmentName);
   if (unproven.length === 0) return undefined;
   return {
     ruleId: "f24-payment-evidence-missing",
@@ -303,10 +303,6 @@ function openExchanges({ openInvoices }: Subject): Finding | undefined {
       "Apri Fatture e documenti, correggi prima gli scarti, valida l'XML e completa l'invio o la registrazione dell'esito.",
     professionalValidation: false,
   };
-}
-
-function isPaid(status: F24OperationalItem["status"]): boolean {
-  return status === "pagato" || status === "confermato";
 }
 
 function earliest(dates: string[]): string {

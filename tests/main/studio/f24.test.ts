@@ -61,9 +61,10 @@ test("what every client has to pay, and what is late, on chosen days", () => {
 
 test("an F24 document tells how far its payment is", () => {
   const cases: [Partial<CashLedgerDocument>, status: string, lacks: string][] = [
-    [{}, "da_preparare", "Manca il file"],
+    [{}, "preparato", "Manca il file"],
     [{ risk: { level: "rosso", message: "", reasons: [] } }, "bloccato", "Manca il file"],
-    [{ movementId: "m1" }, "preparato", "Manca il file"],
+    // It is paid, whatever proves it: nobody is asked to pay it again.
+    [{ paymentStatus: "pagato" }, "pagato", "Manca il file"],
     [{ attachmentName: "f24.pdf" }, "allegato", "Classifica l'allegato"],
     [{ ...receipt, f24DocumentType: "modello" }, "allegato", "Il documento non prova il pagamento"],
     [{ ...receipt, f24Protocol: " " }, "allegato", "Manca il protocollo"],
@@ -102,7 +103,8 @@ test("a form pays the tax that it names; one of an older archive that of its tit
     ["2026-06-16", { category: "F24 ritenute" }, []],
     // VAT of 132 euro is open for five months, one of which falls due on the first of these days.
     ["2026-06-16", { total: 132 }, ["f24"]],
-    ["2026-06-15", { total: 132 }, []],
+    ["2026-06-12", { total: 132 }, ["f24"]],
+    ["2026-06-17", { total: 132 }, []],
     ["2026-06-16", { total: 84 }, ["tributi_locali"]],
   ];
   const imu = { id: "imu", companyId: "alfa", type: "tributi_locali", title: "IMU", status: "da_preparare" } as const;
