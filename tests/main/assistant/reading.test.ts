@@ -81,9 +81,20 @@ test.each<[string[], Query]>([
     { ...received, only: ofStable, time: { by: "own", periods: october } },
   ],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: { party: ["kennel"] } }],
+  [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: { party: ["kennel"] } }],
+  [
+    ["quanto ho fatturato a ottobre?", "e quanto ho speso?"],
+    { rows: ["purchases"], ask: "amount", time: { by: "own", periods: october } },
+  ],
+  [
+    ["qual è la fattura più alta?", "l'ha pagata?"],
+    { rows: ["sales"], state: "paid", ask: "whether", only: { document: ["vet-12"] } },
+  ],
   [["chi mi deve di più?", "e il secondo?"], { ...owed, only: ofStable }],
 ])("%j", async (questions, query) => {
-  expect(await read(questions, owner, { party: ["kennel", "stable"] })).toEqual([{ is: "query", query }]);
+  expect(await read(questions, owner, { party: ["kennel", "stable"], document: ["vet-12"] })).toEqual([
+    { is: "query", query },
+  ]);
 });
 
 test("two questions in one are two", async () => {

@@ -5,6 +5,7 @@ import {
   askSaid,
   compare,
   filterOf,
+  isJudged,
   narrowed,
   onSideOf,
   orderSaid,
@@ -80,7 +81,7 @@ const inOtherState: Change = (query, { sentence }) => {
   // "Quanto manca?" and "quando scade?" are asked of what isn't paid.
   const isOfRest = query.state === "paid" && (sentence.signals.has("open") || sentence.signals.has("falls"));
   const state = stateSaid(query, sentence) ?? (isOfRest ? "open" : undefined);
-  return state && { ...query, state };
+  return state && { ...query, state, ask: isJudged(sentence) ? "whether" : query.ask };
 };
 
 const ofOtherRows: Change = (query, { sentence }) => {

@@ -93,13 +93,17 @@ const asks = ["why", "when", "average", "number", "amount"] as const;
 
 /** Without a word that asks for a figure, a day or a list the question is whether something is so. */
 function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
-  const { plain, saysIs } = sentence;
   if (subject === "standing") return "overview";
   const said = askSaid(sentence, subject === "registers");
   // "Quante tasse devo pagare?" is asked of the money.
   if (said) return said === "number" && subject === "taxes" ? "amount" : said;
   if (sentence.past?.comparedWith) return "amount";
-  return (saysIs || verb.test(plain)) && !listed.test(plain) && !asked.test(plain) ? "whether" : "amount";
+  return isJudged(sentence) ? "whether" : "amount";
+}
+
+/** "L'ha pagata?" */
+export function isJudged({ plain, saysIs }: Sentence): boolean {
+  return (saysIs || verb.test(plain)) && !listed.test(plain) && !asked.test(plain);
 }
 
 /** Of what stands in the registers only the account and the name are told of an invoice, too. */

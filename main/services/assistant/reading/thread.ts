@@ -23,7 +23,7 @@ const ofSame =
 
 /** "Posso usarlo per l'INPS?", "come la mando?" */
 const ofObject =
-  /\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]|ne|gliel\w) (?:(?:si|posso|devo|puo|deve) (?=\w+[aei]r)|ho|ha|abbiamo|(?:pag|mand|vers|registr|us|scaric)[oa]|faccio|fa|metto|mette|correggo|invio)\b/;
+  /\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]?|ne|gliel\w) (?:(?:si|posso|devo|puo|deve) (?=\w+[aei]r)|ho|ha|abbiamo|(?:pag|mand|vers|registr|us|scaric)[oa]|faccio|fa|metto|mette|correggo|invio)\b/;
 
 /** Too short to be asked alone. */
 export function isShort({ words }: Sentence): boolean {

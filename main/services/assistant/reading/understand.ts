@@ -225,7 +225,10 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   const { known } = reader;
   const { signals } = sentence;
   const own = ownSubject(sentence);
-  const isPart = isOfSame(sentence) || beginsAsPart(sentence) || (!own && isShort(sentence));
+  const isDealing = own !== undefined && isOfDealing(own);
+  // "L'ha pagata?" is asked of the invoice, and "quanto mi ha pagato?" is not.
+  const isOfThat = isOfSame(sentence) || (isDealing && refersBack(sentence));
+  const isPart = isOfThat || beginsAsPart(sentence) || (!own && isShort(sentence));
   const query = queryIn(before.asked);
   if (before.asked.is === "sum") return undefined;
   if (!query) {
@@ -235,7 +238,8 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   if (!isPart && !(refersBack(sentence) && asksWay)) return undefined;
   const way = asksWay ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
   if (way) return way;
-  const other = own && !(isOfDealing(own) && isOfSame(sentence)) ? queryOf(own, sentence, known) : query;
+  const spoken = withSpokenOf(sentence, spokenOf(sentence, before), known);
+  const other = own && !(isDealing && isOfThat) ? queryOf(own, spoken, known) : query;
   const isOfOther = other.rows.join() !== query.rows.join() || other.state !== query.state;
   const next = isOfOther ? withOldParts(other, query) : continued(query, { sentence, known, named: before.named });
   return next && { is: "query", query: next };
