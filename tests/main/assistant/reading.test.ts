@@ -91,6 +91,7 @@ test.each<[string[], Query]>([
     { rows: ["sales"], state: "paid", ask: "whether", only: { document: ["vet-12"] } },
   ],
   [["chi mi deve di più?", "e il secondo?"], { ...owed, only: ofStable }],
+  [["chi mi deve soldi da più tempo?", "e lui quanto mi deve in tutto?"], { ...owed, only: { party: ["kennel"] } }],
 ])("%j", async (questions, query) => {
   expect(await read(questions, owner, { party: ["kennel", "stable"], document: ["vet-12"] })).toEqual([
     { is: "query", query },

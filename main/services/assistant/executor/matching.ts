@@ -40,7 +40,7 @@ function meets(row: Row, { company, party, document, kind, matter }: QueryFilter
 }
 
 /** Of an invoice with several accounts only the lines that are spoken of, unless all of it is meant. */
-function narrowed(row: Row, matter: readonly string[] = []): Row {
+function narrowed(row: Row, matter: readonly string[]): Row {
   const { parts = [] } = row;
   const ofMatter = parts.filter((part) => speaksOf(matter, part.matter.join(" ")));
   return ofMatter.length === 0 || ofMatter.length === parts.length ? row : madeOf(row, ofMatter);
@@ -71,6 +71,7 @@ function isAbout({ title, partyName, fields, matter, parts }: Row, [said, ...oth
 }
 
 function ofMatter(rows: Row[], matter: readonly string[] = []): Row[] {
+  if (matter.length === 0) return rows;
   const about = matter.length > 1 ? rows.filter((row) => isAbout(row, matter)) : [];
   return (about.length > 0 ? about : rows).map((row) => narrowed(row, matter));
 }

@@ -241,7 +241,10 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   const spoken = withSpokenOf(sentence, spokenOf(sentence, before), known);
   const other = own && !(isDealing && isOfThat) ? queryOf(own, spoken, known) : query;
   const isOfOther = other.rows.join() !== query.rows.join() || other.state !== query.state;
-  const next = isOfOther ? withOldParts(other, query) : continued(query, { sentence, known, named: before.named });
+  const only = { ...spokenOf(sentence, before), ...other.only };
+  const next = isOfOther
+    ? withOldParts({ ...other, only }, query)
+    : continued(query, { sentence, known, named: before.named });
   return next && { is: "query", query: next };
 }
 
