@@ -36,12 +36,22 @@ export function answerQuery(asked: Query, context: AiContext): Answered {
   const rowsOf = rowsIn(own);
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
+  const next = nextInvoice(query, own);
+  if (next) return { text: next, named: {}, actions: [] };
   const { intent, isWhole } = intentOf(query) ?? {};
   const told = tell(run(byCompany(query, own), rowsOf), own);
   // Who may see the figures but not the area hears the figures alone.
   if (!intent || (!isWhole && !isOpenTo(intent, own))) return told;
   const texts = operationalAnswer(intent, own);
   return { ...told, text: isWhole ? texts : `${told.text}\n${texts}`, intent };
+}
+
+/** The next invoice is one that nobody has written yet: all that is known of it is its number. */
+function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }: AiContext): string | undefined {
+  const isOfNext = first?.which === "next" && !state && !only && rows.every((one) => one === "sales");
+  return isOfNext && nextInvoiceNumber
+    ? `La prossima fattura avra il numero ${nextInvoiceNumber}/${todayUtc().slice(0, 4)}.`
+    : undefined;
 }
 
 const standing = new Set<RowKind>(["taxes", "requests", "work"]);

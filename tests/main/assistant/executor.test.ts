@@ -174,6 +174,12 @@ test.each(cases)("%s", (_rule, query, ids, amount) => {
   if (amount !== undefined) expect(sumOf(found.rows, query)).toBe(amount);
 });
 
+test("whether there is enough is told by what is in the bank and what is owed", () => {
+  const enough = (more: Partial<Query>) =>
+    run({ rows: ["money", "purchases"], state: "open", ask: "whether", ...more }, rowsOf).holds;
+  expect([enough({}), enough({ rows: ["money", "purchases", "taxes"] })]).toEqual([true, true]);
+});
+
 test("in January it is last year that is asked about, until there is something of this one", () => {
   vi.setSystemTime("2027-01-05");
   expect(run(sales, rowsOf).query.time?.periods).toEqual([year(2026)]);

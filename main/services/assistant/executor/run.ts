@@ -110,8 +110,10 @@ function isInState({ rows, states }: Row, state: RowState | undefined): boolean 
  * Whoever asks what was paid in July, while nothing was, hears what there is of July: no amount would sound as if there
  * was nothing to pay.
  */
-function inStateOf(candidates: Row[], { ask, state, only, time }: Query): { holds?: boolean; decisive: Row[] } {
+function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive: Row[] } {
+  const { ask, state, only, time } = query;
   if (!state) return { decisive: candidates };
+  if (ask === "whether" && query.rows.includes("money")) return isEnough(candidates, query);
   if (ask === "whether" || ask === "why") return judged(candidates, state);
   const found = candidates.filter((row) => isInState(row, state));
   const isNarrow = time !== undefined || only?.party !== undefined || only?.document !== undefined;
@@ -119,6 +121,17 @@ function inStateOf(candidates: Row[], { ask, state, only, time }: Query): { hold
   return found.length === 0 && isOver && isNarrow && candidates.length > 0
     ? { holds: false, decisive: candidates }
     : { decisive: found };
+}
+
+/** "Riesco a pagare i fornitori?" is asked of what is in the bank and what is owed. */
+function isEnough(candidates: Row[], query: Query): { holds: boolean; decisive: Row[] } {
+  const rows = candidates.filter((row) => isInState(row, query.state));
+  const [owned, owed] = [rows.filter(isMoney), rows.filter((row) => !isMoney(row) && row.rows !== "sales")];
+  return { holds: sumOf(owned, query) >= sumOf(owed, query), decisive: rows };
+}
+
+function isMoney({ rows }: Row): boolean {
+  return rows === "money";
 }
 
 function isForAll(state: RowState): boolean {

@@ -1,7 +1,7 @@
 import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
-import { asksForRest, countOf, lateCostOf, sumOf } from "../executor/worth";
+import { asksForRest, countOf, daysOf, lateCostOf, sumOf } from "../executor/worth";
 import type { Kind, Query, Row, RowKind } from "../query";
 
 // What some rows come to, in words.
@@ -74,6 +74,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   const count = countText(rows, query);
   const areDuties = rows.every((row) => row.kind.includes("duty"));
   if (!isOfMoney(query) || areDuties) return count;
+  if (query.value === "days") return `${daysText(rows)} (${count})`;
   const amount = formatEuro(sumOf(rows, query));
   if (query.value === "lateCost") {
     const extra = sumMoney(rows, (row) => {
@@ -98,6 +99,12 @@ function figureOf(given: readonly Row[], query: Query): string {
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
   return isWithVat ? `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})` : `${amount} (${count})`;
+}
+
+function daysText(rows: readonly Row[]): string {
+  const mean = Math.round(rows.reduce((sum, row) => sum + daysOf(row), 0) / Math.max(1, rows.length));
+  const days = counted(Math.abs(mean), "giorno", "giorni");
+  return `${rows.length > 1 ? "in media " : ""}${days} ${mean < 0 ? "prima della" : "dopo la"} scadenza`;
 }
 
 function lateText(rows: readonly Row[], query: Query): string {

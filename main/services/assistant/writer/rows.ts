@@ -37,6 +37,7 @@ export function standingText(row: Row): string {
   if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
   if (is("draft")) return "in bozza, non ancora emessa";
   const exchange = is("unsent") ? "non ancora inviata allo SDI" : "";
+  if (rows === "result") return exchange;
   if (rows === "collections" || rows === "payments") {
     const late = is("late") ? `, ${counted(daysOf(row), "giorno", "giorni")} dopo la scadenza` : "";
     return `${rows === "collections" ? "incassati" : "pagati"} il ${formatIsoDate(row.date!)}${late}`;

@@ -70,7 +70,16 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const count = ask === "number" && number ? `${number}, ` : "";
   const total = `${read}: ${count}${figureText(found.rows, query)}.`;
   if (query.per) return [total, ...groupLines(found, context)];
-  const isShort = found.rows.length <= 40 && query.value !== "credit";
+  // "Qual e la fattura piu alta?" is answered by that one.
+  if (first?.of === "amount" && found.rows.length > 1) {
+    return [
+      `${rowLine(found.rows[0]!, context)}.`,
+      `${read}:`,
+      ...listOf(found.rows, (row) => rowLine(row, context), 5),
+    ];
+  }
+  const isResult = query.rows.every((kind) => kind === "result");
+  const isShort = found.rows.length <= 40 && query.value !== "credit" && !isResult;
   return [total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
 }
 
@@ -128,7 +137,10 @@ function verdict(found: Found, read: string, context: AiContext): string[] {
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : yesOrNo(holds, query);
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
-  return [`${said}${read}: ${isOpen ? "restano " : ""}${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];
+  return [
+    `${said}${read}: ${isOpen && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
+    ...listOf(rows, (row) => rowLine(row, context)),
+  ];
 }
 
 function comparison({ query, rows, before }: Found, read: string): string[] {
@@ -149,10 +161,7 @@ function comparison({ query, rows, before }: Found, read: string): string[] {
 }
 
 function average({ query, rows, groups }: Found, read: string): string {
-  if (query.value === "days") {
-    const days = Math.round(sumMoney(rows, (row) => row.total && 1) === 0 ? 0 : sumOf(rows, query) / rows.length);
-    return `${read}: in media ${counted(days, "giorno", "giorni")} (${countText(rows, query)}).`;
-  }
+  if (query.value === "days") return `${read}: ${figureText(rows, query)}.`;
   const parts = query.per ? groups.map(({ rows: own }) => own) : rows.map((row) => [row]);
   const counted_ = parts.flat();
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, parts.length));
