@@ -136,7 +136,10 @@ function vatFigure(next: VatPeriod | undefined) {
   const { advance, toPay, dueDate } = next;
   return advance
     ? { label: `Acconto IVA entro il ${formatDate(advance.dueDate)}`, value: advanceAmount(advance) }
-    : { label: `IVA da versare entro il ${formatDate(dueDate)}`, value: formatEuro(toPay) };
+    : {
+        label: `${dueDate < todayUtc() ? "IVA scaduta il" : "IVA da versare entro il"} ${formatDate(dueDate)}`,
+        value: formatEuro(toPay),
+      };
 }
 
 /** How far the invoices of both cycles have come. */

@@ -37,5 +37,7 @@ export function overdueVat(): VatPeriod[] {
 
 export function taxLabel({ title, left, isMinimum, dueDate }: TaxAccount): string {
   const amount = left !== undefined && `${isMinimum ? "almeno " : ""}${formatEuro(left)}`;
-  return [title, amount, `scad. ${formatDate(dueDate)}`].filter(Boolean).join(" - ");
+  return [title, amount, `${dueDate < todayUtc() ? "scaduto il" : "entro il"} ${formatDate(dueDate)}`]
+    .filter(Boolean)
+    .join(" - ");
 }

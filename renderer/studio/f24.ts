@@ -25,6 +25,11 @@ const statuses: Record<F24WorkflowStatus, [tone: Tone, label: string]> = {
   confermato: ["green", "confermato"],
 };
 
+function statusOf(item: F24OperationalItem): [tone: Tone, label: string] {
+  if (lacksReceipt(item)) return ["blue", "senza quietanza"];
+  return item.status === "bloccato" && item.dueDate < todayUtc() ? ["red", "scaduto"] : statuses[item.status];
+}
+
 /** Paid, as far as the client says. */
 export function lacksReceipt(item: F24OperationalItem): boolean {
   return isOpenF24(item) && isPaidF24(item) && !item.isProven;
@@ -57,8 +62,8 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
       {
         title: "Stato",
         kind: "fit",
-        cell: (item) => (lacksReceipt(item) ? pill("blue", "pagato, manca quietanza") : pill(...statuses[item.status])),
-        order: ({ status }) => statuses[status][1],
+        cell: (item) => pill(...statusOf(item)),
+        order: (item) => statusOf(item)[1],
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },
     ] satisfies Column<F24OperationalItem>[],
