@@ -58,7 +58,8 @@ export function isPressing({ dueDate }: { dueDate?: string }): boolean {
 /**
  * What a firm has to do about open deadlines, each matter once. Of the VAT of a period that is the step whose turn it
  * is: its registers and its liquidation are one piece of work, its payment the next. A period that still runs can't be
- * liquidated, and documents that hold it up are asked for as what they are.
+ * liquidated, and documents that hold it up are asked for as what they are. A reminder is no work beside the tax
+ * that it speaks of.
  */
 export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
   const thisMonth = todayUtc().slice(0, 7);
@@ -66,7 +67,7 @@ export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
   const periodOf = ({ companyId, period }: FiscalDeadline) => `${companyId} ${period}`;
   const toLiquidate = new Set(deadlines.filter((one) => isOfVat(one) && one.type === "iva").map(periodOf));
   return deadlines.filter((one) => {
-    if (!isOfVat(one)) return true;
+    if (!isOfVat(one)) return !one.isReminder;
     if (one.period >= thisMonth && one.dueDate.slice(0, 7) > thisMonth) return false;
     return one.type === "iva" || (one.type === "f24" && !toLiquidate.has(periodOf(one)));
   });

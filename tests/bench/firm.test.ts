@@ -72,7 +72,7 @@ const toDo = [
   "16/12/2026 ditta-2: IMU: saldo",
   "16/12/2026 srl-4: 1 fattura da registrare in prima nota",
   // The taxes of the year before, asked for in June and July.
-  "- forfait-7: 3 scadenze arretrate",
+  "- forfait-7: 1 scadenza arretrata",
 ];
 
 test("in a firm of forty clients the first two pages are the work of the week, and who is in order stays green", {

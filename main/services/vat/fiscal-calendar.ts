@@ -185,7 +185,9 @@ export function fiscalCalendarDeadlinesForCompany(company: Company, year: number
   const entry = ({ stem, quarter, due, ...shown }: CalendarEntry, status: FiscalDeadline["status"]) => {
     const period = quarter ? `${year}-${quarter[0]}` : String(year);
     const dueDate = quarter ? lipeDueDate(`${year}-${quarter[1]}`) : `${year}-${due}`;
-    return calendarDeadline(company, { ...shown, id: `${stem}-${company.id}-${period}`, period, dueDate, status });
+    const id = `${stem}-${company.id}-${period}`;
+    const isReminder = owedAs(company, stem) === stem ? undefined : true;
+    return calendarDeadline(company, { ...shown, id, period, dueDate, status, isReminder });
   };
   return [
     ...declarations.map((declaration) => entry(declaration, "attenzione")),

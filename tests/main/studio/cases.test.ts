@@ -87,18 +87,18 @@ test("what was due months ago is one row for a client, until somebody answers fo
     casesOf(firm(day, parts), companyId)
       .filter(({ id }) => id.startsWith("work:backlog"))
       .map(({ title, amount, priority }) => [title, amount, priority]);
-  expect(backlog()).toEqual([["6 scadenze arretrate", undefined, "high"]]);
+  expect(backlog()).toEqual([["4 scadenze arretrate", undefined, "high"]]);
   // VAT of seven months is owed for certain.
   expect(backlog({}, "alfa")).toEqual([[expect.stringMatching(/scadenze arretrate$/), 7 * 132, "critical"]]);
   const judged = note("Validazione: INPS contributi fissi 1 rata", "[case:deadline:inps-02-delta-2026]");
-  expect(backlog({ professionalNotes: [judged] })).toEqual([["5 scadenze arretrate", undefined, "high"]]);
+  expect(backlog({ professionalNotes: [judged] })).toEqual([["3 scadenze arretrate", undefined, "high"]]);
   expect(casesOf(firm(day)).filter(({ dueDate = day }) => dueDate < "2026-09-12")).toEqual([]);
 });
 
 test("what was due before the firm followed a client is asked for no more", () => {
   const archive = keeping(firm("2026-12-11"));
   const follow = (since: string) => archive.change(followSince, { companyId: "alfa", since }, partner);
-  expect(titles(archive.data)).toContain("6 scadenze arretrate");
+  expect(titles(archive.data)).toContain("4 scadenze arretrate");
   for (const since of ["", "2026-12-12"]) expect(() => follow(since)).toThrow("Indica da quale giorno");
   follow("2026-11-01");
   const days = casesOf(archive.data, "alfa").flatMap(({ dueDate }) => dueDate ?? []);
