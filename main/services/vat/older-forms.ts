@@ -80,6 +80,7 @@ export function taxPaidLate(late: LateTax, { company, asked }: Pick<Known, "comp
   const { taxType, period, dueDate } = late;
   const vatPeriod = taxType === "iva_periodica" && vatPaidLate(company, late);
   if (vatPeriod) return { tax: "iva", period: vatPeriod };
+  if (taxType === "ritenute") return withholdingsOf(dueDate);
   const due = asked.filter((one) => one.taxType === taxType && one.dueDate === dueDate);
   return due.length === 1 ? { tax: due[0]!.tax, period: due[0]!.period } : { tax: taxType, period };
 }
@@ -123,6 +124,7 @@ function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): T
   const day = form.dueDate || dayOfForm(form);
   const made = asked.find(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
   if (made) return idOf(made);
+  if (form.accountCode === accounts.withheldFromSuppliers) return withholdingsOf(day);
 
   const distance = ({ dueDate }: AskedTax) => Math.abs(daysBetween(day, dueDate));
   const [booked] = asked
@@ -143,6 +145,11 @@ function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): T
   if (due.length === 1) return { tax: "iva", period: due[0]!.period };
   const ofAmount = asked.filter(({ amount }) => amount !== undefined && !differs(amount, form.total));
   return periods.length === 0 && ofAmount.length === 1 ? idOf(ofAmount[0]!) : undefined;
+}
+
+/** They fall due once a month, also in months that the calendar shows no more. */
+function withholdingsOf(day: string): TaxId {
+  return { tax: "ritenute", period: day.slice(0, 7) };
 }
 
 function idOf({ tax, period }: TaxId): TaxId {

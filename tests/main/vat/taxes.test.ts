@@ -148,6 +148,19 @@ test("what is withheld is due in the month after each payment, until it is paid"
   } as unknown as CashLedgerDocument;
   const paidInParts = client({ movements: [], cashLedgerDocuments: [receipt] });
   expect(paidInParts.left(withheld, "ritenute 2026-08")).toEqual([25, 75]);
+  // An older form on their account has paid those of its month, however long ago that was.
+  const older = {
+    ...{
+      id: "older",
+      companyId: "alfa",
+      type: "f24",
+      direction: "uscita",
+      date: "2026-05-18",
+      description: "Ritenute",
+    },
+    ...{ paymentStatus: "pagato", total: 200, accountCode: "260.010", category: "F24" },
+  } as CashLedgerDocument;
+  expect(client({ cashLedgerDocuments: [older] }).left(withheld)).toEqual([0]);
   // Who pays wages withholds more than invoices tell.
   const employer = client({ companies: [{ ...company, hasEmployees: true }] });
   expect(employer.left(withheld, "ritenute 2026-09")).toEqual([200, "?"]);
