@@ -68,7 +68,9 @@ export function renderOpenItemsTab(): ViewTab {
       rows: query ? matching(open, query) : open,
       key: (item) => `${sourceOf(item).id} ${item.id}`,
       opens: (item) =>
-        html`data-detail="${"invoice" in item ? "invoice-document" : "cash-document"}" data-id="${sourceOf(item).id}"`,
+        "invoice" in item
+          ? html`data-detail="invoice-document" data-id="${item.invoice.id}"`
+          : html`data-detail="cash-document" data-id="${item.document.id}"`,
       empty: emptyState({
         title: "Nessuna partita aperta.",
         text:
