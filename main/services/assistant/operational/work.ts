@@ -32,9 +32,8 @@ export function todayParts(context: AiContext): OperationalAnswerParts {
   const [first] = workItems;
   if (!first) {
     return {
-      situation: "Priorita operative: non risultano attivita aperte nei dati visibili della sessione.",
-      missing:
-        "Nessuna mancanza operativa e stata rilevata dai controlli disponibili; potrebbero esistere documenti non ancora caricati nell'app.",
+      situation: "La scheda 'Priorita operative' non ha voci.",
+      missing: "I controlli non hanno trovato altro; potrebbero esistere documenti non ancora caricati nell'app.",
       action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
       professional: professionalLine(context, false),
     };

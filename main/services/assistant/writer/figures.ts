@@ -72,8 +72,12 @@ function figureOf(given: readonly Row[], query: Query): string {
   const areNotes = given.every(({ kind, total }) => kind.includes("creditNote") && total < 0);
   const rows = areNotes ? given.map((row) => ({ ...row, net: -row.net, total: -row.total })) : given;
   const count = countText(rows, query);
-  const areDuties = rows.every((row) => row.kind.includes("duty"));
-  if (!isOfMoney(query) || areDuties) return count;
+  const duties = rows.filter((row) => row.kind.includes("duty"));
+  if (!isOfMoney(query) || duties.length === rows.length) return count;
+  if (duties.length > 0) {
+    const others = rows.filter((row) => !duties.includes(row));
+    return `${figureOf(others, query)} e ${countText(duties, query)}`;
+  }
   if (query.value === "days") return `${daysText(rows)} (${count})`;
   const amount = formatEuro(sumOf(rows, query));
   if (query.value === "lateCost") {

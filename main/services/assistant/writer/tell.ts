@@ -137,6 +137,9 @@ function verdict(found: Found, read: string, context: AiContext): string[] {
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : yesOrNo(holds, query);
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
+  if (query.ask === "amount" && isOpen) {
+    return [`${read}: nulla per intero, restano ${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];
+  }
   return [
     `${said}${read}: ${isOpen && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
     ...listOf(rows, (row) => rowLine(row, context)),
@@ -181,9 +184,9 @@ function dates({ query, rows }: Found, read: string, context: AiContext): string
     : [`${said}. ${read}: ${figureText(rows, query)}.`, ...listOf(rows, (row) => rowLine(row, context))];
 }
 
-function groupFigure({ rows, amount, days }: Group, query: Query): string {
+function groupFigure({ rows, days }: Group, query: Query): string {
   const isOfDays = query.first?.of === "days" && days > 0;
-  return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${amount === 0 ? countText(rows, query) : figureText(rows, query)}`;
+  return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${figureText(rows, query)}`;
 }
 
 function ranking(found: Found, read: string, context: AiContext): string[] {
