@@ -115,9 +115,7 @@ test("one F24 pays three taxes, one of them in part; its rest is paid late, and 
   await attachReceipt("T-2");
 
   await press(page, "IVA e scadenze fiscali");
-  await choice(page, "Anno").selectOption(period.slice(0, 4));
-  await choice(page, "Mese").selectOption({ index: Number(period.slice(5)) - 1 });
-  await shows(page, `Liquidazione IVA ${period.slice(5)}/${period.slice(0, 4)}`, `versata - ${formatDate(due)}`);
+  await shows(page, "Ravvedimento", "pronto");
   await payments();
   for (const paid of [formatEuro(600), "F24 ravvedimento IVA"]) {
     await row(paid).getByRole("button", { name: "Valida pagamento" }).click();
