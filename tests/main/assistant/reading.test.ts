@@ -115,6 +115,8 @@ test.each<[string, object]>([
 // A figure for something else than what was asked is worse than none.
 test.each([
   ["quanto mi devono i clienti tranne la scuderia?"],
+  ["quanto mi devono in tutto meno la scuderia?"],
+  ["quanto ho speso senza contare l'affitto?"],
   ["quanto ho in banca di mangimi?"],
   ["quanti cavalli ho visitato?"],
 ])("%j: no figure", async (question) => {

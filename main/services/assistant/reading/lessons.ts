@@ -144,7 +144,11 @@ export function* learningFrom(words: string, lessons: readonly Lesson[]): Genera
     }
   }
   const encoder: Encoder = yield* encoding(texts.map(({ features }) => features));
-  const examples = texts.map(({ lesson, text, features }) => ({ lesson, text, vector: encoder.vectorOf(features) }));
+  const examples: { lesson: Lesson; text: string; vector: ReturnType<Encoder["vectorOf"]> }[] = [];
+  for (const [place, { lesson, text, features }] of texts.entries()) {
+    if (place % atOnce === 0) yield;
+    examples.push({ lesson, text, vector: encoder.vectorOf(features) });
+  }
   const learn = (those: typeof examples, labelOf: (lesson: Lesson) => string): Generator<void, Classifier> =>
     learning(
       those.map(({ lesson, text, vector }) => ({ label: labelOf(lesson), text, vector })),

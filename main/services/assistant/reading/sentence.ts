@@ -71,7 +71,12 @@ function tradesLike(word: string, { lexicon }: Language): string[] {
   return trades.flatMap(({ meanings }) => meanings[0]!.value.split(", "));
 }
 
-export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
+/** The question before, and the time that it was about. */
+interface Before {
+  period?: AskedPeriod;
+}
+
+export function sentenceOf(question: string, known: Known, language: Language, before?: Before): Sentence {
   const said = withoutGreeting(question);
   const usual = inUsualWords(plainText(said), language.lexicon);
   const written = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), usual);
@@ -81,8 +86,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const plain = inPresent(spellOut(typed, language.vocabulary, isName));
   const tense = tenseOf(typed);
   const { rest, ...numbers } = readNumbers(plain);
-  const past = readTime(rest, "last", before);
-  const due = readTime(rest, tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next", before);
+  const past = readTime(rest, "last", before?.period);
+  const due = readTime(rest, tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next", before?.period);
   const named = nameThem(past.rest.split(" "), known, {
     vocabulary: language.vocabulary,
     capitals: new Set([...said.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word))),

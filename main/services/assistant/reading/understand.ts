@@ -59,7 +59,7 @@ function partsOf(question: string): string[] {
 function read(question: string, before: Turn | undefined, reader: Reader): Turn {
   const talk = smallTalkOf(withoutGreeting(question));
   if (talk) return { asked: { is: "talk", talk }, text: "" };
-  const sentence = sentenceOf(question, reader.known, reader.language, before && timeBefore(before.asked));
+  const sentence = sentenceOf(question, reader.known, reader.language, before && { period: timeBefore(before.asked) });
   const text = sentence.words.join(" ");
   return { asked: askedIn(question, text, sentence, before, reader), text };
 }
