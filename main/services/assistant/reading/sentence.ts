@@ -40,7 +40,7 @@ export interface Sentence extends Omit<Numbers, "rest"> {
 const beforeNoun =
   /^(?:d|di|del|dello|della|dell|dei|degli|delle|per|in|il|lo|la|l|i|gli|le|un|una|con|da|dal|dalla|dall|a|al|alla|all|spese|costi|acquisti|vendite|fatture)$/;
 
-const participle = "(?=(?:gia |mai )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
+const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
 /** How people type verbs without their "h" and apostrophes. */
 const typedVerbs: [RegExp, string][] = [
   [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],

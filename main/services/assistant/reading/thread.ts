@@ -113,14 +113,14 @@ export function onlyOf(asked: Asked): QueryFilter {
 const ofTimes: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
 
 /** Other rows than before: of what was said only whom, when and, among taxes, which one stay. */
-export function withOldParts(query: Query, { rows, state, only = {}, time }: Query): Query {
+export function withOldParts({ only: said, ...query }: Query, { rows, state, only = {}, time }: Query): Query {
   const isSame = query.rows.some((one) => rows.includes(one));
   // What was sold and spent in May are of one time, and what is in the bank now isn't.
   const isOfTimes = time?.by === "due" || [...rows, ...query.rows].every((one) => ofTimes.has(one));
   const keepsTime = state === query.state ? isSame || isOfTimes : isSame && time?.by !== "own";
   const { party, company, kind } = only;
   const kept = { ...(party && { party }), ...(company && { company }), ...(isSame && kind && { kind }) };
-  const all = { ...kept, ...query.only };
+  const all = { ...kept, ...said };
   return {
     ...query,
     ...(Object.keys(all).length > 0 && { only: all }),

@@ -238,10 +238,10 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   if (!isPart && !(refersBack(sentence) && asksWay)) return undefined;
   const way = asksWay ? textOn(thingOf(query), text, sentence, before, reader) : undefined;
   if (way) return way;
-  const spoken = withSpokenOf(sentence, spokenOf(sentence, before), known);
-  const other = own && !(isDealing && isOfThat) ? queryOf(own, spoken, known) : query;
+  const about = spokenOf(sentence, before);
+  const other = own && !(isDealing && isOfThat) ? queryOf(own, withSpokenOf(sentence, about, known), known) : query;
   const isOfOther = other.rows.join() !== query.rows.join() || other.state !== query.state;
-  const only = { ...spokenOf(sentence, before), ...other.only };
+  const only = { ...about, ...other.only };
   const next = isOfOther
     ? withOldParts({ ...other, only }, query)
     : continued(query, { sentence, known, named: before.named });
