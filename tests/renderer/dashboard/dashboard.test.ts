@@ -124,6 +124,6 @@ test("the VAT at a glance is what is to be paid next, not that of all invoices",
   const page = await openPage(application({ users: await people(), companies, invoices }));
   await signInAs(page, "accountant");
   // The oldest comes first, and all that is overdue is said.
-  await expect.poll(() => figure(page, "IVA da versare entro il 16/2/2026")).toBe(formatEuro(220));
+  await expect.poll(() => figure(page, "IVA scaduta il 16/2/2026")).toBe(formatEuro(220));
   await page.getByTitle(`Scaduta e non versata: ${formatEuro(352)}`).waitFor();
 });
