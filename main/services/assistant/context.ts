@@ -21,7 +21,6 @@ import type {
   KanbanCard,
   LedgerAccount,
   ManagementItem,
-  ManagementSeriesPoint,
   NormativeRadarImpact,
   PaymentReminder,
   PecMessage,
@@ -48,7 +47,6 @@ import { todayUtc } from "../../../shared/dates";
 import { isRejected } from "../../../shared/invoices";
 import { ascending, groupBy } from "../../../shared/lists";
 import { standing } from "../../../shared/reversal";
-import { vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { listInvoicePayments, listSettledInvoices } from "../accounting/settlement";
 import { computeBalanceFromMovements } from "../balance/balance";
@@ -58,7 +56,6 @@ import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/com
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { nextInvoiceNumber } from "../invoicing/invoice-rules";
 import { listAssetCosts } from "../management/asset-costs";
-import { computeManagementSeries } from "../management/management";
 import { listSecurityEvents } from "../security/security";
 import { computeStudioAging } from "../studio/aging";
 import { companyClosure } from "../studio/closure-summary";
@@ -112,17 +109,12 @@ export interface AiContext {
   /** What the journal adds to costs for fixed assets. */
   assetCosts: ManagementItem[];
   kpis: DashboardFigures;
-  /** Costs and revenues of a year, month by month. */
-  seriesOf: (year: number) => ManagementSeriesPoint[];
-  /** What the invoices of the dashboard's month have to do with its VAT. */
-  invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
   vatPeriods: VatPeriod[];
   /** What is owed of each tax for each period, and what was paid. */
   taxes: TaxAccount[];
   /** This year's, of a single company. */
   balance?: BalanceReport;
-  balanceOf: (year: number) => BalanceReport | undefined;
   workItems: WorkItem[];
   auditReport: DataAuditReport;
   deadlines: FiscalDeadline[];
@@ -130,8 +122,6 @@ export interface AiContext {
   professionalNotes: ProfessionalNote[];
   cashDocuments: CashLedgerDocument[];
   vatRegisters: VatRegisterEntry[];
-  /** The same of the documents that the user sees, where the registers are closed to him. */
-  documentVat: VatRegisterEntry[];
   vatLiquidations: VatLiquidation[];
   sdiLogs: SdiLogEntry[];
   /** When and why the exchange system has refused invoices, by their ids. */
@@ -190,10 +180,6 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
   const isVisible = ({ visibility }: { visibility: string }) => visibility !== "solo_studio" || seesPrivate;
   const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
 
-  const seriesOf = (year?: number) =>
-    only(canUse("controllo") || canUse("bilancio"), () => computeManagementSeries(data, scope, year));
-  const balanceOf = (year: number) =>
-    isOne && canUse("bilancio") ? computeBalanceFromMovements(data, scope, year) : undefined;
   const context: AiContext = gathered<AiContext>({
     companyId: () => main.id,
     companyName: () => (isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`),
@@ -221,12 +207,12 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     costRevenueItems: () => only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     assetCosts: () => only(canUse("controllo"), () => listAssetCosts(data, scope)),
     kpis: () => calculateDashboardFromData(data, scope),
-    seriesOf: () => seriesOf,
-    invoiceVat: () => vatTotals(computeVatRegisters(data, scope).filter(isOfInvoice(context.kpis.period))),
     vatPeriods: () => only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatPeriods(data, scope)),
     taxes: () => only(canUse("cash") || canUse("iva") || canUse("studio"), () => listTaxes(data, scope)),
-    balance: () => balanceOf(new Date().getFullYear()),
-    balanceOf: () => balanceOf,
+    balance: () =>
+      isOne && canUse("bilancio")
+        ? computeBalanceFromMovements(data, scope, Number(todayUtc().slice(0, 4)))
+        : undefined,
     workItems: () => getWorkQueue(data, scope, {}).items,
     auditReport: () => getAuditReport(data, scope, {}),
     deadlines: () =>
@@ -242,10 +228,6 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
       ),
     cashDocuments: () => only(canUse("cash"), () => standing(ofCompanies(data.cashLedgerDocuments))),
     vatRegisters: () => only(canUse("iva"), () => computeVatRegisters(data, scope)),
-    documentVat: () =>
-      canUse("iva")
-        ? context.vatRegisters
-        : only(canUse("fatture"), () => computeVatRegisters(data, scope).filter(isOfInvoice(""))),
     vatLiquidations: () => only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
     sdiLogs: () => only(canUse("sdi"), () => logsOf(data.sdiLogs, context.invoices)),
     refusals: () => refusalsOf(logsOf(data.sdiLogs, context.invoices.filter(isRejected))),
@@ -297,11 +279,6 @@ function refusalsOf(logs: SdiLogEntry[]): ReadonlyMap<string, SdiLogEntry> {
 }
 
 const groupNames: Record<Scope["scope"], string> = { company: "Studio", platform: "Piattaforma" };
-
-/** The registers hold cash documents as well. */
-function isOfInvoice(period: string): (entry: VatRegisterEntry) => boolean {
-  return ({ date, invoiceId }) => date.startsWith(period) && !invoiceId.startsWith("cash:");
-}
 
 function logsOf(logs: SdiLogEntry[], invoices: Invoice[]): SdiLogEntry[] {
   const ids = new Set(invoices.map(({ id }) => id));

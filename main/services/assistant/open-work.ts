@@ -2,13 +2,11 @@ import type {
   BankReconciliationItem,
   F24OperationalItem,
   FiscalDeadline,
-  Invoice,
   KanbanCard,
   StudioDocumentRequest,
   VatPeriod,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
-import { lastDayToSend } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24 } from "../../../shared/studio";
 import { taxAskedBy } from "./as-paid";
@@ -25,12 +23,12 @@ export function openF24(context: AiContext): F24OperationalItem[] {
 }
 
 /** The tax of a quarter is paid, and the 1% that comes with it isn't: a few euro that alarm whoever doesn't know why. */
-export function isOnlyInterest({ toPay, interestToPay }: Pick<VatPeriod, "toPay" | "interestToPay">): boolean {
+function isOnlyInterest({ toPay, interestToPay }: Pick<VatPeriod, "toPay" | "interestToPay">): boolean {
   return exceeds(toPay, 0) && !exceeds(toPay, interestToPay);
 }
 
 /** The quarters of which nothing else is open. Whoever asks for what he has to pay hears of them last, in one line. */
-export function interestLeft({ vatPeriods }: AiContext): VatPeriod[] {
+function interestLeft({ vatPeriods }: AiContext): VatPeriod[] {
   return vatPeriods.filter(isOnlyInterest);
 }
 
@@ -58,16 +56,6 @@ export function openRequests({ documentRequests }: AiContext): StudioDocumentReq
 /** What the firm still waits for: what has arrived is only to be checked. */
 export function awaitedRequests({ documentRequests }: AiContext): StudioDocumentRequest[] {
   return documentRequests.filter(({ status }) => status === "richiesta" || status === "respinta");
-}
-
-/** Issued invoices that are to be sent, each with the last day for it: an immediate one has twelve days. */
-export function invoicesToSend({ invoices }: AiContext): { invoice: Invoice; dueDate?: string }[] {
-  return invoices
-    .filter(
-      ({ cycle, state, sdiState }) =>
-        cycle === "attiva" && sdiState === "non_inviata" && state !== "bozza" && state !== "archiviata",
-    )
-    .map((invoice) => ({ invoice, dueDate: lastDayToSend(invoice) }));
 }
 
 export function openCards({ kanbanCards }: AiContext): KanbanCard[] {

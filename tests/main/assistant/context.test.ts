@@ -64,7 +64,7 @@ test("a list is there for whom its area is open", () => {
     ...["reviewDocuments", "studioReports"],
   ];
   const books = ["deadlines", "movements", "vatLiquidations", "vatRegisters"];
-  expect(everything).toHaveLength(28);
+  expect(everything).toHaveLength(27);
   expect(closed("partner")).toEqual(channels);
   expect(closed("bookkeeper")).toEqual([...channels, ...studio].sort());
   expect(closed("manager")).toEqual([...books, ...studio].sort());
@@ -76,7 +76,6 @@ test("a list is there for whom its area is open", () => {
       "invoices",
       "settledInvoices",
       "workItems",
-      "documentVat",
       "kanbanCards",
       "documentRequests",
     ],

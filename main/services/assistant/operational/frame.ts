@@ -103,7 +103,7 @@ export function firstOf<Item>(items: readonly Item[], count: number, text: (item
 }
 
 /** The first records in one sentence, and how many more there are. */
-export function firstAndMore<Item>(
+function firstAndMore<Item>(
   items: readonly Item[],
   count: number,
   text: (item: Item) => string,

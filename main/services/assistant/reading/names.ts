@@ -75,11 +75,6 @@ export function isNamePlace(words: readonly string[], place: number): boolean {
   return previous === undefined ? after.test(words[place + 1] ?? "") || words.length === 1 : before.test(previous);
 }
 
-/** Whether somebody is called so himself: nobody is called Carlo for whom "San Carlo" works. */
-export function isCalled<Item extends object>(word: string, { lists, nameOf }: Names<Item>): boolean {
-  return lists.some((items) => (indexOf(items, nameOf).get(word) ?? []).some((item) => !isOfSaint(word, nameOf(item))));
-}
-
 export function isNameWord<Item extends object>(word: string, { lists, nameOf }: Names<Item>): boolean {
   return lists.some((items) => indexOf(items, nameOf).has(word));
 }

@@ -70,12 +70,6 @@ export function usualYear(): AskedPeriod {
   return Number(todayUtc().slice(5, 7)) > 3 ? thisYear() : lastTwelveMonths();
 }
 
-/** The same for what is told by the month: months that are over. */
-export function usualMonths(): AskedPeriod {
-  const [year, month] = yearAndMonth(todayUtc());
-  return month > 3 ? thisYear() : ofMonths(year, month - 12, month - 1);
-}
-
 export function lastTwelveMonths(): AskedPeriod {
   const today = todayUtc();
   return ofDays(addDaysIso(monthsFrom(today, -12), 1), today, "gli ultimi 12 mesi");
@@ -132,10 +126,4 @@ export function joined(periods: AskedPeriod[]): AskedPeriod {
       .at(-1)!,
     parts,
   };
-}
-
-/** The month of a day; any other time as it is. */
-export function monthOfDay(period: AskedPeriod): AskedPeriod {
-  const [year, month] = yearAndMonth(period.from);
-  return period.from === period.to ? ofMonths(year, month) : period;
 }

@@ -1,4 +1,4 @@
-import { addDaysIso, dateIso, monthNames } from "../../../../shared/dates";
+import { addDaysIso, dateIso } from "../../../../shared/dates";
 import {
   anyMonth,
   beside,
@@ -367,17 +367,3 @@ export function mentionsIn(text: string, moment: Moment, begun = "9"): Mention[]
   const earliest = first.period.from < begun ? first.period.from : begun;
   return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest }, earliest)];
 }
-
-/** No slips of the pen, though no example may hold them. */
-export const timeWords: readonly string[] = [
-  ...monthNames,
-  ...weekdays,
-  ...Object.keys(seasons),
-  ...Object.keys(holidays),
-  ...Object.keys(counts),
-  ..."scarso scarsi magro magri fiacco fiacchi debole deboli moscio record migliore peggiore".split(" "),
-  ..."contro versus rispetto salito salita saliti salite salendo sceso scesa scesi scese scendendo".split(" "),
-  ..."cresciuto cresciuta cresciuti cresciute crescendo calato calata calati calate calando".split(" "),
-  ..."aumentato aumentata aumentati aumentate aumentando diminuito diminuita diminuiti diminuite solito".split(" "),
-  ..."precedente precedenti successivo successiva seguente passato passata passati passate scorso scorsa".split(" "),
-];

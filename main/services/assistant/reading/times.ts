@@ -27,12 +27,6 @@ export interface AskedTime extends HeldTime {
   isUntil: boolean;
 }
 
-/** What follows on a comparison is about the later time. */
-export function latestOf(time: AskedTime | undefined): AskedTime | undefined {
-  const period = time?.comparedWith && time.period.parts?.at(-1);
-  return period ? { ...time!, period, comparedWith: undefined } : time;
-}
-
 /** Stands in a text for the time that it names. */
 export const timeMark = "xtempo";
 

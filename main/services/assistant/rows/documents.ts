@@ -35,7 +35,7 @@ const accountNames = remembered(
 );
 
 /** "610.024 Energia elettrica": by its code or its name it is the same account. */
-export function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = ""): string {
+function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = ""): string {
   return [code.trim(), accountNames(accounts).get(code.trim())].filter(Boolean).join(" ");
 }
 

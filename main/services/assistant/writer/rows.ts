@@ -31,7 +31,7 @@ function dueText(row: Row): string {
 }
 
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
-export function standingText(row: Row): string {
+function standingText(row: Row): string {
   const { rows, states, left, paidDate, total } = row;
   const is = (state: Row["states"][number]) => states.includes(state);
   if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
