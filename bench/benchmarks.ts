@@ -1,3 +1,4 @@
+import { answers } from "./answers";
 import { anySize } from "./any-size";
 import { assistant } from "./assistant";
 import { books } from "./books";
@@ -19,4 +20,5 @@ export const benchmarks: Benchmark[] = [
   storage,
   anySize,
   assistant,
+  answers,
 ];
