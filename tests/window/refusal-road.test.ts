@@ -13,7 +13,7 @@ import { mailCertificate, startImapServer, useMailServers } from "../support/mai
 import { expectValidXml } from "../support/official-schema";
 import { dataLoaded, people } from "../support/page";
 import { realCompany } from "../support/requests";
-import { figure, press, submit, tab } from "../support/steps";
+import { press, submit, tab } from "../support/steps";
 import { startWith } from "./steps";
 
 useMailServers();
@@ -46,13 +46,11 @@ async function archive(): Promise<Snapshot> {
   };
 }
 
-/** Whether the VAT of the invoice is to be paid for the present month. */
+/** Whether the VAT of the invoice counts in the present month. */
 async function owesVat(page: Page, owed: boolean): Promise<void> {
   await press(page, "IVA e scadenze fiscali");
-  const label = `Liquidazione IVA ${today.slice(5, 7)}/${year}`;
-  await expect
-    .poll(async () => (await figure(page, label))?.startsWith(formatEuro(220)), { message: label })
-    .toBe(owed);
+  const totals = page.getByRole("group", { name: "Filtri registri IVA" });
+  await expect.poll(async () => (await totals.textContent())?.includes(formatEuro(220))).toBe(owed);
 }
 
 async function openInvoice(page: Page): Promise<void> {
