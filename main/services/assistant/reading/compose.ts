@@ -145,6 +145,9 @@ function refine(subject: Subject, query: Query, sentence: Sentence, known: Known
     query.only = { ...query.only, matter: [...(query.only?.matter ?? []), "commercialista"] };
   }
   if (subject === "taxes") {
+    // An advance is one of the payments; what is withheld is called so, too.
+    const isAdvance = words.some((word) => word.startsWith("accont")) && !has("kind=ritenute");
+    if (isAdvance) query.only = { ...query.only, matter: ["acconto"] };
     if (has("credit")) query.value = "credit";
     else if (has("state=open")) query.state = has("late") ? "late" : "open";
     else if (has("state=paid")) query.state = "paid";

@@ -25,14 +25,14 @@ export interface Told {
 }
 
 export function tell(found: Found, context: AiContext): Told {
-  const { query, rows, closed } = found;
+  const { query, rows, closed, before } = found;
   const read = whatWasRead(query, context);
   if (closed.length === query.rows.length) {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilita o allo studio.`;
     return { text, named: {}, actions: [], isEmpty: true };
   }
   const lines = [
-    ...(rows.length === 0 ? nothing(found, read) : bodyOf(found, read, context)),
+    ...(rows.length === 0 && !before?.whole.rows.length ? nothing(found, read) : bodyOf(found, read, context)),
     ...remarks(found, context),
   ];
   return {
