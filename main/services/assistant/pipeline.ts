@@ -9,6 +9,7 @@ import {
   shouldIncludeControlBlocks,
 } from "./controls";
 import { answerEvidence, conversationEvidence, joinedEvidence, refusalEvidence } from "./evidence";
+import { speaksOf } from "./executor/matching";
 import { createConversationalAnswer, createScopeGuardAnswer } from "./guards";
 import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
@@ -102,12 +103,13 @@ function modulesFor(asked: Asked, question: string, intent: OperationalIntent | 
   return module ? [module as KnowledgeModule, "limiti-responsabilita"] : selectKnowledgeModules(question, intent);
 }
 
-/** When a tax is due is told all the same where the data have none of it. */
+/** When a tax is due is told all the same where the data have none of it, and what an advance is. */
 async function dueDateRule({ ask, rows, only }: Query, installation: Installation) {
-  if (ask !== "when" || !rows.includes("taxes")) return undefined;
-  const { kind: kinds = ["redditi"] } = only ?? {};
+  const { kind: kinds = ["redditi"], matter } = only ?? {};
+  if ((ask !== "when" && !matter) || !rows.includes("taxes")) return undefined;
   const sections = await allSections(installation);
-  return sections.find(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
+  const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
+  return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
 }
 
 interface Said extends Answered {

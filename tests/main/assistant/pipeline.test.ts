@@ -90,3 +90,10 @@ test("when a tax is due is told by the rule where the data have none of it", asy
   });
   expect(content).toContain("**Date delle rate**: 16 febbraio");
 });
+
+test("an advance that the data don't hold is told by its own rule", async () => {
+  const { content } = await application(firmOn("2026-05-15")).command("manager", "ai.ask", {
+    question: "Quando si paga l'acconto IVA?",
+  });
+  expect(content).toContain("Acconto IVA di dicembre");
+});
