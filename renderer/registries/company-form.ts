@@ -400,7 +400,8 @@ export async function submitCompanyForm(form: HTMLFormElement): Promise<void> {
   if (!staysInPlace) {
     navigateToView(needsCompanySetup() ? "companies" : "dashboard");
   }
-  appState.notice = [`Dati di ${company.ragioneSociale} salvati.`, before && changedRhythm(before, company)]
+  const slips = slipsIn(company).map(({ message }) => message);
+  appState.notice = [`Dati di ${company.ragioneSociale} salvati.`, before && changedRhythm(before, company), ...slips]
     .filter(Boolean)
     .join(" ");
 }

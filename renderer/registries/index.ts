@@ -15,6 +15,7 @@ import {
 import { withoutInventions } from "./company-rules";
 import { renderCounterpartiesView } from "./counterparties-view";
 import {
+  counterpartyBeingEdited,
   counterpartyModalTitle,
   openCounterparty,
   refreshCounterpartyForm,
@@ -48,7 +49,7 @@ export const registries: Area = {
 
   forms: {
     company: { submit: submitCompanyForm, edits: companyBeingEdited, refresh: refreshCompanyForm },
-    customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
+    customer: { submit: submitCounterpartyForm, edits: counterpartyBeingEdited, refresh: refreshCounterpartyForm },
     product: { submit: submitProductForm, refresh: alignVatNature },
   },
 
