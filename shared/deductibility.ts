@@ -28,7 +28,7 @@ function isTelling(accountCode: string | undefined): boolean {
  * The rule that a purchase follows: the one for the account of its line, where that or the rule has none of its own the one
  * that its words name. The company's newest rule comes first.
  */
-export function deductibilityRuleFor(
+function deductibilityRuleFor(
   { deductibilityRules = [] }: Pick<Company, "deductibilityRules">,
   { accountCode, description }: Pick<InvoiceLine, "accountCode" | "description">,
 ): DeductibilityRule | undefined {

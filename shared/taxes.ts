@@ -13,6 +13,11 @@ export const vatCreditTax = "credito-iva";
 /** Nobody has said yet what was paid: no tax, and no credit. */
 export const unknownTax = "da-indicare";
 
+/** Whether a row pays VAT, that of documents which are still to come included. */
+export function isOfVat({ tax }: Pick<TaxId, "tax">): boolean {
+  return tax === "iva" || tax === vatCreditTax;
+}
+
 /** Whether a row may still be given a tax, though it is paid. */
 export function isUnnamed(tax: string): boolean {
   return tax === unknownTax || tax === otherTax;

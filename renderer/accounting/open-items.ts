@@ -13,6 +13,7 @@ import { mayAsk } from "../records/access";
 import { scopeToBooks } from "../records/active-client";
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
+import { cashPaymentLabel } from "../records/payment-status";
 import { listOpenItems, listOpenReceipts, type OpenItem, type OpenReceipt, stillToPost } from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
@@ -172,7 +173,7 @@ function invoiceActions(item: OpenItem): Markup {
 function receiptActions({ document }: OpenReceipt): Content {
   return (
     mayAsk("cash.payDocument") &&
-    html`<button type="button" class="button small" data-modal="cashPayment" data-document-id="${document.id}">${document.direction === "entrata" ? "Registra incasso" : "Registra pagamento"}</button>`
+    html`<button type="button" class="button small" data-modal="cashPayment" data-document-id="${document.id}">${cashPaymentLabel(document)}</button>`
   );
 }
 

@@ -6,6 +6,7 @@ import { f24Rows, f24Surcharge, rowLabel } from "../../shared/taxes";
 import { renderReversed } from "../accounting/reversal";
 import { mayAsk } from "../records/access";
 import { isUnlinkedCashDocument } from "../records/labels";
+import { cashPaymentLabel } from "../records/payment-status";
 import { recordById } from "../records/records";
 import { renderRisk } from "../records/risk";
 import { appState, ifLoaded } from "../records/state";
@@ -18,7 +19,6 @@ import { formatAttachmentSize } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { deductibilities } from "./document-choices";
 import { accountName, paymentOf, vatText } from "./documents";
-import { cashPaymentLabel } from "./payment";
 
 /** Everything that is known of a receipt, an F24 form or a bank statement. */
 export function renderCashDocument(id: string): Detail | undefined {

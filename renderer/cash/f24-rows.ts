@@ -146,7 +146,7 @@ export function alignF24Rows(form: HTMLFormElement, paidOn: string, changed = ""
 }
 
 /** The interest that is due with a tax and, of a late payment, what the delay costs. */
-export function surchargeIn(total: number, tax: TaxAccount | undefined, paidOn: string): number {
+function surchargeIn(total: number, tax: TaxAccount | undefined, paidOn: string): number {
   if (tax?.left === undefined || !(total > 0)) return 0;
   const { left, surcharge, dueDate, taxType } = tax;
   const beyond = Math.max(0, roundMoney(total - (left - surcharge)));

@@ -4,6 +4,7 @@ import { formatLocalIsoDate, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { accountOptions } from "../records/accounts";
 import { financialAccounts } from "../records/movements";
+import { cashPaymentLabel } from "../records/payment-status";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -20,10 +21,6 @@ import { amountInput, typedNumber } from "../ui/inputs";
 
 export function openCashPayment({ documentId }: Arguments): void {
   appState.paidCashDocumentId = documentId;
-}
-
-export function cashPaymentLabel({ direction }: CashLedgerDocument): string {
-  return direction === "entrata" ? "Registra incasso" : "Registra pagamento";
 }
 
 function paidDocument(): CashLedgerDocument | undefined {

@@ -1,5 +1,5 @@
 import { isOverdue, isOwed } from "../../shared/amounts";
-import type { Invoice } from "../../shared/contracts";
+import type { CashLedgerDocument, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { isRejected } from "../../shared/invoices";
 import type { Tone } from "../ui/components";
@@ -34,4 +34,9 @@ export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
 export function settlementLabel(invoice: Invoice): string {
   if (invoiceResidual(invoice) < 0) return "Registra rimborso";
   return invoice.cycle === "attiva" ? "Registra incasso" : "Registra pagamento";
+}
+
+/** What is recorded about an open receipt. */
+export function cashPaymentLabel({ direction }: CashLedgerDocument): string {
+  return direction === "entrata" ? "Registra incasso" : "Registra pagamento";
 }

@@ -140,11 +140,6 @@ export function paidAmount(data: Settled, invoiceId: string): number {
   return settledAmounts(data, invoiceId).paid;
 }
 
-export function confirmedSettlementAmount(data: Settled, invoiceId: string): number {
-  const { paid, credited } = settledAmounts(data, invoiceId);
-  return roundMoney(paid + credited);
-}
-
 /** As `openAmount` tells it: below zero is to be paid back. */
 export function invoiceResidual(data: Settled, invoice: Invoice): number {
   return openAmount(invoice, settledAmounts(data, invoice.id));

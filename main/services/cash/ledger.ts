@@ -21,7 +21,7 @@ import type {
 import { isValidIsoDate, isValidPeriod } from "../../../shared/dates";
 import { isAmount, isPercentage, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
-import { f24Rows, f24Total, isSameRow, isUnnamed, vatCreditTax } from "../../../shared/taxes";
+import { f24Rows, f24Total, isOfVat, isSameRow, isUnnamed } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { assertMoved, storeMovement } from "../accounting/movements";
@@ -243,7 +243,7 @@ function validateF24(payload: CashLedgerPayload): void {
     if (typeof tax !== "string" || typeof period !== "string" || !tax) {
       throw new Error("Indica il tributo di ogni riga dell'F24.");
     }
-    if ((tax === "iva" || tax === vatCreditTax) && !isValidPeriod(period)) {
+    if (isOfVat({ tax }) && !isValidPeriod(period)) {
       throw new Error("Periodo IVA non valido. Usa il formato AAAA-MM.");
     }
     if (!isPositiveAmount(paid)) throw new Error("Ogni riga dell'F24 vuole un importo positivo.");

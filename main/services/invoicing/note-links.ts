@@ -38,7 +38,7 @@ function isNamedBy(invoice: Invoice, document: Referring): boolean {
  * Shares a credit note out among the invoices that it names: as its lines say, else each in turn up to what is open of it.
  * What is left over belongs to the first that is known.
  */
-export function shareCredit(draft: Snapshot, noteId: string, invoices: Invoice[]): void {
+function shareCredit(draft: Snapshot, noteId: string, invoices: Invoice[]): void {
   const note = recordById(draft.invoices, noteId)!;
   const document = reading(note);
   const { relatedInvoiceNumber, relatedInvoiceDate, otherCredits = [] } = document;

@@ -13,7 +13,7 @@ import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isMarkedDone, noteMarker } from "../../../shared/studio";
-import { f24Total, otherTax, taxKey, unknownTax, vatCreditTax } from "../../../shared/taxes";
+import { f24Total, isUnnamed, taxKey, unknownTax, vatCreditTax } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
@@ -42,10 +42,11 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
   const rows = companyF24Rows(data, companyId);
   const prepared = forms.filter((form) => !isPaidForm(form));
   const deadlines = recordsById(companyDeadlines(data, companyId));
-  const open = companyTaxes(data, companyId).filter(({ isPaid }) => !isPaid);
+  const accounts = companyTaxes(data, companyId);
+  const openTaxes = new Set(accounts.filter(({ isPaid }) => !isPaid).map(taxKey));
 
   const taken = new Set<CashLedgerDocument>();
-  const asked = companyTaxes(data, companyId).flatMap((account) => {
+  const asked = accounts.flatMap((account) => {
     const deadline = deadlines.get(account.deadlineId);
     if (!deadline || (account.isPaid && !isSaidPaid(deadline))) return [];
     const pays = (form: CashLedgerDocument) => rows.get(form.id)!.find((row) => taxKey(row) === taxKey(account));
@@ -53,7 +54,6 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
     if (form) taken.add(form);
     return taxItem(deadline, account, form, form && pays(form));
   });
-  const openTaxes = new Set(open.map(taxKey));
   const others = forms
     .filter((form) => !taken.has(form))
     .map((form) => {
@@ -146,7 +146,7 @@ function formItem(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<strin
 
 /** A form that was prepared for taxes which are paid by now. */
 function isNeedless(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<string>): boolean {
-  const taxes = rows.filter(({ tax }) => tax !== otherTax && tax !== vatCreditTax && tax !== unknownTax);
+  const taxes = rows.filter(({ tax }) => !isUnnamed(tax) && tax !== vatCreditTax);
   return !isPaidForm(form) && taxes.length > 0 && !taxes.some((row) => openTaxes.has(taxKey(row)));
 }
 

@@ -181,7 +181,7 @@ const contributions: CalendarEntry[] = [
 ];
 
 /** What a year brings to a company, in the order of the calendar. */
-export function fiscalCalendarDeadlinesForCompany(company: Company, year: number): FiscalDeadline[] {
+function deadlinesOfYear(company: Company, year: number): FiscalDeadline[] {
   const entry = ({ stem, quarter, due, ...shown }: CalendarEntry, status: FiscalDeadline["status"]) => {
     const period = quarter ? `${year}-${quarter[0]}` : String(year);
     const dueDate = quarter ? lipeDueDate(`${year}-${quarter[1]}`) : `${year}-${due}`;
@@ -215,7 +215,7 @@ export function companyCalendar(company: Company): FiscalDeadline[] {
   const thisYear = Number(todayUtc().slice(0, 4));
   const since = [takenOn(company), `${thisYear - 1}-01-01`].sort().at(-1)!;
   return [thisYear - 2, thisYear - 1, thisYear]
-    .flatMap((year) => fiscalCalendarDeadlinesForCompany(company, year))
+    .flatMap((year) => deadlinesOfYear(company, year))
     .filter(({ dueDate }) => dueDate >= since);
 }
 

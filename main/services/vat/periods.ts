@@ -5,7 +5,7 @@ import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { f24Rows, f24Total, vatCreditTax } from "../../../shared/taxes";
+import { f24Rows, f24Total, isOfVat } from "../../../shared/taxes";
 import {
   bearsInterest,
   isFlatRatePeriod,
@@ -49,11 +49,11 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
   );
   const used = compensations(data, company);
   const periodsWith = (payments: TaxPayment[]) => {
-    const ofVat = payments.filter(({ tax }) => tax === "iva" || tax === vatCreditTax);
+    const ofVat = payments.filter(isOfVat);
     const paid = groupBy(ofVat, ({ period }) => vatPeriodEnd(company, period));
     const corrected = [...refused].filter((period) => paid.has(period) && !totals.has(period));
     const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
-    return vatAccount(company, known, used, paid);
+    return accountPeriods(company, known, used, paid);
   };
   const rows = rowsOfForms(data, company, periodsWith);
   return { rows, periods: periodsWith(paymentsOf(data, rows)) };
@@ -113,7 +113,7 @@ function periodsOf(company: Company, known: string[]): string[] {
   return periods;
 }
 
-function vatAccount(
+function accountPeriods(
   company: Company,
   totals: Map<string, Totals>,
   used: Map<string, number>,
@@ -216,6 +216,6 @@ function compensations({ cashLedgerDocuments }: Books, company: Company): Map<st
 
 /** What of its credit a form has used for other taxes than VAT. That with which VAT is paid is older than this account. */
 function creditForOthers(form: CashLedgerDocument): number {
-  const others = f24Rows(form).filter(({ tax }) => tax !== "iva" && tax !== vatCreditTax);
+  const others = f24Rows(form).filter((row) => !isOfVat(row));
   return Math.min(form.vatCredit ?? 0, f24Total(others));
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { Random } from "../../../bench/random";
 import { postAccounting } from "../../../main/services/accounting/posting";
-import { confirmedSettlementAmount, invoiceResidual } from "../../../main/services/accounting/settlement";
+import { invoiceResidual, settledAmounts } from "../../../main/services/accounting/settlement";
 import { onlyCompany } from "../../../main/services/common/company-scope";
 import { companyVatPeriods } from "../../../main/services/vat/periods";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
@@ -147,9 +147,8 @@ function expectAgreement(data: Snapshot, history: string): void {
       (one) => {
         // What was collected on a refused invoice waits for the one in its place to be sent.
         const isWaiting = !isOwed(one) && !isRejected(one) && !creditsAnother(one);
-        const residual = isWaiting
-          ? -confirmedSettlementAmount(ledger.data, one.id)
-          : invoiceResidual(ledger.data, one);
+        const { paid, credited } = settledAmounts(ledger.data, one.id);
+        const residual = isWaiting ? -paid - credited : invoiceResidual(ledger.data, one);
         return one.cycle === "attiva" ? residual : -residual;
       },
     );

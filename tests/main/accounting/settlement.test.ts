@@ -4,10 +4,10 @@ import { postAccounting } from "../../../main/services/accounting/posting";
 import {
   allocateCashDocuments,
   confirmedCashDocumentAllocation,
-  confirmedSettlementAmount,
   invoiceResidual,
   listOpenInstallments,
   listSettledInvoices,
+  settledAmounts,
 } from "../../../main/services/accounting/settlement";
 import type { AccountingMovement, BankMatch, CashLedgerDocument, Invoice } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";
@@ -98,16 +98,13 @@ test("credit notes and reconciliations without a movement settle an invoice too"
   const creditNote = (parts: Partial<Invoice>) =>
     invoice({ id: "n1", type: "TD04", relatedInvoiceId: "f1", amountDue: 200, sdiState: "in_coda", ...parts });
   const settled = (note: Partial<Invoice>, settlements: Partial<BankMatch>[] = []) =>
-    confirmedSettlementAmount(
-      archive([posted(), creditNote(note)], { studioSettlements: settlements.map(settlement) }),
-      "f1",
-    );
+    settledAmounts(archive([posted(), creditNote(note)], { studioSettlements: settlements.map(settlement) }), "f1");
 
-  expect(settled({})).toBe(0);
-  expect(settled({ sdiState: "consegnata" })).toBe(200);
-  expect(settled({ accountingMovementId: "m9" })).toBe(200);
-  expect(settled({ accountingMovementId: "m9", state: "archiviata" })).toBe(0);
-  expect(settled({}, [{ amount: 50 }, { amount: 70, accountingMovementId: "gone" }])).toBe(120);
+  expect(settled({})).toMatchObject({ paid: 0, credited: 0 });
+  expect(settled({ sdiState: "consegnata" })).toMatchObject({ paid: 0, credited: 200 });
+  expect(settled({ accountingMovementId: "m9" })).toMatchObject({ paid: 0, credited: 200 });
+  expect(settled({ accountingMovementId: "m9", state: "archiviata" })).toMatchObject({ paid: 0, credited: 0 });
+  expect(settled({}, [{ amount: 50 }, { amount: 70, accountingMovementId: "gone" }])).toMatchObject({ paid: 120 });
 
   const ledger = keeping(archive([posted()]));
   const movement = ledger.change(settleInvoice, collection);
@@ -115,7 +112,7 @@ test("credit notes and reconciliations without a movement settle an invoice too"
     ...ledger.data,
     studioSettlements: [settlement({ accountingMovementId: movement.id, amount: 400 })],
   };
-  expect(confirmedSettlementAmount(reconciled, "f1")).toBe(400);
+  expect(settledAmounts(reconciled, "f1").paid).toBe(400);
 });
 
 test("what is settled is told to whoever sees invoices, and only what is new of it", () => {
