@@ -7,7 +7,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isForgotten } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
-import type { Query, QueryFilter, Row, RowField } from "../query";
+import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, groupName, listed, periodLabel, whatWasRead } from "./labels";
@@ -49,8 +49,12 @@ function yesOrNo(holds: boolean | undefined, { state }: Query): string {
   return holds ? "Si. " : "No. ";
 }
 
+const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail", "irpef", "ires", "irap"]);
+
 function nothing({ query, holds }: Found, read: string): string[] {
-  const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter;
+  // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
+  const isFollowed = query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true;
+  const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
   const said = isZero ? `${formatEuro(0)}, non risulta nulla` : "non risulta nulla nei tuoi dati";
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
   return [`${verdict}${read}: ${said}.`];
