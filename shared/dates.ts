@@ -56,6 +56,12 @@ export function dateIso(year: number, month: number, dayOfMonth: number): string
   return new Date(Date.UTC(year, month - 1, dayOfMonth)).toISOString().slice(0, 10);
 }
 
+/** The month that lies some months after that of a day or month; before it, where the count is negative. */
+export function monthsAfter(time: string, count: number): string {
+  const [year, month] = time.split("-").map(Number) as [number, number];
+  return dateIso(year, month + count, 1).slice(0, 7);
+}
+
 /** The first and the last day of some months of a year. */
 export function monthsRange(year: number, firstMonth: number, lastMonth = firstMonth): Required<DateRange> {
   return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };

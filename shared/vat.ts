@@ -1,6 +1,6 @@
 import { accountingRegimeWithin, isVatQuarterly, type VatRhythm } from "./companies";
 import type { Company, RavvedimentoCalculation, VatLiquidation, VatPeriod, VatRegisterEntry } from "./contracts";
-import { addDaysIso, dateIso, isValidIsoDate, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
+import { addDaysIso, isValidIsoDate, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
 
@@ -72,10 +72,10 @@ export function bearsInterest(company: VatRhythm, period: string): boolean {
 export function vatDueDate(company: VatRhythm, period: string): string {
   const isFlatRate = isFlatRatePeriod(company, period);
   const months = isFlatRate ? monthsOfQuarter(period) : vatPeriodMonths(company, period);
-  const [year, month] = months.at(-1)!.split("-").map(Number) as [number, number];
+  const last = months.at(-1)!;
   // The last quarter is paid with the balance of the year; the flat rate knows none.
-  const monthsLater = months.length === 1 ? 1 : month === 12 && !isFlatRate ? 3 : 2;
-  return taxDueDate(dateIso(year, month + monthsLater, 16));
+  const later = months.length === 1 ? 1 : last.endsWith("-12") && !isFlatRate ? 3 : 2;
+  return taxDueDate(`${monthsAfter(last, later)}-16`);
 }
 
 /** The day by which the advance on the VAT of December, or of its quarter, is paid. */
@@ -99,8 +99,7 @@ export function vatPeriodLabel(company: VatRhythm, period: string): string {
 
 /** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
 export function vatPeriodDueOn(date: string, company: VatRhythm): string | undefined {
-  const [year, month] = date.split("-").map(Number) as [number, number];
-  const earlier = [1, 2, 3].map((back) => dateIso(year, month - back, 1).slice(0, 7));
+  const earlier = [1, 2, 3].map((back) => monthsAfter(date, -back));
   const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));
   return due && vatPeriodLabel(company, due);
 }

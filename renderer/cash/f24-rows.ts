@@ -1,6 +1,6 @@
 import { accounts } from "../../shared/accounts";
 import type { CashLedgerDocument, F24Row, TaxAccount } from "../../shared/contracts";
-import { addDaysIso, dateIso, todayUtc } from "../../shared/dates";
+import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { costOfDelay } from "../../shared/ravvedimento";
@@ -76,8 +76,7 @@ function nameOfRow(key: string): string {
 /** VAT beyond what is known belongs to the month before, unless the form says another one. */
 function creditKey(): string {
   const kept = proposedRows().find(({ tax }) => tax === vatCreditTax);
-  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
-  return taxKey(kept ?? { tax: vatCreditTax, period: dateIso(year, month - 1, 1).slice(0, 7) });
+  return taxKey(kept ?? { tax: vatCreditTax, period: monthsAfter(todayUtc(), -1) });
 }
 
 export function renderF24Rows(): Markup {

@@ -194,7 +194,8 @@ interface ReconciliationCheck {
   tone: Tone;
 }
 
-export function buildReconciliationChecks({ invoices, cashDocuments }: Records = allRecords()): ReconciliationCheck[] {
+export function buildReconciliationChecks(): ReconciliationCheck[] {
+  const { invoices, cashDocuments } = allRecords();
   const { unposted, undelivered, purchases, withoutPurchases } = invoiceFacts(invoices, todayUtc());
   const { withoutFile, unlinked, overdue } = cashFacts(cashDocuments, todayUtc());
   const passive = purchases > 0 && withoutPurchases === 0;

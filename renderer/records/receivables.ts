@@ -12,7 +12,7 @@ import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { companyOfBooks, recordsOfCompany } from "./active-client";
+import { companyOfBooks, recordsOfCompany, scopeToBooks } from "./active-client";
 import { appState } from "./state";
 
 // What is still to be collected or paid.
@@ -111,8 +111,8 @@ const openReceipts = remembered((documents: CashLedgerDocument[]) =>
   }),
 );
 
-export function listOpenReceipts(companyId = companyOfBooks()?.id ?? ""): OpenReceipt[] {
-  return openReceipts(recordsOfCompany(appState.cashDocuments, companyId));
+export function listOpenReceipts(): OpenReceipt[] {
+  return openReceipts(scopeToBooks(appState.cashDocuments));
 }
 
 /** Whether something of an invoice should have been collected or paid by now. */

@@ -1,4 +1,4 @@
-import { dateIso, monthLabel, todayUtc } from "../../shared/dates";
+import { monthLabel, monthsAfter, todayUtc } from "../../shared/dates";
 import { appState } from "../records/state";
 import { filter, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -14,8 +14,7 @@ export function closingPeriod(): string {
 
 /** A month and those of the year before it. */
 function yearUpTo(period: string): string[] {
-  const [year, month] = period.split("-").map(Number) as [number, number];
-  return Array.from({ length: 12 }, (_, back) => dateIso(year, month - back, 1).slice(0, 7));
+  return Array.from({ length: 12 }, (_, back) => monthsAfter(period, -back));
 }
 
 /** Whoever chooses an older month is offered those before it. */

@@ -6,7 +6,7 @@ import type {
   RavvedimentoTaxType,
   ViewId,
 } from "../../../shared/contracts";
-import { dateIso, monthLabel, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
+import { dateIso, monthLabel, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { officialPages } from "../../../shared/official-pages";
 import { lipeDueDate, takenOn, vatPeriodMonths } from "../../../shared/vat";
 
@@ -269,10 +269,9 @@ function calendarDeadline(
  * present year.
  */
 function monthsOfWithholdings(year: number): string[] {
-  const now = new Date();
-  const thisYear = now.getUTCFullYear();
+  const thisYear = Number(todayUtc().slice(0, 4));
   return [-1, 0, 1, 2, 3, 4]
-    .map((offset) => dateIso(thisYear, now.getUTCMonth() + 1 + offset, 1).slice(0, 7))
+    .map((offset) => monthsAfter(todayUtc(), offset))
     .filter((month) => Math.min(Number(month.slice(0, 4)), thisYear) === year);
 }
 

@@ -1,6 +1,6 @@
 import { isPaidForm } from "../../../shared/cash";
 import type { CashLedgerDocument, Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
-import { dateIso, isValidPeriod, todayUtc } from "../../../shared/dates";
+import { isValidPeriod, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
@@ -107,8 +107,7 @@ function periodsOf(company: Company, known: string[]): string[] {
   const sorted = [...known.filter(isValidPeriod), vatPeriodEnd(company, todayUtc().slice(0, 7))].sort();
   const periods = [sorted[0]!];
   while (periods.at(-1)! < sorted.at(-1)!) {
-    const [year, month] = periods.at(-1)!.split("-").map(Number) as [number, number];
-    periods.push(vatPeriodEnd(company, dateIso(year, month + 1, 1).slice(0, 7)));
+    periods.push(vatPeriodEnd(company, monthsAfter(periods.at(-1)!, 1)));
   }
   return periods;
 }

@@ -1,7 +1,7 @@
 import { invoicePayableAmount } from "../../../shared/amounts";
 import { cashLedgerAmounts, cashPartyAmount, estimatedWithholding } from "../../../shared/cash";
 import type { CashPayment, Snapshot } from "../../../shared/contracts";
-import { dateIso } from "../../../shared/dates";
+import { monthsAfter } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { recordsById } from "../../storage/remember";
@@ -32,7 +32,7 @@ export function withheldByDueMonth(
       const withheld = estimatedWithholding(cashLedgerAmounts(document).amount);
       return sharesOf(withheld, net, payments.length > 0 ? payments : atOnce);
     });
-  const byMonth = groupBy([...fees, ...receipts], ({ date }) => monthAfter(date));
+  const byMonth = groupBy([...fees, ...receipts], ({ date }) => monthsAfter(date, 1));
   let left = 0;
   return new Map(
     [...byMonth].sort(ascending(([month]) => month)).map(([month, shares]) => {
@@ -54,9 +54,4 @@ function sharesOf(withheld: number, net: number, payments: readonly Payment[]): 
     counted = until;
     return share;
   });
-}
-
-function monthAfter(date: string): string {
-  const [year, month] = date.split("-").map(Number) as [number, number];
-  return dateIso(year, month + 1, 1).slice(0, 7);
 }
