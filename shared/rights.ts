@@ -46,7 +46,6 @@ export const rights: Record<GuardedRequest, Right> = {
   "customers.list": { area: "fatture" },
   "company.upsert": { permission: "security:manage" },
   "customer.create": { permission: "invoice:manage" },
-  "customer.update": { permission: "invoice:manage" },
   "product.upsert": { permission: "invoice:manage" },
 
   // Invoicing

@@ -56,7 +56,7 @@ function renderCompanySetupPanel(company: Company): Markup {
     title: ready ? "Azienda pronta" : "Completa i dati aziendali",
     description: ready
       ? "I dati minimi sono completi: puoi usare le funzioni operative dell'app."
-      : "Servono prima di usare fatture, SDI, PDF, contabilita e Kelvo.",
+      : "Questi dati competono al cliente e servono prima di usare fatture, SDI, PDF, contabilita e AI sui dati aziendali.",
     tools: pill(ready ? "green" : "red", `${done}/${required.length} obbligatori`),
     content: panelBody(html`
       <ul class="checklist">${items.map(renderSetupItem)}</ul>

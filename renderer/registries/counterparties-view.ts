@@ -12,7 +12,6 @@ import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, stillToPost } from "../records/receivables";
-import { recordById } from "../records/records";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -174,11 +173,6 @@ function renderActions(account: CounterpartyAccount): Markup {
   return html`
     <span class="actions">
       ${iconButton("files", "Cerca documenti", documentsOf(account))}
-      ${
-        canManageInvoices() &&
-        recordById(appState.customers, id) &&
-        iconButton("pencil", "Modifica anagrafica", html`data-modal="customer" data-counterparty-id="${id}"`)
-      }
       ${
         canOpenView("accounting") &&
         iconButton(

@@ -1,5 +1,5 @@
 import { companyDefaults, foreignRecipientCode, isVatNumber } from "../../shared/companies";
-import type { Counterparty, CounterpartyKind } from "../../shared/contracts";
+import type { CounterpartyKind } from "../../shared/contracts";
 import { showsSeveralCompanies, visibleCompanies } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -23,17 +23,11 @@ const titles: Record<CounterpartyKind, string> = {
   entrambi: "Nuova controparte",
 };
 
-/** None while a new one is entered. */
-export function counterpartyBeingEdited(): Counterparty | undefined {
-  return recordById(appState.customers, appState.editingCounterpartyId);
-}
-
 export function counterpartyModalTitle(): string {
-  return counterpartyBeingEdited() ? "Modifica anagrafica" : titles[appState.counterpartyDraftKind];
+  return titles[appState.counterpartyDraftKind];
 }
 
-export function openCounterparty({ counterpartyKind = "", companyId, counterpartyId }: Arguments): void {
-  appState.editingCounterpartyId = counterpartyId;
+export function openCounterparty({ counterpartyKind = "", companyId }: Arguments): void {
   appState.counterpartyDraftCompanyId = companyId;
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
 }
@@ -45,42 +39,34 @@ function ownerHint(): string | false {
 }
 
 export function renderCounterpartyForm(): Markup {
-  const party = counterpartyBeingEdited();
-  const {
-    paese = companyDefaults.paese,
-    partitaIva,
-    codiceFiscale,
-    codiceSdi = companyDefaults.codiceSdi,
-  } = party ?? {};
-  const abroad = isAbroad(paese);
   return html`
     <form id="counterparty" class="form" data-form="customer">
       <div class="fields">
         ${field(
           { label: "Tipo anagrafica" },
-          html`<select name="kind">${options(kinds, party?.kind ?? appState.counterpartyDraftKind)}</select>`,
+          html`<select name="kind">${options(kinds, appState.counterpartyDraftKind)}</select>`,
         )}
-        ${field({ label: "Denominazione", width: "wide", hint: ownerHint() }, html`<input name="denominazione" value="${party?.denominazione}" required autofocus>`)}
-        ${field({ label: "Paese" }, html`<select name="paese">${options(countries, paese)}</select>`)}
+        ${field({ label: "Denominazione", width: "wide", hint: ownerHint() }, html`<input name="denominazione" required autofocus>`)}
+        ${field({ label: "Paese" }, html`<select name="paese">${options(countries, companyDefaults.paese)}</select>`)}
         ${field(
           { label: "Numero IVA estero", hint: "A un privato che non ne ha: 0000000" },
-          html`<input name="foreignVatNumber" value="${abroad && partitaIva}" maxlength="32" required>`,
+          html`<input name="foreignVatNumber" maxlength="32" required>`,
         )}
         ${field(
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
-          html`<input name="partitaIva" value="${!abroad && partitaIva}" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
+          html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
         )}
-        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" value="${codiceFiscale !== partitaIva && codiceFiscale}" ${formats.taxCode}>`)}
+        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" ${formats.taxCode}>`)}
         ${field(
           { label: "Codice SDI", hint: `${companyDefaults.codiceSdi} se riceve via PEC` },
-          html`<input name="codiceSdi" value="${codiceSdi}" ${formats.recipientCode}>`,
+          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}" ${formats.recipientCode}>`,
         )}
-        ${field({ label: "PEC", width: "wide" }, html`<input name="pec" value="${party?.pec}" type="email">`)}
-        ${field({ label: "Email" }, html`<input name="email" value="${party?.email}" type="email">`)}
-        ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo" value="${party?.indirizzo}">`)}
-        ${field({ label: "Comune" }, html`<input name="comune" value="${party?.comune}">`)}
-        ${field({ label: "Provincia" }, html`<input name="provincia" value="${party?.provincia}" maxlength="2" placeholder="Sigla, es. MI" ${formats.province}>`)}
-        ${field({ label: "CAP" }, html`<input name="cap" value="${party?.cap}" inputmode="numeric" ${formats.postalCode}>`)}
+        ${field({ label: "PEC", width: "wide" }, html`<input name="pec" type="email">`)}
+        ${field({ label: "Email" }, html`<input name="email" type="email">`)}
+        ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo">`)}
+        ${field({ label: "Comune" }, html`<input name="comune">`)}
+        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI" ${formats.province}>`)}
+        ${field({ label: "CAP" }, html`<input name="cap" inputmode="numeric" ${formats.postalCode}>`)}
       </div>
       ${formFoot("Salva anagrafica")}
     </form>`;
@@ -133,8 +119,8 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
   const code = (name: string) => text(name).toUpperCase();
   const paese = text("paese");
   const abroad = isAbroad(paese);
-  const edited = counterpartyBeingEdited();
-  const typed = {
+  const { id, denominazione } = await telvara.command("customer.create", {
+    companyId: appState.counterpartyDraftCompanyId,
     kind: chosen(kinds, text("kind")),
     denominazione: text("denominazione"),
     partitaIva: abroad ? text("foreignVatNumber") : text("partitaIva"),
@@ -147,15 +133,12 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
     provincia: code("provincia"),
     cap: abroad ? foreignPostalCode : text("cap"),
     paese,
-  };
-  const { id, denominazione } = edited
-    ? await telvara.command("customer.update", { ...typed, id: edited.id })
-    : await telvara.command("customer.create", { ...typed, companyId: appState.counterpartyDraftCompanyId });
+  });
   if (appState.upperModal) appState.addedCounterpartyId = id;
   const wasKnown = recordById(appState.customers, id) !== undefined;
   const slips = slipsTyped(text).map(({ message }) => ` ${message}`);
   await closeSaved(
-    wasKnown && !edited
+    wasKnown
       ? `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore.`
       : `${denominazione} salvato in anagrafica.${slips.join("")}`,
   );

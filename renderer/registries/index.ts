@@ -15,7 +15,6 @@ import {
 import { withoutInventions } from "./company-rules";
 import { renderCounterpartiesView } from "./counterparties-view";
 import {
-  counterpartyBeingEdited,
   counterpartyModalTitle,
   openCounterparty,
   refreshCounterpartyForm,
@@ -49,7 +48,7 @@ export const registries: Area = {
 
   forms: {
     company: { submit: submitCompanyForm, edits: companyBeingEdited, refresh: refreshCompanyForm },
-    customer: { submit: submitCounterpartyForm, edits: counterpartyBeingEdited, refresh: refreshCounterpartyForm },
+    customer: { submit: submitCounterpartyForm, refresh: refreshCounterpartyForm },
     product: { submit: submitProductForm, refresh: alignVatNature },
   },
 

@@ -128,6 +128,5 @@ export interface RegistriesCommands {
   /** Without `id` a new company; fields that the page does not send keep their stored values. */
   "company.upsert": Request<CompanyPayload, Company>;
   "customer.create": Request<Omit<Counterparty, "id" | "companyId"> & CompanySelection, Counterparty>;
-  "customer.update": Request<Omit<Counterparty, "companyId">, Counterparty>;
   "product.upsert": Request<Omit<Product, "id" | "companyId"> & { id?: string } & CompanySelection, Product>;
 }

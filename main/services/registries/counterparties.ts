@@ -3,7 +3,7 @@ import { isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/compan
 import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
-import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
+import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { kindWith } from "../common/counterparties";
 
 type NewCounterparty = Commands["customer.create"]["payload"];
@@ -16,57 +16,28 @@ export function listCustomers(data: Snapshot, scope: Scope, { companyId }: Compa
 export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounterparty): Counterparty {
   validateCustomerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
-  const number = vatNumberOf(payload);
+  const paese = countryOf(payload);
+  const partitaIva = paese === "IT" ? payload.partitaIva : withoutCountry(payload.partitaIva ?? "", paese);
+  const isKnown = (other: Counterparty) =>
+    other.companyId === companyId && other.partitaIva === partitaIva && countryOf(other) === paese;
   const kind = payload.kind || "cliente";
-  const known = knownBy(draft, companyId, number);
+  const known = isTaxNumber(partitaIva) ? findRecord(draft.customers, isKnown) : undefined;
   if (known) {
     const joined = kind === "entrambi" ? kind : kindWith(known.kind, kind);
-    if (joined === (known.kind ?? kind)) throw new Error(alreadyKnown);
-    const { partitaIva } = number;
+    if (joined === (known.kind ?? kind)) throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
     return Object.assign(known, filledFields(payload), filledFields(nameOf(known)), { kind: joined, partitaIva });
   }
 
   const counterparty: Counterparty = {
     ...payload,
-    ...number,
+    partitaIva,
     id: randomUUID(),
     companyId,
     kind,
+    paese,
   };
   draft.customers.unshift(counterparty);
   return counterparty;
-}
-
-/** Puts a party's data right. Invoices that have not gone out yet, or were refused, go out with the new ones. */
-export function updateCustomer(draft: Snapshot, scope: Scope, payload: Commands["customer.update"]["payload"]) {
-  const party = reachedRecord(draft.customers, scope, payload.id, "Anagrafica non trovata.");
-  validateCustomerPayload(payload);
-  const { companyId } = party;
-  const number = vatNumberOf(payload);
-  const known = knownBy(draft, companyId, number);
-  if (known && known.id !== party.id) throw new Error(alreadyKnown);
-  return Object.assign(party, payload, number, { companyId });
-}
-
-const alreadyKnown = "Esiste gia un'anagrafica con questa partita IVA.";
-
-type VatNumber = Pick<Counterparty, "partitaIva" | "paese">;
-
-function vatNumberOf({ partitaIva, ...payload }: VatNumber): VatNumber {
-  const paese = countryOf(payload);
-  return { partitaIva: paese === "IT" ? partitaIva : withoutCountry(partitaIva ?? "", paese), paese };
-}
-
-function knownBy(
-  { customers }: Snapshot,
-  companyId: string | undefined,
-  { partitaIva, paese }: VatNumber,
-): Counterparty | undefined {
-  if (!isTaxNumber(partitaIva)) return undefined;
-  return findRecord(
-    customers,
-    (other) => other.companyId === companyId && other.partitaIva === partitaIva && countryOf(other) === paese,
-  );
 }
 
 /** What a party is called doesn't change with what it is to the company. */

@@ -1,6 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { listCompanies, noteBeginnings, upsertCompany } from "./companies";
-import { createCustomer, listCustomers, updateCustomer } from "./counterparties";
+import { createCustomer, listCustomers } from "./counterparties";
 import { listProducts, upsertProduct } from "./products";
 
 export const registriesRequests = {
@@ -12,7 +12,6 @@ export const registriesRequests = {
   changes: {
     "company.upsert": upsertCompany,
     "customer.create": createCustomer,
-    "customer.update": updateCustomer,
     "product.upsert": upsertProduct,
   },
   completeArchive: noteBeginnings,

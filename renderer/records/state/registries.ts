@@ -5,7 +5,6 @@ export interface RegistriesState {
   counterpartyDraftKind: CounterpartyKind;
   /** Whose counterparty it becomes; without it the first company's. */
   counterpartyDraftCompanyId?: string;
-  editingCounterpartyId?: string;
   /** The one that was added while a document is written, which is for him. */
   addedCounterpartyId?: string;
   editingCompanyId?: string;

@@ -65,12 +65,6 @@ type Attempted = Exclude<CommandName & ServedByAreas, WithoutCompany>;
 const attempts: Record<Attempted, object> = {
   "company.upsert": { ...office().companies[1] },
   "customer.create": { companyId, denominazione: "Rossi", codiceFiscale: "RSSMRA80A01H501U", pec: "r@pec.it" },
-  "customer.update": {
-    id: "other-customers",
-    denominazione: "Rossi",
-    codiceFiscale: "RSSMRA80A01H501U",
-    pec: "r@pec.it",
-  },
   "product.upsert": { id: "other-products", code: "A", description: "Articolo", unitPrice: 1, vatRate: 22 },
 
   "invoice.create": { ...invoice({ customerId: "other-customers" }) },

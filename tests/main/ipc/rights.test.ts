@@ -62,10 +62,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "kanban.deleteCard",
     ],
   ],
-  [
-    "admin operator",
-    ["customer.create", "customer.update", "product.upsert", "invoice.create", "invoice.issue", "invoice.generateXml"],
-  ],
+  ["admin operator", ["customer.create", "product.upsert", "invoice.create", "invoice.issue", "invoice.generateXml"]],
   [
     "admin accountant studio",
     [

@@ -117,16 +117,6 @@ test("whoever has sent an invoice can get one, and whoever gets one can send som
   expect(invoicing.data.customers[0]!.kind).toBe("entrambi");
 });
 
-test("a counterparty's mistyped number is put right, but not to that of another one", async () => {
-  const acme = { ...rossi, id: "acme", denominazione: "Acme", partitaIva: "01234567897" };
-  const app = application({ customers: [rossi, acme] });
-  const correct = (partitaIva: string) =>
-    app.command("operator", "customer.update", { ...acme, partitaIva, indirizzo: "Via Po 2" });
-  expect(await correct("07643520567")).toEqual({ ...acme, partitaIva: "07643520567", indirizzo: "Via Po 2" });
-  await expect(correct(rossi.partitaIva)).rejects.toThrow("Esiste gia un'anagrafica");
-  expect(app.data.customers).toHaveLength(2);
-});
-
 test("a foreign counterparty is known by the number that his own country gave him", async () => {
   const app = application();
   const create = (partitaIva: string, paese: string) => {
