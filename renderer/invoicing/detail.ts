@@ -4,7 +4,13 @@ import {
   overaskedPayment,
   vatPaidByBuyer,
 } from "../../shared/amounts";
-import type { AccountingMovement, FatturaPaValidation, Invoice, InvoiceLine } from "../../shared/contracts";
+import type {
+  AccountingMovement,
+  FatturaPaValidation,
+  Invoice,
+  InvoiceInstallment,
+  InvoiceLine,
+} from "../../shared/contracts";
 import { formatDate, formatDateTime, formatEuro } from "../../shared/format";
 import { documentName, invoiceTitle, isRejected, isReplaced, postingBlocker } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
@@ -19,7 +25,13 @@ import { customerDisplayName } from "../records/labels";
 import { renderMovementCard } from "../records/movement-card";
 import { isMovementBalanced, movementTotals } from "../records/movements";
 import { invoicePaymentStatus } from "../records/payment-status";
-import { invoiceResidual, lastSettlementDate, settledAmountForInvoice } from "../records/receivables";
+import {
+  invoiceResidual,
+  lastSettlementDate,
+  listOpenInstallments,
+  nextDueDate,
+  settledAmountForInvoice,
+} from "../records/receivables";
 import { recordById } from "../records/records";
 import { renderRisk } from "../records/risk";
 import { appState } from "../records/state";
@@ -86,6 +98,7 @@ function renderInvoiceDetail(invoice: Invoice): Markup {
         </footer>
         ${renderDeductibleVat(invoice)}`,
     })}
+    ${renderInstallments(invoice)}
     <div class="grid">
       ${renderInvoiceAccountingCard(invoice)}
       ${isModuleEnabled("sdi") && renderInvoiceSdiLogCard(invoice)}
@@ -106,7 +119,7 @@ function renderFields(invoice: Invoice): Markup[] {
     ["Numero", documentName(invoice)],
     ["Tipo", explainedCode(invoiceTypes, invoice.type)],
     ["Data emissione", formatDate(invoice.issueDate)],
-    ["Scadenza", formatDate(invoice.dueDate)],
+    ["Scadenza", formatDate(nextDueDate(invoice))],
     ["Stato documento", humanizeCode(invoice.state)],
     ["Stato SDI", humanizeCode(invoice.sdiState)],
     ["Controparte", customerDisplayName(invoice.customerId)],
@@ -145,6 +158,26 @@ function renderStatedPayment(invoice: Invoice): Markup {
         Se gli altri ${rest} sono gia stati versati, per esempio come acconto, registrali come ${entry}: fino ad allora restano aperti.
       </p>
     </section>`;
+}
+
+/** The plan of an invoice that is paid in several parts, and what is left of each. */
+function renderInstallments(invoice: Invoice): Markup {
+  if (invoice.installments.length < 2) return nothing;
+  const open = new Map(listOpenInstallments(invoice).map((part) => [part.id, part.open]));
+  return panel({
+    title: "Piano scadenze",
+    content: table<InvoiceInstallment>({
+      label: "Rate della fattura",
+      rows: invoice.installments.toSorted(ascending(({ dueDate }) => dueDate)),
+      key: ({ id }) => id,
+      columns: [
+        { title: "Scadenza", cell: ({ dueDate }) => formatDate(dueDate) },
+        { title: "Importo", kind: "amount", cell: ({ amount }) => formatEuro(amount) },
+        { title: "Residuo", kind: "amount", cell: ({ id }) => formatEuro(open.get(id) ?? 0) },
+      ],
+      empty: nothing,
+    }),
+  });
 }
 
 const lineColumns: Column<InvoiceLine>[] = [

@@ -4,6 +4,7 @@ import type { Company, Counterparty, Invoice, InvoiceLine } from "../../../share
 import { vatNatures } from "../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, invoiceTitle, isToItself, taxRegimeOf } from "../../../shared/invoices";
+import { ascending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
 import { parseLogoDataUrl } from "../documents/pdf-logo";
 import { buildSimplePdf } from "../documents/pdf-writer";
@@ -41,6 +42,7 @@ export function buildInvoicePdf(invoice: Invoice, company?: Company, counterpart
     ...describeUntaxed(invoice, company),
     ...describeTotal(invoice),
     ...describePayable(invoice),
+    ...describeInstallments(invoice),
     ...describeAccount(invoice, company),
     "",
     `Hash XML: ${invoice.xmlHash ?? "non ancora presente"}`,
@@ -131,6 +133,14 @@ function describePayable(invoice: Invoice): string[] {
     ...describeAmount(addsOnlyVat(invoice) ? "Gia dovuto per la fattura collegata" : "Sconto o arrotondamento", rest),
     `Netto da pagare: ${formatEuro(payable)}`,
   ];
+}
+
+/** The heading names only the last day of a plan. */
+function describeInstallments({ installments }: Invoice): string[] {
+  if (installments.length < 2) return [];
+  return installments
+    .toSorted(ascending(({ dueDate }) => dueDate))
+    .map(({ amount, dueDate }, index) => `Rata ${index + 1}: ${formatEuro(amount)} - Scadenza: ${dueDate}`);
 }
 
 /** Where to pay: in groups of four, as people read and type it. */

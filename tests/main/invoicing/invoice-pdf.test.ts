@@ -119,12 +119,21 @@ it("adds up whatever a year brings", () => {
     };
     const [taxable, total] = [sum(/^Imponibile/), sum(/^Totale/)];
     const kept = sum(/^(Ritenuta|IVA versata|Gia dovuto|Sconto o arrotondamento)/);
-    const payable = texts.at(-1)!.startsWith("Netto") ? sum(/^Netto/) : total;
+    const payable = texts.some((text) => text.startsWith("Netto")) ? sum(/^Netto/) : total;
     expect(
       [sum(/EUR - IVA/), taxable + sum(/^(IVA|Bollo|Sconto|Maggiorazione):/), total - kept],
       texts.join("\n"),
     ).toEqual([taxable, total, payable]);
   }
+});
+
+it("says by when each part of a plan is to be paid", () => {
+  const installments = [
+    { id: "r2", dueDate: "2026-05-10", amount: 609.99 },
+    { id: "r1", dueDate: "2026-04-10", amount: 610.01 },
+  ];
+  const parts = amountsOf({ installments, dueDate: "2026-05-10" }).filter((text) => text.startsWith("Rata"));
+  expect(parts).toEqual(["Rata 1: 610,01 EUR - Scadenza: 2026-04-10", "Rata 2: 609,99 EUR - Scadenza: 2026-05-10"]);
 });
 
 it("gives the reason of the flat rate as the law of the day names it, once for fee and fund", () => {
