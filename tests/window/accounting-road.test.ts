@@ -129,6 +129,11 @@ test("from the first posting to the balance", async () => {
   await page.locator("dialog").getByRole("button", { name: "Chiudi periodo" }).click();
   await page.getByText("Periodo IVA chiuso.").waitFor();
   await press(page, "Nuovo F24");
+  // In December an advance is asked for, whose amount may not be known.
+  await page
+    .getByLabel(/^Importo di .*IVA/)
+    .first()
+    .fill("132");
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
   await submit(page, "Salva e sincronizza");
   await page.getByRole("dialog").waitFor({ state: "detached" });
