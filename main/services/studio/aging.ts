@@ -1,4 +1,4 @@
-import { isEconomicallyRelevantInvoice, type OpenInstallment } from "../../../shared/amounts";
+import type { OpenInstallment } from "../../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount, openCashAmount } from "../../../shared/cash";
 import type {
   AgingBucket,
@@ -13,7 +13,7 @@ import type {
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
-import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
+import { documentName } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { listOpenInstallments } from "../accounting/settlement";
@@ -41,10 +41,9 @@ export function computeStudioAging(data: Snapshot, scope: Reach, { companyId }: 
 export const companyAging = companyFigures(
   ["companies", "customers", "invoices", "movements", "studioSettlements", "cashLedgerDocuments"],
   (data, companyId): CompanyAging => {
-    const ofInvoices = data.invoices
-      .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
-      .filter((invoice) => !creditsAnother(invoice))
-      .flatMap((invoice) => listOpenInstallments(data, invoice).map((part) => invoiceItem(data, invoice, part)));
+    const ofInvoices = data.invoices.flatMap((invoice) =>
+      listOpenInstallments(data, invoice).map((part) => invoiceItem(data, invoice, part)),
+    );
     const ofReceipts = data.cashLedgerDocuments.map(receiptItem);
     const rows = [...ofInvoices, ...ofReceipts]
       .map((item) => agingItem(companyItem(data, companyId), item))

@@ -1,4 +1,4 @@
-import { isEconomicallyRelevantInvoice, isOverdue, type OpenInstallment } from "../../../shared/amounts";
+import { isOverdue, type OpenInstallment } from "../../../shared/amounts";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   BankMatch,
@@ -10,7 +10,7 @@ import type {
 } from "../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { documentName, isRejected } from "../../../shared/invoices";
+import { documentName } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { agree, cents, exceeds } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
@@ -56,13 +56,11 @@ export const companyReconciliation = companyFigures(collections, (data, companyI
       ...company,
       ...documentItem(data, document, matches.get(document.id)),
     })),
-    ...data.invoices
-      .filter((invoice) => isEconomicallyRelevantInvoice(invoice) || isRejected(invoice))
-      .flatMap((invoice) =>
-        listOpenInstallments(data, invoice)
-          .filter((part) => part.open < 0 || (exceeds(part.open, 0) && isOverdue(part, todayUtc())))
-          .map((part) => ({ ...company, ...invoiceItem(data, invoice, part, statements) })),
-      ),
+    ...data.invoices.flatMap((invoice) =>
+      listOpenInstallments(data, invoice)
+        .filter((part) => part.open < 0 || (exceeds(part.open, 0) && isOverdue(part, todayUtc())))
+        .map((part) => ({ ...company, ...invoiceItem(data, invoice, part, statements) })),
+    ),
   ];
 });
 

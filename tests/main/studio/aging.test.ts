@@ -54,3 +54,18 @@ test("a credit note counts against its invoice, one without an invoice against t
   expect(alone).toMatchObject({ receivablesTotal: 1097.99, overdueReceivables: -122.01 });
   expect(alone.rows[0]).toMatchObject({ invoiceId: "note", originalAmount: -122.01, amount: -122.01 });
 });
+
+test("an invoice that the journal has open is owed here too, though it was never sent", () => {
+  const data = firmOn("2026-05-31");
+  const parts = {
+    id: "unsent",
+    companyId: "alfa",
+    sdiState: "non_inviata",
+    dueDate: "2026-05-01",
+    amountDue: 100,
+  } as const;
+  const receivablesWith = (posted: object) =>
+    companyAging({ ...data, invoices: [invoice({ ...parts, ...posted }), ...data.invoices] }, "alfa").receivablesTotal;
+  expect(receivablesWith({})).toBe(1220);
+  expect(receivablesWith({ accountingMovementId: "m1" })).toBe(1320);
+});
