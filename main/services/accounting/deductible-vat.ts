@@ -41,7 +41,8 @@ export function setDeductibleVat(
   return invoice;
 }
 
-function closedPeriodOf(data: Snapshot, { companyId, issueDate }: Invoice): string | undefined {
+/** The VAT period of an invoice, once it is closed. */
+export function closedPeriodOf(data: Snapshot, { companyId, issueDate }: Invoice): string | undefined {
   const company = recordById(reading(data.companies), companyId);
   return closedLiquidation(reading(data.vatLiquidations), company, issueDate)?.period;
 }

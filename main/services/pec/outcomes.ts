@@ -7,7 +7,6 @@ import type {
   Scope,
   SdiOutcome,
   Snapshot,
-  VatLiquidation,
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import {
@@ -21,8 +20,8 @@ import {
 } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { isCriticalPecMessage } from "../../../shared/pec";
-import { closedLiquidation } from "../../../shared/vat";
 import { findRecord, reading, recordById } from "../../storage/draft";
+import { closedPeriodOf } from "../accounting/deductible-vat";
 import { restorePosting, reversePosting } from "../accounting/posting";
 import { reverseMovement } from "../accounting/reversals";
 import { invoiceResidual, paidAmount } from "../accounting/settlement";
@@ -223,22 +222,18 @@ function takeBackSending(draft: Snapshot, scope: Scope, invoice: Invoice): Invoi
 
 /** What its user has to see to himself. */
 function consequencesOfRefusal(data: Snapshot, invoice: Invoice): string[] {
-  const closed = closedSettlement(data, invoice);
+  const closed = closedPeriodOf(data, invoice);
   const collected = paidAmount(data, invoice.id);
   return [
     collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla fattura che la sostituisce.`,
-    closed && `La liquidazione IVA ${closed.period}, gia chiusa, la comprendeva: e cambiata e va ricontrollata.`,
+    closed && `La liquidazione IVA ${closed}, gia chiusa, la comprendeva: e cambiata e va ricontrollata.`,
   ].filter((text) => text !== undefined && text !== false);
 }
 
 function consequencesOfReturn(data: Snapshot, invoice: Invoice): string[] {
-  const closed = closedSettlement(data, invoice);
+  const closed = closedPeriodOf(data, invoice);
   return [
     "Non era scartata: torna in IVA, contabilita e scadenze com'era.",
-    closed ? `La liquidazione IVA ${closed.period} e gia chiusa: e cambiata e va ricontrollata.` : "",
+    closed ? `La liquidazione IVA ${closed} e gia chiusa: e cambiata e va ricontrollata.` : "",
   ];
-}
-
-function closedSettlement(data: Snapshot, { companyId, issueDate }: Invoice): VatLiquidation | undefined {
-  return closedLiquidation(reading(data.vatLiquidations), recordById(reading(data.companies), companyId), issueDate);
 }
