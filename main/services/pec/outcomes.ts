@@ -46,7 +46,7 @@ export function recordOutcome(
   if (outcome !== "consegnata" && outcome !== "scartata") throw new Error("Esito SDI non valido.");
   if (invoice.sdiState === outcome) return invoice;
   const reason = `Esito letto sul portale da ${userName(draft, scope.id)}.`;
-  settle(draft, scope, invoice, outcome, reason, new Date().toISOString());
+  applyOutcome(draft, scope, invoice, outcome, reason, new Date().toISOString());
   invoice.sdiReadBy = scope.id;
   return invoice;
 }
@@ -80,7 +80,7 @@ export function takeReceipt(
   const wasHandedOver = invoice.sdiState !== "in_coda";
   delete invoice.sdiReadBy;
   if (!isConfirmed) {
-    settle(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`, header.arrivedAt);
+    applyOutcome(draft, scope, invoice, receipt.outcome, `${receipt.detail} (${receipt.name}).`, header.arrivedAt);
   }
   const document = `Fattura ${documentName(invoice)}`;
   if (receipt.outcome === "scartata") {
@@ -140,7 +140,7 @@ function isRemindedAgain(data: Snapshot, { receivedAt }: PecMessage, invoice: In
   return !exceeds(invoiceResidual(data, invoice), 0) || reading(data.paymentReminders).some(isLater);
 }
 
-function settle(
+function applyOutcome(
   draft: Snapshot,
   scope: Scope,
   invoice: Invoice,

@@ -19,7 +19,7 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { isOpenF24, isPressing, isUrgent, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { vatFollowedSince, vatLeft } from "../../../shared/vat";
+import { vatLeft } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -98,9 +98,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
   const vatPeriod = vatPeriodOf(data, company, period);
   const vatBalance = vatLeft(vatPeriod);
   const earlierVat = sumMoney(
-    companyVatPeriods(data, companyId).filter(
-      (earlier) => earlier.period < vatPeriod.period && earlier.dueDate >= vatFollowedSince(company),
-    ),
+    companyVatPeriods(data, companyId).filter((earlier) => earlier.period < vatPeriod.period),
     ({ toPay }) => toPay,
   );
   const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";

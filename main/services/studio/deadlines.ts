@@ -7,6 +7,8 @@ import type {
   Scope,
   Snapshot,
   TaxAccount,
+  VatLiquidation,
+  VatPeriod,
 } from "../../../shared/contracts";
 import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -160,75 +162,88 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
   return periods.filter((period) => period === latest || vatDueDate(company, period) >= todayUtc());
 }
 
+/** The steps of a VAT period, and the documents that hold it up. */
 function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
-  const entries = entriesForVatPeriod(data, company, period);
   const vatPeriod = vatPeriodOf(data, company, period);
-  const { dueDate, salesVat, purchaseVat, balance, toPay, advance } = vatPeriod;
-  const deducted = partsOfVat(vatPeriod);
   const liquidation = data.vatLiquidations.find((one) => isOfVatPeriod(company, one, period));
-  const isClosed = liquidation?.status === "chiusa";
+  const label = vatPeriodLabel(company, period);
   const unfinished = data.invoices.filter(
     (invoice) => isUnfinished(invoice) && invoice.issueDate.slice(0, 7) <= period,
-  ).length;
-  const label = vatPeriodLabel(company, period);
-  const common = {
+  );
+  const steps = [
+    registersStep(label, entriesForVatPeriod(data, company, period).length),
+    liquidationStep(label, vatPeriod, liquidation),
+    ...(vatPeriod.toPay > 0 && !vatPeriod.advance ? [paymentStep(label, vatPeriod, liquidation)] : []),
+    ...(unfinished.length > 0 ? [documentsStep(unfinished.length)] : []),
+  ];
+  return steps.map(({ stem, ...step }) => ({
+    id: `${stem}-${company.id}-${period}`,
     companyId: company.id,
     companyName: company.ragioneSociale,
     period,
-    dueDate,
+    dueDate: vatPeriod.dueDate,
     actionView: "vat",
     source: "calcolata",
-  } as const;
+    ...step,
+  }));
+}
 
-  const deadlines: ComputedDeadline[] = [
-    {
-      ...common,
-      id: `registri-${company.id}-${period}`,
-      type: "registri",
-      title: `Registri IVA ${label}`,
-      status: entries.length > 0 ? "attenzione" : "da_calcolare",
-      detail:
-        entries.length > 0
-          ? `${counted(entries.length, "riga", "righe")} registro da controllare prima della liquidazione.`
-          : "Nessuna riga registro rilevata nel periodo: verifica fatture attive/passive e import XML.",
-    },
-    {
-      ...common,
-      id: `iva-${company.id}-${period}`,
-      type: "iva",
-      title: `Liquidazione IVA ${label}`,
-      amount: vatLeft(vatPeriod),
-      status: isClosed ? "ok" : "da_calcolare",
-      detail: `${
-        liquidation
-          ? `Liquidazione ${liquidation.status}. Saldo IVA ${formatEuro(liquidation.balance)}.`
-          : `Da generare: IVA vendite ${formatEuro(salesVat)}, IVA acquisti ${formatEuro(purchaseVat)}, saldo stimato ${formatEuro(balance)}.`
-      }${deducted}`,
-    },
-  ];
-  if (toPay > 0 && !advance) {
-    deadlines.push({
-      ...common,
-      id: `${vatPayment}-${company.id}-${period}`,
-      type: "f24",
-      title: `F24 IVA ${label}`,
-      amount: toPay,
-      status: isClosed && common.dueDate >= todayUtc() ? "da_versare" : "attenzione",
-      detail: `Debito IVA stimato ${formatEuro(toPay)}.${deducted} Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
-    });
-  }
-  if (unfinished > 0) {
-    deadlines.push({
-      ...common,
-      id: `docs-${company.id}-${period}`,
-      type: "documenti",
-      title: "Documenti da chiudere",
-      status: "attenzione",
-      detail: `${counted(unfinished, "documento non ancora chiuso o inviato: incide", "documenti non ancora chiusi o inviati: incidono")} su IVA, ricavi e controllo.`,
-      actionView: "invoices",
-    });
-  }
-  return deadlines;
+interface Step
+  extends Pick<ComputedDeadline, "type" | "title" | "amount" | "status" | "detail">,
+    Partial<Pick<ComputedDeadline, "actionView">> {
+  /** The first part of the deadline's id. */
+  stem: string;
+}
+
+function registersStep(label: string, entries: number): Step {
+  return {
+    stem: "registri",
+    type: "registri",
+    title: `Registri IVA ${label}`,
+    status: entries > 0 ? "attenzione" : "da_calcolare",
+    detail:
+      entries > 0
+        ? `${counted(entries, "riga", "righe")} registro da controllare prima della liquidazione.`
+        : "Nessuna riga registro rilevata nel periodo: verifica fatture attive/passive e import XML.",
+  };
+}
+
+function liquidationStep(label: string, vatPeriod: VatPeriod, liquidation: VatLiquidation | undefined): Step {
+  const { salesVat, purchaseVat, balance } = vatPeriod;
+  const figures = liquidation
+    ? `Liquidazione ${liquidation.status}. Saldo IVA ${formatEuro(liquidation.balance)}.`
+    : `Da generare: IVA vendite ${formatEuro(salesVat)}, IVA acquisti ${formatEuro(purchaseVat)}, saldo stimato ${formatEuro(balance)}.`;
+  return {
+    stem: "iva",
+    type: "iva",
+    title: `Liquidazione IVA ${label}`,
+    amount: vatLeft(vatPeriod),
+    status: liquidation?.status === "chiusa" ? "ok" : "da_calcolare",
+    detail: `${figures}${partsOfVat(vatPeriod)}`,
+  };
+}
+
+function paymentStep(label: string, vatPeriod: VatPeriod, liquidation: VatLiquidation | undefined): Step {
+  const { toPay, dueDate } = vatPeriod;
+  return {
+    stem: vatPayment,
+    type: "f24",
+    title: `F24 IVA ${label}`,
+    amount: toPay,
+    status: liquidation?.status === "chiusa" && dueDate >= todayUtc() ? "da_versare" : "attenzione",
+    detail: `Debito IVA stimato ${formatEuro(toPay)}.${partsOfVat(vatPeriod)} Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
+  };
+}
+
+function documentsStep(unfinished: number): Step {
+  return {
+    stem: "docs",
+    type: "documenti",
+    title: "Documenti da chiudere",
+    status: "attenzione",
+    detail: `${counted(unfinished, "documento non ancora chiuso o inviato: incide", "documenti non ancora chiusi o inviati: incidono")} su IVA, ricavi e controllo.`,
+    actionView: "invoices",
+  };
 }
 
 /** The advance of December, whether or not its month has documents. */

@@ -7,7 +7,7 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
@@ -291,7 +291,7 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
 
 /** Of the last month that is over: one that runs may have its costs before its revenues. */
 function margin(data: Sources, company: Company): Work[] {
-  const lastMonth = addDaysIso(`${todayUtc().slice(0, 7)}-01`, -1).slice(0, 7);
+  const lastMonth = monthsAfter(todayUtc(), -1);
   const { grossMargin, periodLabel } = calculateDashboardFromData(data, onlyCompany(company.id), lastMonth);
   if (grossMargin >= 0) return [];
   return [

@@ -155,12 +155,12 @@ function expectAgreement(data: Snapshot, history: string): void {
     expect(balance(lines.filter(({ customerId }) => customerId === id)), history).toBeCloseTo(open, 2);
   }
 
-  const settlements = companyVatPeriods(ledger.data, companyId);
-  const owed = sumMoney(settlements, ({ toPay }) => toPay) - (settlements.at(-1)?.remainingCredit ?? 0);
+  const periods = companyVatPeriods(ledger.data, companyId);
+  const owed = sumMoney(periods, ({ toPay }) => toPay) - (periods.at(-1)?.remainingCredit ?? 0);
   expect(-balance(lines.filter(({ accountCode }) => vatAccounts.includes(accountCode))), history).toBeCloseTo(owed, 2);
   const registers = vatTotals(computeVatRegisters(ledger.data, onlyCompany(companyId)));
   expect(
-    sumMoney(settlements, (one) => one.balance),
+    sumMoney(periods, (one) => one.balance),
     history,
   ).toBeCloseTo(registers.balance, 2);
 }

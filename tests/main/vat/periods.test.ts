@@ -44,7 +44,7 @@ const paidForm = (total: number, date: string, parts: Partial<CashLedgerDocument
   }) as CashLedgerDocument;
 
 /** What is taken off, what is left to pay, what is left for the next period: by period. */
-function settlements(company: Company, invoices: Invoice[], cashLedgerDocuments: CashLedgerDocument[] = []) {
+function periodsOf(company: Company, invoices: Invoice[], cashLedgerDocuments: CashLedgerDocument[] = []) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments });
   return companyVatPeriods(data, company.id).map(
     ({ period, earlierCredit, toPay, remainingCredit, isPaid }) =>
@@ -61,17 +61,17 @@ const year = [
 
 test("a credit goes from period to period until it is used up, also over the turn of the year", () => {
   const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 1700"];
-  expect(settlements(monthly, year)).toEqual([...opening, "2026-03: 1700 200 0", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
-  expect(settlements(quarterly, year)).toEqual(["2025-12: 0 0 2200", "2026-03: 2200 202 0", "2026-06: 0 222.2 0"]);
+  expect(periodsOf(monthly, year)).toEqual([...opening, "2026-03: 1700 200 0", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
+  expect(periodsOf(quarterly, year)).toEqual(["2025-12: 0 0 2200", "2026-03: 2200 202 0", "2026-06: 0 222.2 0"]);
 });
 
 test("who has paid all that a period owes still has the credit", () => {
   const january = paidForm(500, "2026-02-16");
   const after = ["2026-02: 0 0 2200", "2026-03: 1900 0 300", "2026-04: 220 0 80", "2026-05: 0 0 80"];
-  expect(settlements(monthly, year, [january])).toEqual(["2025-12: 0 0 2200", "2026-01: 0 0 2200 pagata", ...after]);
+  expect(periodsOf(monthly, year, [january])).toEqual(["2025-12: 0 0 2200", "2026-01: 0 0 2200 pagata", ...after]);
   // What remained after the credit is another amount.
   const march = paidForm(200, "2026-04-16", { description: "F24 IVA 2026-03" });
-  expect(settlements(monthly, year, [march])[3]).toBe("2026-03: 1700 0 0 pagata");
+  expect(periodsOf(monthly, year, [march])[3]).toBe("2026-03: 1700 0 0 pagata");
 });
 
 test("what the amount of an older form tells is kept, whatever arrives later", async () => {
@@ -98,26 +98,22 @@ test("a credit with which another tax was paid is taken off no VAT", () => {
   // It is used on the day of the payment, whenever the form was made.
   const february = paidForm(1600, "2026-01-10", { ...contributions, paidAt: "2026-02-16" });
   const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 200"];
-  expect(settlements(monthly, year, [february])).toEqual([
+  expect(periodsOf(monthly, year, [february])).toEqual([
     ...opening,
     "2026-03: 200 1700 0",
     "2026-04: 0 220 0",
     "2026-05: 0 0 0",
   ]);
   const prepared = { ...february, paymentStatus: "non_pagato" } as const;
-  expect(settlements(monthly, year, [prepared])).toEqual(settlements(monthly, year));
+  expect(periodsOf(monthly, year, [prepared])).toEqual(periodsOf(monthly, year));
 });
 
 test("a credit from before the first document pays VAT as money does, and is taken off nowhere else", () => {
   const spring = trading({ "2026-03": [880, 0], "2026-04": [440, 0] });
   const march = vatForm("2026-03", 880, "2026-04-16", { vatCredit: 330 });
-  expect(settlements(monthly, spring, [march])).toEqual([
-    "2026-03: 0 0 0 pagata",
-    "2026-04: 0 440 0",
-    "2026-05: 0 0 0",
-  ]);
+  expect(periodsOf(monthly, spring, [march])).toEqual(["2026-03: 0 0 0 pagata", "2026-04: 0 440 0", "2026-05: 0 0 0"]);
   const found = withVat(100, "2026-02-20", "passiva");
-  expect(settlements(monthly, [found, ...spring], [march])[2]).toBe("2026-04: 100 340 0");
+  expect(periodsOf(monthly, [found, ...spring], [march])[2]).toBe("2026-04: 100 340 0");
 });
 
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
@@ -321,9 +317,9 @@ test("an older form for a late payment pays the tax of its calculation, whose to
   ]);
 });
 
-test("the flat rate settles nothing, and the credit of before doesn't outlive it", () => {
+test("the flat rate owes no VAT of its own, and the credit of before doesn't outlive it", () => {
   const flat: Company = { ...monthly, accountingRegime: "forfettario" };
-  expect(settlements(flat, year)).toEqual([]);
+  expect(periodsOf(flat, year)).toEqual([]);
   const inBetween: Company = {
     ...monthly,
     accountingRegime: "ordinaria",
@@ -332,10 +328,10 @@ test("the flat rate settles nothing, and the credit of before doesn't outlive it
       { accountingRegime: "forfettario", until: "2026-04-01" },
     ],
   };
-  expect(settlements(inBetween, year)).toEqual(["2025-12: 0 0 2200", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
+  expect(periodsOf(inBetween, year)).toEqual(["2025-12: 0 0 2200", "2026-04: 0 220 0", "2026-05: 0 0 0"]);
 });
 
-test("who leaves or begins the flat rate within a period settles it whole", () => {
+test("who leaves or begins the flat rate within a period liquidates it whole", () => {
   const spring = trading({ "2026-04": [0, 0], "2026-05": [220, 0], "2026-06": [100, 0] });
   const changed = (before: Company["accountingRegime"], now: Company["accountingRegime"]) => ({
     accountingRegime: now,
@@ -454,8 +450,8 @@ test("through a year with a credit and payments in parts, whoever names the VAT 
   const expectEverywhere = async (app: App, day: string, label: string, left: number, credit = 0, booked = left) => {
     const period = day.slice(0, 7);
     const toPay = left > 0 ? left : undefined;
-    const settlement = (await app.ask("partner", "vat.periods", { companyId })).at(-1);
-    expect(settlement, day).toMatchObject({ period, earlierCredit: credit, toPay: toPay ?? 0 });
+    const vatPeriod = (await app.ask("partner", "vat.periods", { companyId })).at(-1);
+    expect(vatPeriod, day).toMatchObject({ period, earlierCredit: credit, toPay: toPay ?? 0 });
 
     const deadlines = (await app.ask("partner", "studio.deadlines")).filter((one) => one.companyId === companyId);
     const titled = (title: string) => deadlines.find((deadline) => deadline.title === `${title} ${label}`)?.amount;

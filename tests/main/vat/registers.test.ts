@@ -175,7 +175,7 @@ test("a change leaves the entries of other documents the same records, so that t
   expect(after).toBe(before);
 });
 
-test("a quarterly company settles its quarter", () => {
+test("a quarterly company liquidates its quarter", () => {
   const quarterly = { id: "alfa", ivaPeriodicity: "trimestrale" } as Company;
   const monthly = { id: "alfa", ivaPeriodicity: "mensile" } as Company;
   const data = books({
