@@ -32,7 +32,7 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   showTotal(control, !onlyMovesMoney({ type }));
   alignDeductibility(control, changed);
   alignPayment(control, changed);
-  alignReceipt(control, type === "f24");
+  alignReceipt(control, type === "f24", changed);
   if (type === "f24") lockBooked(control);
   // An F24 is paid whole or not at all: its amount says how much.
   const partly = [...control("paymentStatus").options].find(({ value }) => value === "parziale");
@@ -206,8 +206,12 @@ function alignPayment(control: Controls, changed?: string): void {
 }
 
 /** The receipt of an F24 form has a protocol and an outcome. */
-function alignReceipt(control: Controls, isF24: boolean): void {
+function alignReceipt(control: Controls, isF24: boolean, changed?: string): void {
   const [kind, protocol, outcome] = [control("f24DocumentType"), control("f24Protocol"), control("f24PaymentOutcome")];
+  const bringsReceipt = control("f24Operation")?.value === "receipt";
+  if (changed === "f24Operation" && !protocol.value && bringsReceipt !== kind.value.startsWith("quietanza")) {
+    kind.value = bringsReceipt ? "quietanza_addebito" : "";
+  }
   for (const part of [kind, protocol, outcome]) show(part, isF24);
   protocol.required = outcome.required = isF24 && kind.value.startsWith("quietanza");
 }
