@@ -178,12 +178,19 @@ export function assertNotLinkedNote(invoice: Invoice): void {
   );
 }
 
-function assertFinancialAccount(data: Snapshot, accountCode: string): void {
-  const account = reading(data.accounts).find(({ code }) => code === accountCode);
-  if (!account) throw new Error(`Il conto ${accountCode} non esiste nel piano dei conti.`);
-  if (account.nature !== "attivo") {
-    throw new Error("Per un incasso o pagamento seleziona un conto finanziario di banca o cassa.");
-  }
+/** Whether money can come in or go out through an account. */
+export function isFinancialAccount(data: Snapshot, accountCode: string): boolean {
+  return reading(data.accounts).some(({ code, nature }) => code === accountCode && nature === "attivo");
+}
+
+export function assertFinancialAccount(data: Snapshot, accountCode: string): void {
+  if (isFinancialAccount(data, accountCode)) return;
+  const isKnown = reading(data.accounts).some(({ code }) => code === accountCode);
+  throw new Error(
+    isKnown
+      ? "Per un incasso o pagamento seleziona un conto finanziario di banca o cassa."
+      : `Il conto ${accountCode} non esiste nel piano dei conti.`,
+  );
 }
 
 function assertInstallmentOpen(

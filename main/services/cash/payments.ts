@@ -6,6 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { exceeds, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { reading, recordById } from "../../storage/draft";
 import { assertMoved, automaticMovement, creditLine, debitLine, storeMovement } from "../accounting/movements";
+import { assertFinancialAccount } from "../accounting/payments";
 import { reachedRecord } from "../common/company-scope";
 import { assessCashLedgerRisk } from "./risk";
 
@@ -13,7 +14,7 @@ import { assessCashLedgerRisk } from "./risk";
 export function payCashDocument(
   draft: Snapshot,
   scope: Scope,
-  { documentId, date, amount: typed, accountCode, note }: Commands["cash.payDocument"]["payload"],
+  { documentId, date, amount: typed, accountCode = accounts.bank, note }: Commands["cash.payDocument"]["payload"],
 ): CashLedgerDocument {
   const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento non trovato.");
   const open = openCashAmount(reading(document));
@@ -24,13 +25,14 @@ export function payCashDocument(
   if (!isPositiveAmount(typed)) throw new Error("Inserisci un importo maggiore di zero.");
   const amount = roundMoney(typed);
   if (exceeds(amount, open)) throw new Error(`L'importo supera quanto resta da pagare (${formatEuro(open)}).`);
+  assertFinancialAccount(draft, accountCode);
 
   const { companyId, direction, subjectName } = document;
   const isTaking = direction === "entrata";
   const description = [`${isTaking ? "Incasso" : "Pagamento"} ${document.type} - ${subjectName}`, note?.trim()]
     .filter(Boolean)
     .join(" - ");
-  const bank = { accountCode: financialAccount(draft, accountCode), description, amount };
+  const bank = { accountCode, description, amount };
   const party = { ...partyLine(draft, document), description, amount };
   const movement = automaticMovement(
     draft,
@@ -59,9 +61,4 @@ function partyLine(data: Snapshot, { movementId, direction }: CashLedgerDocument
   const line = direction === "entrata" ? lines[0] : lines.at(-1);
   if (!line) throw new Error("Il documento non risulta in prima nota: registralo di nuovo.");
   return { accountCode: line.accountCode, customerId: line.customerId };
-}
-
-function financialAccount(data: Snapshot, code: string = accounts.bank): string {
-  if (reading(data.accounts).some((account) => account.code === code && account.nature === "attivo")) return code;
-  throw new Error("Per un incasso o pagamento seleziona un conto finanziario di banca o cassa.");
 }

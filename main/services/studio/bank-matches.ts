@@ -22,6 +22,7 @@ import {
   assertNotLinkedNote,
   assertWithinResidual,
   buildInvoiceSettlementMovement,
+  isFinancialAccount,
   isInBooks,
 } from "../accounting/payments";
 import { allocateCashDocuments, cashDocumentResidual, invoiceResidual, settleableOn } from "../accounting/settlement";
@@ -248,10 +249,6 @@ function lastDayOf(documents: CashLedgerDocument[]): string {
     .map(({ date }) => date)
     .toSorted()
     .at(-1)!;
-}
-
-function isFinancialAccount(data: Snapshot, accountCode: string): boolean {
-  return reading(data.accounts).some(({ code, nature }) => code === accountCode && nature === "attivo");
 }
 
 interface Reconciled {

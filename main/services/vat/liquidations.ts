@@ -1,5 +1,6 @@
 import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
+import { isRejected } from "../../../shared/invoices";
 import { counted } from "../../../shared/text";
 import {
   isFlatRatePeriod,
@@ -82,9 +83,8 @@ function unpostedInvoices(data: Snapshot, liquidation: VatLiquidation): Invoice[
   return recordsOfCompany(data.invoices, liquidation.companyId).filter(
     (invoice) =>
       !invoice.accountingMovementId &&
-      invoice.state !== "scartata" &&
       invoice.state !== "archiviata" &&
-      invoice.sdiState !== "scartata" &&
+      !isRejected(invoice) &&
       months.some((month) => invoice.issueDate.startsWith(month)),
   );
 }
