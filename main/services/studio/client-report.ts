@@ -92,36 +92,69 @@ type ReportContent = Omit<StudioClientReport, "pdfPath">;
 type Section = StudioClientReport["sections"][number];
 
 function buildStudioClientReport(data: Snapshot, company: Company, period: string, scope: Scope): ReportContent {
-  const { id: companyId, ragioneSociale } = company;
+  const facts = factsOf(data, company, period);
+  const { revenues, costs, margin, vatPeriod, aging, late, reviews, f24, bank } = facts;
+  const forms = f24.filter(({ fiscalDeadlineId }) => !fiscalDeadlineId);
+  const openIssues = late.length + reviews.length + forms.length + bank.length;
+  return {
+    id: randomUUID(),
+    companyId: company.id,
+    period,
+    title: `Report studio ${company.ragioneSociale} - ${period}`,
+    summary:
+      openIssues > 0
+        ? `Report generato con ${counted(openIssues, "punto operativo aperto", "punti operativi aperti")} da gestire prima della chiusura definitiva.`
+        : "Report generato senza criticita operative aperte rilevate dai dati disponibili.",
+    generatedByUserId: scope.id,
+    generatedByName: userName(data, scope.id),
+    generatedAt: new Date().toISOString(),
+    metrics: {
+      revenues,
+      costs,
+      margin,
+      vatBalance: vatLeft(vatPeriod),
+      receivables: aging.receivablesTotal,
+      payables: aging.payablesTotal,
+      openIssues,
+    },
+    sections: sectionsOf(facts),
+  };
+}
+
+/** What a month has brought, and what is open today. */
+function factsOf(data: Snapshot, company: Company, period: string) {
+  const { id: companyId } = company;
   const { revenues, costs } = trendOf(data, companyId, period);
-  const margin = roundMoney(revenues - costs);
   const vatPeriod = vatPeriodOf(data, company, period);
-  const vatBalance = vatLeft(vatPeriod);
-  const earlierVat = sumMoney(
-    companyVatPeriods(data, companyId).filter((earlier) => earlier.period < vatPeriod.period),
-    ({ toPay }) => toPay,
-  );
-  const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";
-  const aging = companyAging(data, companyId);
+  const earlier = companyVatPeriods(data, companyId).filter((one) => one.period < vatPeriod.period);
   // What the calendar brings later on is no open point, and what the firm has to set up is none of the client's.
   const isLate = ({ dueDate }: { dueDate: string }) => dueDate < todayUtc();
   const due = nextSteps(openDeadlines(data, companyId)).filter(isPressing);
-  const late = due.filter(isLate);
-  const reviews = openReviews(companyReviews(data, companyId), data).filter(isUrgent);
-  const f24 = companyF24Items(data, companyId).filter(
-    (item) => isOpenF24(item) && (isLate(item) || !item.fiscalDeadlineId),
-  );
-  const bank = companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato");
-  const documents = standing(recordsOfCompany(data.cashLedgerDocuments, companyId)).filter(({ date }) =>
-    date.startsWith(period),
-  );
-  const forms = f24.filter(({ fiscalDeadlineId }) => !fiscalDeadlineId);
-  const openIssues = late.length + reviews.length + forms.length + bank.length;
+  return {
+    revenues,
+    costs,
+    margin: roundMoney(revenues - costs),
+    vatPeriod,
+    earlierVat: sumMoney(earlier, ({ toPay }) => toPay),
+    aging: companyAging(data, companyId),
+    due,
+    late: due.filter(isLate),
+    reviews: openReviews(companyReviews(data, companyId), data).filter(isUrgent),
+    f24: companyF24Items(data, companyId).filter((item) => isOpenF24(item) && (isLate(item) || !item.fiscalDeadlineId)),
+    bank: companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato"),
+    documents: standing(recordsOfCompany(data.cashLedgerDocuments, companyId)).filter(({ date }) =>
+      date.startsWith(period),
+    ),
+  };
+}
 
+function sectionsOf(facts: ReturnType<typeof factsOf>): Section[] {
+  const { revenues, costs, margin, vatPeriod, earlierVat, aging, due, late, reviews, f24, bank, documents } = facts;
+  const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";
   const isBlocked =
     f24.some(({ status }) => status === "bloccato") || bank.some(({ status }) => status === "pagamento_scaduto");
   const hasCritical = reviews.some(({ priority }) => priority === "critical");
-  const sections: Section[] = [
+  return [
     {
       title: "Andamento economico",
       status: revenues > 0 && margin < 0 ? "critical" : "ok",
@@ -130,7 +163,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     {
       title: "IVA e fiscalita",
       status: earlierVat > 0 || late.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatBalance)}.${partsOfVat(vatPeriod)}${asLate} Scadenze superate: ${late.length}, nei prossimi 7 giorni: ${due.length - late.length}.`,
+      detail: `Saldo IVA stimato ${formatEuro(vatLeft(vatPeriod))}.${partsOfVat(vatPeriod)}${asLate} Scadenze superate: ${late.length}, nei prossimi 7 giorni: ${due.length - late.length}.`,
     },
     {
       title: "Crediti e debiti",
@@ -148,29 +181,6 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
       detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
     },
   ];
-  return {
-    id: randomUUID(),
-    companyId,
-    period,
-    title: `Report studio ${ragioneSociale} - ${period}`,
-    summary:
-      openIssues > 0
-        ? `Report generato con ${counted(openIssues, "punto operativo aperto", "punti operativi aperti")} da gestire prima della chiusura definitiva.`
-        : "Report generato senza criticita operative aperte rilevate dai dati disponibili.",
-    generatedByUserId: scope.id,
-    generatedByName: userName(data, scope.id),
-    generatedAt: new Date().toISOString(),
-    metrics: {
-      revenues,
-      costs,
-      margin,
-      vatBalance,
-      receivables: aging.receivablesTotal,
-      payables: aging.payablesTotal,
-      openIssues,
-    },
-    sections,
-  };
 }
 
 /** What a month's invoices and management items have brought in and cost. */
