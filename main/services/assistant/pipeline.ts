@@ -1,5 +1,4 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
-import type { Desktop } from "../../desktop";
 import { type Answered, answerQuery } from "./answering";
 import type { AiContext } from "./context";
 import {
@@ -20,16 +19,16 @@ import type { CentralChat } from "./models";
 import { createKnowledgeModuleAnswer } from "./operational/modules";
 import type { Query } from "./query";
 import type { Asked } from "./reading/asked";
+import type { Installation } from "./resources";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { tellSum, tellUnsure } from "./writer/others";
 import { tellSection } from "./writer/section";
 
-type Installation = Pick<Desktop, "resourcesDir">;
-export type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
+type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
 
 /** Where an answer is given, and what was said before it. */
-export interface Setting {
+interface Setting {
   question: string;
   context: AiContext;
   installation: Installation;
@@ -60,10 +59,10 @@ async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
     return { content: createScopeGuardAnswer(asked.refusal), evidence: refusalEvidence(asked.refusal) };
   }
   const { text, named, actions: own, intent, section } = await told(asked, setting);
-  const modules = modulesFor(asked, question, intent);
+  const modules = await modulesFor(asked, setting, intent);
   const knowledge =
     modules.length > 0 ? await loadKnowledgeModules(modules, section?.title ?? question, installation) : undefined;
-  const sources = [...(section?.sources ?? []), ...selectFiscalKnowledge(question)];
+  const sources = [...(section?.sources ?? []), ...(await selectFiscalKnowledge(question, installation))];
   const { tools, actions, promptContext } = executeAiReadTools(question, intent, context);
   const route = assessProfessionalRoute(question, context);
   const controls =
@@ -98,9 +97,15 @@ async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
   };
 }
 
-function modulesFor(asked: Asked, question: string, intent: OperationalIntent | undefined): KnowledgeModule[] {
+async function modulesFor(
+  asked: Asked,
+  { question, installation }: Setting,
+  intent: OperationalIntent | undefined,
+): Promise<KnowledgeModule[]> {
   const [module] = asked.is === "section" && !asked.section.startsWith("legge") ? asked.section.split("/") : [];
-  return module ? [module as KnowledgeModule, "limiti-responsabilita"] : selectKnowledgeModules(question, intent);
+  return module
+    ? [module as KnowledgeModule, "limiti-responsabilita"]
+    : selectKnowledgeModules(question, installation, intent);
 }
 
 /** When a tax is due is told all the same where the data have none of it, and what an advance is. */
@@ -137,7 +142,7 @@ async function told(
     const section = textOf(asked.section, await allSections(installation), context);
     return { ...tellSection(section, { ...asked, question }, context), section };
   }
-  const [module] = selectKnowledgeModules(question);
+  const [module] = await selectKnowledgeModules(question, installation);
   const area = asked.proposals.length > 0 ? undefined : createKnowledgeModuleAnswer(module, context);
   return only([tellUnsure(asked, context), area].filter(Boolean).join("\n"));
 }

@@ -11,7 +11,8 @@ import { isIntent } from "../../../main/services/assistant/operational/intents";
 import { figures } from "../../../main/services/assistant/writer/section";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 
-const sourcesOf = (question: string) => selectFiscalKnowledge(question).map(({ id }) => id);
+const installation = { resourcesDir: "resources" };
+const sourcesOf = async (question: string) => (await selectFiscalKnowledge(question, installation)).map(({ id }) => id);
 
 test.each([
   ["", ["TLR-ESCALATION-001", "TLR-CONTROLLO-001"]],
@@ -26,20 +27,21 @@ test.each([
   ["1,60%", ["GU-INTERESSI-LEGALI-2026"]],
   ["consegna", ["AGID-PEC-001"]],
   ["fatture", ["ADE-FE-COMPILAZIONE-2024", "IVA-REGISTRI-002"]],
-])("%j finds its sources", (question, expected) => {
-  expect(sourcesOf(question)).toEqual(expected);
+])("%j finds its sources", async (question, expected) => {
+  expect(await sourcesOf(question)).toEqual(expected);
 });
 
-test("every reference question finds a source that answers it", () => {
+test("every reference question finds a source that answers it", async () => {
+  const found = await Promise.all(aiProfessionalBenchmarkCases.map(({ question }) => sourcesOf(question)));
   const missed = aiProfessionalBenchmarkCases.filter(
-    ({ question, expectedSourceAnyOf }) => !sourcesOf(question).some((id) => expectedSourceAnyOf.includes(id)),
+    ({ expectedSourceAnyOf }, place) => !found[place]!.some((id) => expectedSourceAnyOf.includes(id)),
   );
   expect(aiProfessionalBenchmarkCases).toHaveLength(51);
   expect(missed).toEqual([]);
 });
 
-test("references name each source on a line of its own", () => {
-  const references = formatKnowledgeReferences(selectFiscalKnowledge("F24?"));
+test("references name each source on a line of its own", async () => {
+  const references = formatKnowledgeReferences(await selectFiscalKnowledge("F24?", installation));
   expect(references.split("\n")).toEqual([
     "[ADE-F24-ONLINE-001] Agenzia Entrate - Servizi telematici F24 (Agenzia Entrate), fonte aggiornata 2026-07-21, verificata 2026-07-21 - https://telematici.agenziaentrate.gov.it/Main/index.jsp",
     expect.stringMatching(/^\[F24-TRIBUTI-001\] /),
@@ -52,8 +54,8 @@ test.each([
   ["PEC o F24?", ["f24", "pec", "limiti-responsabilita"]],
   ["mancata consegna", ["sdi", "pec", "limiti-responsabilita"]],
   ["fattura, SDI, PEC, F24 e banca", ["banca", "f24", "fatture", "limiti-responsabilita"]],
-])("%j leads to its modules", (question, expected) => {
-  expect(selectKnowledgeModules(question)).toEqual(expected);
+])("%j leads to its modules", async (question, expected) => {
+  expect(await selectKnowledgeModules(question, installation)).toEqual(expected);
 });
 
 test("a file is cut at its headings of up to four levels", () => {
@@ -132,7 +134,7 @@ Sotto i 5.000 euro.
 });
 
 describe("the guidance that comes with the application", async () => {
-  const sections = await allSections({ resourcesDir: "resources" });
+  const sections = await allSections(installation);
   const textOf = (those: typeof sections) => those.map(({ content }) => content).join("\n");
 
   test.each([
@@ -142,8 +144,8 @@ describe("the guidance that comes with the application", async () => {
     "fatture, SDI e banca",
     "prima nota, IVA e commercialista",
   ])("has a file for each of %s", async (question) => {
-    const modules = selectKnowledgeModules(question);
-    const { sections } = await loadKnowledgeModules(modules, question, { resourcesDir: "resources" });
+    const modules = await selectKnowledgeModules(question, installation);
+    const { sections } = await loadKnowledgeModules(modules, question, installation);
     expect(modules).toHaveLength(4);
     expect(sections.map(({ title }) => title)).not.toContain("Indicazioni operative");
   });

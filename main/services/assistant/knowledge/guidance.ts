@@ -1,11 +1,8 @@
 import { readdir } from "node:fs/promises";
-import { join, parse, resolve } from "node:path";
+import { join, parse } from "node:path";
 import type { KnowledgeModule } from "../../../../shared/contracts";
-import type { Desktop } from "../../../desktop";
-import { readStoredFile } from "../../../stored-files";
+import { type Installation, readResource } from "../resources";
 import { type KnowledgeSection, parseSections, retrieveSections } from "./sections";
-
-type Installation = Pick<Desktop, "resourcesDir">;
 
 /** To be raised with every revision of the files. */
 export const moduleKnowledgeVersion = "2026.12.24.3";
@@ -35,26 +32,16 @@ export async function loadKnowledgeModules(
 
 /** All that is told of the law and of how things are done, file by file. */
 export async function allSections(installation: Installation): Promise<KnowledgeSection<string>[]> {
-  const listed = await Promise.all(foldersOf(installation).map((folder) => readdir(folder).catch(() => [])));
-  const files = [...new Set(listed.flat().map((name) => parse(name).name))].sort();
+  const folders = [installation.resourcesDir, "resources"].map((folder) => join(folder, "ai-knowledge"));
+  const listed = await Promise.all(folders.map((folder) => readdir(folder).catch(() => [])));
+  const guidance = listed.flat().filter((name) => name.endsWith(".md"));
+  const files = [...new Set(guidance.map((name) => parse(name).name))].sort();
   const texts = await Promise.all(files.map((file) => readModule(file, installation)));
   return files.flatMap((file, place) => parseSections(file, texts[place]!));
 }
 
-function foldersOf({ resourcesDir }: Installation): string[] {
-  return [resourcesDir, resolve("resources")].map((folder) => join(folder, "ai-knowledge"));
-}
-
-/** The files come with the application and change only with it, so that each is read once. */
-const knownTexts = new Map<string, string>();
-
-async function readModule(module: string, installation: Installation): Promise<string> {
-  for (const folder of foldersOf(installation)) {
-    const path = join(folder, `${module}.md`);
-    const text = knownTexts.get(path) ?? (await readStoredFile(path));
-    if (text === undefined) continue;
-    knownTexts.set(path, text);
-    return text;
-  }
-  return "Knowledge interna non disponibile nel pacchetto. Usare solo i dati della sessione e dichiarare il limite.";
+function readModule(module: string, installation: Installation): Promise<string> {
+  return readResource(`ai-knowledge/${module}.md`, installation).catch(
+    () => "Knowledge interna non disponibile nel pacchetto. Usare solo i dati della sessione e dichiarare il limite.",
+  );
 }

@@ -1,5 +1,6 @@
 import type { KnowledgeModule, OperationalIntent } from "../../../../shared/contracts";
 import { ascending } from "../../../../shared/lists";
+import { type Installation, readResource } from "../resources";
 import { holdsPhrase, normalizeQuestion } from "../text";
 
 /** What an everyday question needs, however it is worded. */
@@ -37,181 +38,18 @@ const modulesByIntent: Record<OperationalIntent, KnowledgeModule[]> = {
   movimento_banca_riconciliazione: ["banca", "prima-nota", "limiti-responsabilita"],
 };
 
-/** The words that lead to a module. Where responsibility ends is told with every other. */
-const moduleKeywords: Record<Exclude<KnowledgeModule, "limiti-responsabilita">, string[]> = {
-  fatture: [
-    "fattura",
-    "fatture",
-    "documento elettronico",
-    "nota di credito",
-    "nota di debito",
-    "td01",
-    "td04",
-    "td05",
-    "pdf fattura",
-    "xml fattura",
-    "anagrafica cliente",
-    "fornitore",
-  ],
-  sdi: [
-    "sdi",
-    "sistema di interscambio",
-    "scarto",
-    "scartata",
-    "consegna",
-    "consegnata",
-    "mancata consegna",
-    "ricevuta sdi",
-    "invio fattura",
-    "in coda",
-  ],
-  pec: [
-    "pec",
-    "posta elettronica certificata",
-    "ricevuta di accettazione",
-    "ricevuta di consegna",
-    "mancata consegna",
-    "messaggio certificato",
-    "casella certificata",
-  ],
-  f24: ["f24", "codice tributo", "quietanza", "delega di pagamento", "compensazione", "versamento", "addebito fiscale"],
-  banca: [
-    "banca",
-    "estratto conto",
-    "riconciliazione",
-    "movimento bancario",
-    "contabile bancaria",
-    "incasso",
-    "pagamento",
-    "saldo conto",
-    "tesoreria",
-  ],
-  "prima-nota": [
-    "prima nota",
-    "dare",
-    "avere",
-    "partita doppia",
-    "movimento contabile",
-    "registrazione contabile",
-    "libro giornale",
-    "piano dei conti",
-    "causale contabile",
-  ],
-  iva: [
-    "iva",
-    "liquidazione",
-    "registro vendite",
-    "registro acquisti",
-    "corrispettivi",
-    "lipe",
-    "detraibile",
-    "pro rata",
-    "reverse charge",
-    "split payment",
-  ],
-  ravvedimento: [
-    "ravvedimento",
-    "tardivo versamento",
-    "omesso versamento",
-    "sanzione ridotta",
-    "interessi legali",
-    "violazione tributaria",
-  ],
-  bilancio: [
-    "bilancio",
-    "conto economico",
-    "stato patrimoniale",
-    "margine",
-    "costi e ricavi",
-    "ebitda",
-    "roi",
-    "ros",
-    "cash flow",
-    "budget",
-    "forecast",
-    "aging",
-    "rateo",
-    "risconto",
-    "ammortamento",
-  ],
-  automazioni: [
-    "regola automatica",
-    "regole automatiche",
-    "automazione",
-    "automazioni",
-    "classificazione automatica",
-    "conto automatico",
-    "centro di costo automatico",
-    "centro di ricavo automatico",
-    "commessa automatica",
-    "parole chiave",
-    "confidenza",
-  ],
-  kanban: [
-    "kanban",
-    "bacheca",
-    "scheda attivita",
-    "checklist",
-    "assegnatario",
-    "attivita da fare",
-    "promemoria",
-    "commento attivita",
-  ],
-  studio: [
-    "studio",
-    "commercialista",
-    "contabile",
-    "portafoglio clienti",
-    "cliente studio",
-    "richiesta cliente",
-    "revisione documenti",
-    "collaboratore",
-    "carico di lavoro",
-    "report cliente",
-    "chiusura mese",
-    "chiusura mensile",
-  ],
-  "radar-normativo": [
-    "radar normativo",
-    "novita fiscale",
-    "aggiornamento normativo",
-    "impatto normativo",
-    "fonte ufficiale",
-    "scadenza fiscale",
-    "presa in carico",
-    "adempimento",
-  ],
-  core: [
-    "core",
-    "sincronizzazione",
-    "sync",
-    "coda tecnica",
-    "retry",
-    "gateway",
-    "server centrale",
-    "integrita dati",
-    "servizio offline",
-  ],
-  sicurezza: [
-    "sicurezza",
-    "backup",
-    "ripristino",
-    "cifratura",
-    "mfa",
-    "pin",
-    "accesso fallito",
-    "audit log",
-    "conservazione",
-    "archivio documentale",
-  ],
-};
-
 /** The modules that a question speaks of, the best first. */
-export function selectKnowledgeModules(question: string, intent?: OperationalIntent): KnowledgeModule[] {
+export async function selectKnowledgeModules(
+  question: string,
+  installation: Installation,
+  intent?: OperationalIntent,
+): Promise<KnowledgeModule[]> {
   if (intent) return modulesByIntent[intent];
   const text = normalizeQuestion(question);
-  const found = (Object.entries(moduleKeywords) as [KnowledgeModule, string[]][])
-    .map(([module, keywords]) => ({ module, score: scoreOf(keywords, text) }))
+  const [, ...lines] = (await readResource("ai-knowledge/modules.txt", installation)).trim().split(/\n+/);
+  const found = lines
+    .map((line) => line.split(": ") as [KnowledgeModule, string])
+    .map(([module, keywords]) => ({ module, score: scoreOf(keywords.split(" / "), text) }))
     .filter(({ score }) => score > 0)
     .sort(
       ascending(

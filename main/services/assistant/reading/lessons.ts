@@ -1,9 +1,7 @@
-import { readFile } from "node:fs/promises";
-import { join, resolve } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { groupBy } from "../../../../shared/lists";
-import type { Desktop } from "../../../desktop";
 import { allSections } from "../knowledge/guidance";
+import { type Installation, readResource } from "../resources";
 import { atOnce, type Classifier, type Encoder, encoding, type Features, type Guess, learning } from "./classifier";
 import { type Lexicon, parseLexicon, phrasesIn, type Said } from "./lexicon";
 import { readNumbers } from "./numbers";
@@ -14,8 +12,6 @@ import { clientMark, customerMark, supplierMark } from "./whom";
 import { plainText } from "./words";
 
 // What the examples teach: their words, and what a question is likely about.
-
-type Installation = Pick<Desktop, "resourcesDir">;
 
 /** What people ask as if it stood in their data: told apart from what does. */
 export const notInData = "limiti-responsabilita/Che cosa non è nei dati";
@@ -46,18 +42,12 @@ export interface Lesson {
   question: string;
 }
 
-/** The folder of the installation, or the project's own while it is worked on. */
-async function readText(name: string, { resourcesDir }: Installation): Promise<string> {
-  const read = (folder: string) => readFile(join(folder, "ai-reading", name), "utf8");
-  return read(resourcesDir).catch(() => read(resolve("resources")));
-}
-
 export async function readLessons(installation: Installation): Promise<{ words: string; lessons: Lesson[] }> {
   const sections = await allSections(installation);
-  const examples = await readText("questions.txt", installation);
+  const examples = await readResource("ai-reading/questions.txt", installation);
   const ofData = examples.split(/^## /m).slice(1);
   return {
-    words: await readText("words.txt", installation),
+    words: await readResource("ai-reading/words.txt", installation),
     lessons: [
       ...ofData.flatMap((group) => {
         const [about, ...lines] = group.trim().split("\n");
