@@ -113,8 +113,8 @@ function buildXml(data: Snapshot, invoice: Invoice): string {
   });
 }
 
-/** Settles with which name and content an invoice goes out. The log entry that tells of it has to bear the id. */
-export function settleFile(draft: Snapshot, invoice: Invoice): { xml: string; entryId: string | undefined } {
+/** Decides with which name and content an invoice goes out. The log entry that tells of it has to bear the id. */
+export function finalizeFile(draft: Snapshot, invoice: Invoice): { xml: string; entryId: string | undefined } {
   const { company } = partiesOf(draft, invoice);
   const entryId = company && giveSdiFileName(draft, company, invoice);
   invoice.iban = company && accountInFile(company, invoice);
@@ -139,7 +139,7 @@ export async function generateXml(
 
   return store.mutate((draft) => {
     const invoice = requireIssuedInvoice(draft, scope, invoiceId);
-    const { xml, entryId } = settleFile(draft, invoice);
+    const { xml, entryId } = finalizeFile(draft, invoice);
     invoice.state = "xml_generato";
     const digest = `${calculateXmlHash(xml).slice(0, 12)}...`;
     addSdiLog(draft, invoice.id, "info", "xml", `XML FatturaPA generato. SHA-256: ${digest}`, entryId);
@@ -203,7 +203,7 @@ function isSentAs(data: Snapshot, invoice: Invoice): boolean {
 }
 
 function markSent(draft: Snapshot, invoice: Invoice): void {
-  const { entryId } = settleFile(draft, invoice);
+  const { entryId } = finalizeFile(draft, invoice);
   invoice.state = "inviata_sdi";
   invoice.sdiState = "inviata";
   const message = "XML esportato per l'invio manuale allo SDI: la fattura e inviata.";

@@ -13,7 +13,7 @@ import type { AppServices } from "../app-services";
 import { isActiveSuperAdmin, mayChangeShared } from "../common/access";
 import { addSdiLog } from "../common/audit";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
-import { settleFile } from "./lifecycle";
+import { finalizeFile } from "./lifecycle";
 import { channelObstacle, transmits } from "./sdi-channel";
 
 export function getSdiProvider(
@@ -81,7 +81,7 @@ function queueInvoice(draft: Snapshot, scope: Scope, invoiceId: string): { invoi
     return { invoice, refusal: obstacle.refusal };
   }
 
-  const { entryId } = settleFile(draft, invoice);
+  const { entryId } = finalizeFile(draft, invoice);
   invoice.state = "inviata_sdi";
   invoice.sdiState = "in_coda";
   settings.lastSyncAt = invoice.updatedAt;
