@@ -12,13 +12,13 @@ import type {
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
-import { officialPages } from "../../../shared/official-pages";
 import { isPaidF24, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
+import { officialPages } from "../common/official-pages";
 import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { leaveNote } from "./notes";

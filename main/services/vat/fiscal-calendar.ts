@@ -7,8 +7,8 @@ import type {
   ViewId,
 } from "../../../shared/contracts";
 import { dateIso, monthLabel, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
-import { officialPages } from "../../../shared/official-pages";
 import { lipeDueDate, takenOn, vatPeriodMonths } from "../../../shared/vat";
+import { officialPages } from "../common/official-pages";
 
 // The deadlines that every year brings, and which companies they concern.
 
