@@ -1,7 +1,11 @@
 import { beforeEach, expect, test } from "vitest";
+import type { AskedPeriod } from "../../../main/services/assistant/reading/periods";
 import { readTime } from "../../../main/services/assistant/reading/times";
 import { plainText } from "../../../main/services/assistant/reading/words";
+import { listed, periodLabel } from "../../../main/services/assistant/writer/labels";
 import { firmOn } from "../../support/firm";
+
+const told = (period?: AskedPeriod) => period && listed((period.parts ?? [period]).map(periodLabel));
 
 beforeEach(() => {
   firmOn("2026-11-20");
@@ -12,49 +16,50 @@ test.each([
   ["ricavi di dicembre", "dicembre 2025"],
   ["IVA quarto trimestre", "4° trimestre 2026"],
   ["costi del mese scorso", "ottobre 2026"],
-  ["da novembre a gennaio", "da novembre 2025 a gennaio 2026"],
+  ["da novembre a gennaio", "dal 01/11/2025 al 31/01/2026"],
   ["dal 1 al 15 novembre", "dal 01/11/2026 al 15/11/2026"],
   ["dal primo luglio al 30 settembre", "3° trimestre 2026"],
-  ["quanto ho venduto fino ad agosto", "da gennaio ad agosto 2026"],
+  ["quanto ho venduto fino ad agosto", "dal 01/01/2026 al 31/08/2026"],
   ["nel 2025 a marzo e ad aprile", "marzo 2025 e aprile 2025"],
-  ["da marzo a oggi", "dal 01/03/2026 a oggi"],
-  ["dalla vigilia in poi", "dal 24/12/2025 a oggi"],
-  ["chi ha pagato dopo il 10 novembre", "dal 11/11/2026 a oggi"],
+  ["da marzo a oggi", "dal 01/03/2026 al 20/11/2026"],
+  ["dalla vigilia in poi", "dal 24/12/2025 al 20/11/2026"],
+  ["chi ha pagato dopo il 10 novembre", "dal 11/11/2026 al 20/11/2026"],
   ["2025 e 2026", "2025 e 2026"],
   ["gennaio, marzo e aprile", "gennaio 2026, marzo 2026 e aprile 2026"],
   ["novembre dell'anno scorso", "novembre 2025"],
   ["l'anno scorso a novembre", "novembre 2025"],
   ["nel 2025 a marzo quanto ho speso", "marzo 2025"],
-  ["dall'anno scorso a marzo", "da gennaio 2025 a marzo 2026"],
+  ["dall'anno scorso a marzo", "dal 01/01/2025 al 31/03/2026"],
   ["fatt ott", "ottobre 2026"],
   ["da gennaio a marzo", "1° trimestre 2026"],
   ["fatture 1/10 - 31/10", "ottobre 2026"],
   ["costi gen-mar", "1° trimestre 2026"],
   ["nella seconda metà di ottobre", "dal 16/10/2026 al 31/10/2026"],
   ["la prima settimana di ottobre", "dal 01/10/2026 al 07/10/2026"],
-  ["quest'estate", "estate 2026"],
-  ["quanto spendo all'anno", "gli ultimi 12 mesi"],
-  ["a fine ottobre da inizio anno", "da gennaio a ottobre 2026"],
+  ["quest'estate", "dal 01/06/2026 al 31/08/2026"],
+  ["quanto spendo all'anno", "dal 21/11/2025 al 20/11/2026"],
+  ["a fine ottobre da inizio anno", "dal 01/01/2026 al 31/10/2026"],
   ["quanta iva a oggi?", undefined],
   ["il 22 per cento", undefined],
 ])("what has been: %j is %s", (question, label) => {
-  expect(readTime(plainText(question), "last").time?.period.label).toBe(label);
+  expect(told(readTime(plainText(question), "last").time?.period)).toBe(label);
 });
 
 test.each([
   ["scadenze di gennaio", "gennaio 2027", false],
   ["entro venerdì", "20/11/2026", true],
   ["f24 del 16 dicembre", "16/12/2026", false],
-  ["cosa scade dopo il 16 dicembre", "dal 17/12/2026 in poi", false],
+  ["cosa scade dopo il 16 dicembre", "dal 17/12/2026 al 17/12/2027", false],
   ["entro il 16", "16/12/2026", true],
-  ["la prossima settimana", "la prossima settimana", false],
+  ["la prossima settimana", "dal 23/11/2026 al 29/11/2026", false],
   // It is Friday.
   ["entro venerdì prossimo", "27/11/2026", true],
   ["da qui a Natale", "dal 20/11/2026 al 25/12/2026", false],
   ["la settimana del 7 dicembre", "dal 07/12/2026 al 13/12/2026", false],
   ["entro metà dicembre", "dal 01/12/2026 al 16/12/2026", true],
 ])("what falls due: %j is %s", (question, label, isUntil) => {
-  expect(readTime(plainText(question), "next").time).toMatchObject({ period: { label }, isUntil });
+  const { time } = readTime(plainText(question), "next");
+  expect([told(time?.period), time?.isUntil]).toEqual([label, isUntil]);
 });
 
 test.each([
@@ -62,27 +67,31 @@ test.each([
   ["settembre è andato meglio di agosto?", "settembre 2026", "agosto 2026"],
   ["vendite di agosto contro settembre", "settembre 2026", "agosto 2026"],
   ["ottobre rispetto all'anno prima", "ottobre 2026", "ottobre 2025"],
-  ["fatturato rispetto all'anno scorso", "2026", "2025 fino al 20/11"],
+  ["fatturato rispetto all'anno scorso", "dal 01/01/2026 al 20/11/2026", "dal 01/01/2025 al 20/11/2025"],
   ["il trimestre rispetto a quello prima", "4° trimestre 2026", "3° trimestre 2026"],
-  ["le spese sono aumentate?", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
-  ["gli ultimi tre mesi contro i tre precedenti", "da agosto a ottobre 2026", "da maggio a luglio 2026"],
-  ["il primo semestre è andato meglio del secondo?", "da gennaio a giugno 2026", "da luglio a dicembre 2026"],
+  ["le spese sono aumentate?", "dal 01/08/2026 al 31/10/2026", "dal 01/05/2026 al 31/07/2026"],
+  ["gli ultimi tre mesi contro i tre precedenti", "dal 01/08/2026 al 31/10/2026", "dal 01/05/2026 al 31/07/2026"],
+  ["il primo semestre è andato meglio del secondo?", "dal 01/01/2026 al 30/06/2026", "dal 01/07/2026 al 31/12/2026"],
   ["l'ultimo trimestre è andato meglio del precedente?", "3° trimestre 2026", "2° trimestre 2026"],
   ["luglio, agosto e settembre meglio dei tre mesi prima?", "3° trimestre 2026", "2° trimestre 2026"],
   ["questo mese sta andando meglio dello scorso?", "novembre 2026", "ottobre 2026"],
-  ["di più nella prima metà dell'anno o nella seconda?", "da luglio a dicembre 2026", "da gennaio a giugno 2026"],
+  [
+    "di più nella prima metà dell'anno o nella seconda?",
+    "dal 01/07/2026 al 31/12/2026",
+    "dal 01/01/2026 al 30/06/2026",
+  ],
   // The largest of October is held against nothing.
   ["la fattura più alta di ottobre", undefined, undefined],
 ])("%j holds %s against %s", (question, own, other) => {
   const { time } = readTime(plainText(question), "last");
-  expect(time?.comparedWith?.label).toBe(other);
-  expect(time?.period.parts?.find((part) => part !== time.comparedWith)?.label).toBe(own);
+  expect(told(time?.comparedWith)).toBe(other);
+  expect(told(time?.period.parts?.find((part) => part !== time.comparedWith))).toBe(own);
 });
 
 test("in January a quarter without its year is the one that is over", () => {
   firmOn("2027-01-12");
-  expect(readTime("iva del quarto trimestre", "last").time?.period.label).toBe("4° trimestre 2026");
-  expect(readTime("bilancio 2026", "last").time?.period.label).toBe("2026");
-  expect(readTime("credito iva a fine anno", "last").time?.period.label).toBe("2026");
-  expect(readTime("cosa devo pagare entro fine anno", "next").time?.period.label).toBe("2027");
+  expect(told(readTime("iva del quarto trimestre", "last").time?.period)).toBe("4° trimestre 2026");
+  expect(told(readTime("bilancio 2026", "last").time?.period)).toBe("2026");
+  expect(told(readTime("credito iva a fine anno", "last").time?.period)).toBe("2026");
+  expect(told(readTime("cosa devo pagare entro fine anno", "next").time?.period)).toBe("2027");
 });

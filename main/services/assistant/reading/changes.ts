@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import type { Period, Query, QueryFilter } from "../query";
 import { comparesTimes } from "./compared";
 import {
@@ -15,7 +16,7 @@ import {
   toBePaid,
   valuesOf,
 } from "./compose";
-import { type AskedPeriod, labelled, monthsOf, shifted } from "./periods";
+import { monthsOf, ofDays, shifted } from "./periods";
 import type { Known, Sentence } from "./sentence";
 import { ordinalIn } from "./thread";
 import { timeMark } from "./times";
@@ -154,17 +155,14 @@ function together(query: Query, added: NonNullable<Query["time"]>): Query {
 
 /** What was told of a time that is over is held against the one that runs. */
 function againstBefore({ time }: Query): Pick<Query, "time" | "against"> {
-  const today = new Date().toISOString().slice(0, 10);
+  const today = todayUtc();
   const [spoken] = time?.periods ?? [];
-  const own: AskedPeriod = labelled(
-    spoken?.from || `${today.slice(0, 4)}-01-01`,
-    spoken?.to ?? `${today.slice(0, 4)}-12-31`,
-  );
+  const own = ofDays(spoken?.from || `${today.slice(0, 4)}-01-01`, spoken?.to ?? `${today.slice(0, 4)}-12-31`);
   const isOver = own.to < today;
   const years = isOver && monthsOf(own).length < 12 ? 12 / monthsOf(own).length : 1;
   const [now, then] = isOver ? [shifted(own, years), own] : [own, shifted(own, -1)];
   return {
-    time: { by: "own", periods: [{ from: now.from, to: now.to }] },
-    against: { time: { from: then.from, to: then.to } },
+    time: { by: "own", periods: [now] },
+    against: { time: then },
   };
 }

@@ -58,11 +58,7 @@ function runningLike(other: AskedPeriod, moment: Moment): AskedPeriod | undefine
   if (other.to >= moment.today) return undefined;
   if (!isOfMonths(other)) {
     const isWeek = addDaysIso(other.from, 6) === other.to;
-    return isWeek
-      ? weekOf(moment, 0, "questa settimana")
-      : other.from === other.to
-        ? ofDays(moment.today, moment.today, "oggi")
-        : undefined;
+    return isWeek ? weekOf(moment, 0) : other.from === other.to ? ofDays(moment.today, moment.today) : undefined;
   }
   const length = monthsOf(other).length;
   if (length === 12) return thisYear();
@@ -86,8 +82,7 @@ export function held(period: AskedPeriod, other: AskedPeriod, { today }: Pick<Mo
   }
   const years = Number(other.from.slice(0, 4)) - Number(today.slice(0, 4));
   const to = monthsFrom(today, 12 * years);
-  const label = `${to.slice(0, 4)} fino al ${Number(to.slice(8))}/${Number(to.slice(5, 7))}`;
-  const comparedWith = { ...other, to, label };
+  const comparedWith = { ...other, to };
   return { period: joined([comparedWith, { ...period, to: today }]), comparedWith };
 }
 

@@ -57,9 +57,9 @@ export function dayIn({ from }: AskedPeriod, day: string): string {
   return `${from.slice(0, 8)}${day.padStart(2, "0")}`;
 }
 
-export function weekOf({ today }: Pick<Moment, "today">, weeks: number, label?: string): AskedPeriod {
+export function weekOf({ today }: Pick<Moment, "today">, weeks: number): AskedPeriod {
   const monday = addDaysIso(today, 7 * weeks - ((new Date(today).getUTCDay() + 6) % 7));
-  return ofDays(monday, addDaysIso(monday, 6), label);
+  return ofDays(monday, addDaysIso(monday, 6));
 }
 
 const lengths = { mese: 1, trimestre: 3, anno: 12 } as const;

@@ -1,20 +1,10 @@
-import { addDaysIso, dateIso, daysBetween, monthLabel, todayUtc } from "../../../../shared/dates";
-import { formatIsoDate } from "../text";
+import { addDaysIso, dateIso, daysBetween, todayUtc } from "../../../../shared/dates";
+import type { Period } from "../query";
 
 /** The time that a question is about. */
-export interface AskedPeriod {
-  /** "ottobre 2026", "questa settimana". */
-  label: string;
-  /** The first and the last day. */
-  from: string;
-  to: string;
+export interface AskedPeriod extends Period {
   /** Several that are named one beside the other: "2025 e 2026". */
   parts?: AskedPeriod[];
-}
-
-export function isWithin({ from, to, parts }: AskedPeriod, date: string): boolean {
-  const day = date.slice(0, 10);
-  return parts ? parts.some((part) => isWithin(part, day)) : day >= from && day <= to;
 }
 
 /** The months that begin in a period, as YYYY-MM. */
@@ -40,25 +30,13 @@ function monthAfter(month: string, count: number): string {
   return dateIso(year, number + count, 1).slice(0, 7);
 }
 
-export function ofDays(from: string, to = from, label?: string): AskedPeriod {
-  const days = from === to ? formatIsoDate(from) : `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
-  return { label: label ?? days, from, to };
+export function ofDays(from: string, to = from): AskedPeriod {
+  return { from, to };
 }
 
 /** Months of a year; one out of range belongs to the year beside it. */
 export function ofMonths(year: number, first: number, last = first): AskedPeriod {
-  const [from, to] = [dateIso(year, first, 1), dateIso(year, last + 1, 0)];
-  const [begin, end] = [from.slice(0, 7), to.slice(0, 7)];
-  const isYear = begin.endsWith("-01") && end.endsWith("-12") && begin.slice(0, 4) === end.slice(0, 4);
-  const isQuarter = last - first === 2 && Number(end.slice(5)) % 3 === 0;
-  const label = isYear
-    ? end.slice(0, 4)
-    : isQuarter
-      ? `${Number(end.slice(5)) / 3}° trimestre ${end.slice(0, 4)}`
-      : begin === end
-        ? monthLabel(begin)
-        : `da ${begin.slice(0, 4) === end.slice(0, 4) ? monthLabel(begin).split(" ")[0] : monthLabel(begin)} ${/^a/.test(monthLabel(end)) ? "ad" : "a"} ${monthLabel(end)}`;
-  return { label, from, to };
+  return { from: dateIso(year, first, 1), to: dateIso(year, last + 1, 0) };
 }
 
 export function thisYear(): AskedPeriod {
@@ -72,7 +50,7 @@ export function usualYear(): AskedPeriod {
 
 export function lastTwelveMonths(): AskedPeriod {
   const today = todayUtc();
-  return ofDays(addDaysIso(monthsFrom(today, -12), 1), today, "gli ultimi 12 mesi");
+  return ofDays(addDaysIso(monthsFrom(today, -12), 1), today);
 }
 
 /** The same day of another month, or its last one. */
@@ -81,15 +59,6 @@ export function monthsFrom(date: string, count: number): string {
   const [year, number] = yearAndMonth(month);
   const last = dateIso(year, number + 1, 0);
   return last.slice(8) < date.slice(8) ? last : `${month}${date.slice(7)}`;
-}
-
-/** "Da marzo a giugno", "dal 1 al 15 novembre", whole months as such. */
-export function labelled(from: string, to: string): AskedPeriod {
-  const period = ofDays(from, to);
-  if (!isOfMonths(period)) return period;
-  const months = monthsOf(period);
-  const [year, first] = yearAndMonth(months[0]!);
-  return ofMonths(year, first, first + months.length - 1);
 }
 
 /** As long a time, so many of its own lengths later. */
@@ -106,7 +75,7 @@ export function shifted(period: AskedPeriod, count: number): AskedPeriod {
 
 /** Months that follow on each other are one time. */
 export function asOne(period: AskedPeriod): AskedPeriod {
-  const whole = labelled(period.from, period.to);
+  const whole = ofDays(period.from, period.to);
   return isOfMonths(period) && monthsOf(whole).length === monthsOf(period).length ? whole : period;
 }
 
@@ -116,9 +85,7 @@ export function joined(periods: AskedPeriod[]): AskedPeriod {
     one.from < other.from ? -1 : 1,
   );
   if (parts.length === 1) return parts[0]!;
-  const names = parts.map(({ label }) => label);
   return {
-    label: `${names.slice(0, -1).join(", ")} e ${names.at(-1)}`,
     from: parts[0]!.from,
     to: parts
       .map(({ to }) => to)

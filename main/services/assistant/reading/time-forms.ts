@@ -210,10 +210,9 @@ const forms: [string, Resolve][] = [
       const count = said ? countOf(said) : some[unit!]!;
       if (isCompared && unit === "mesi" && !side!.startsWith("prossim"))
         return ofMonths(year, month - count, month - 1);
-      const label = `${unit === "settimane" ? "le" : side!.startsWith("prossim") ? "i" : "gli"} ${side} ${said ?? count} ${unit}`;
       return side!.startsWith("prossim")
-        ? ofDays(today, away(today, count, unit!), label)
-        : ofDays(addDaysIso(away(today, -count, unit!), 1), today, label);
+        ? ofDays(today, away(today, count, unit!))
+        : ofDays(addDaysIso(away(today, -count, unit!), 1), today);
     },
   ],
   [
@@ -291,24 +290,21 @@ const forms: [string, Resolve][] = [
   [
     `(?:weekend|fine settimana)(?: (?:(${gone})|(${coming})))?|(scorso|prossimo) (?:weekend|fine settimana)`,
     ([last, next, side], moment) => {
-      const { from } = weekOf(moment, last || side === "scorso" ? -1 : next || side === "prossimo" ? 1 : 0, "");
+      const { from } = weekOf(moment, last || side === "scorso" ? -1 : next || side === "prossimo" ? 1 : 0);
       return ofDays(addDaysIso(from, 5), addDaysIso(from, 6));
     },
   ],
-  [`settimana (?:${coming}|${later})|prossima settimana`, (_, moment) => weekOf(moment, 1, "la prossima settimana")],
-  [
-    `settimana (?:${gone}|${earlier})|(?:scorsa|ultima) settimana`,
-    (_, moment) => weekOf(moment, -1, "la settimana scorsa"),
-  ],
-  ["giorni scorsi|ultimi giorni", (_, { today }) => ofDays(addDaysIso(today, -6), today, "gli ultimi 7 giorni")],
-  ["di recente|recentemente", (_, { today }) => ofDays(addDaysIso(today, -29), today, "gli ultimi 30 giorni")],
+  [`settimana (?:${coming}|${later})|prossima settimana`, (_, moment) => weekOf(moment, 1)],
+  [`settimana (?:${gone}|${earlier})|(?:scorsa|ultima) settimana`, (_, moment) => weekOf(moment, -1)],
+  ["giorni scorsi|ultimi giorni", (_, { today }) => ofDays(addDaysIso(today, -6), today)],
+  ["di recente|recentemente", (_, { today }) => ofDays(addDaysIso(today, -29), today)],
   ["ultimamente|ultimi tempi", (_, { year, month }) => ofMonths(year, month - 3, month - 1)],
-  ["settimana", (_, moment) => weekOf(moment, 0, "questa settimana")],
-  ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today, today, "oggi")],
+  ["settimana", (_, moment) => weekOf(moment, 0)],
+  ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today)],
   ["dopodomani", (_, { today }) => ofDays(addDaysIso(today, 2))],
-  ["domani", (_, { today }) => ofDays(addDaysIso(today, 1), undefined, "domani")],
+  ["domani", (_, { today }) => ofDays(addDaysIso(today, 1))],
   ["l altro ieri|altroieri|ieri l altro", (_, { today }) => ofDays(addDaysIso(today, -2))],
-  ["ieri", (_, { today }) => ofDays(addDaysIso(today, -1), undefined, "ieri")],
+  ["ieri", (_, { today }) => ofDays(addDaysIso(today, -1))],
   [
     `(${weekdays.join("|")})(?: (?:(${coming})|(${gone})))?`,
     ([name, next, last], { today, direction }) => {
@@ -322,8 +318,7 @@ const forms: [string, Resolve][] = [
     `(?:quest[ao]? )?(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|${gone}))?`,
     ([name, year], moment) => {
       const first = seasons[name!]!;
-      const months = ofMonths(yearFor(first, year, moment), first, first + 2);
-      return { ...months, label: `${name} ${months.from.slice(0, 4)}` };
+      return ofMonths(yearFor(first, year, moment), first, first + 2);
     },
   ],
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],

@@ -1,5 +1,4 @@
 import { addDaysIso, monthNames, todayUtc } from "../../../../shared/dates";
-import { formatIsoDate } from "../text";
 import {
   asTwo,
   comparesTimes,
@@ -14,7 +13,7 @@ import {
   thanBefore,
 } from "./compared";
 import { type Direction, type Moment, wholeMonths } from "./moments";
-import { type AskedPeriod, isOfMonths, joined, labelled, monthsFrom, shifted, yearAndMonth } from "./periods";
+import { type AskedPeriod, isOfMonths, joined, monthsFrom, ofDays, shifted, yearAndMonth } from "./periods";
 import { anyCount, coming, earlier, gone, later, type Mention, mentionsIn, weekdays } from "./time-forms";
 
 // How people say when: what a question as a whole says of time.
@@ -157,7 +156,7 @@ function ofTheirYear(mentions: Mention[], said: string, { today }: Moment): Ment
   const moved = (period: AskedPeriod): AskedPeriod => {
     if (period.parts) return joined(period.parts.map(moved));
     const years = Number(year.period.from.slice(0, 4)) - Number(period.from.slice(0, 4));
-    const there = labelled(monthsFrom(period.from, 12 * years), monthsFrom(period.to, 12 * years));
+    const there = ofDays(monthsFrom(period.from, 12 * years), monthsFrom(period.to, 12 * years));
     return years === 0 || there.from > today ? period : there;
   };
   return others.map((one) => ({ ...one, period: moved(one.period) }));
@@ -197,7 +196,7 @@ function ofOne(mention: Mention, said: string, moment: Moment): HeldTime {
   }
   // "Prima di febbraio" ends with January.
   const to = addDaysIso(period.from, -1);
-  return { period: labelled(period.from > moment.today ? moment.today : `${to.slice(0, 4)}-01-01`, to) };
+  return { period: ofDays(period.from > moment.today ? moment.today : `${to.slice(0, 4)}-01-01`, to) };
 }
 
 /** "Da qui a marzo", "fino ad agosto", "da ottobre", "dopo capodanno": a time of which one end is named. */
@@ -210,22 +209,22 @@ function reachingFrom(
   if (/\bda qui (?:a|al|alla|fino a\w*) *$/.test(opening)) {
     // "Da qui al 30" is that of this month, "da qui a marzo" that of next year.
     const months = /^\d+$/.test(said.slice(start, end)) ? 1 : 12;
-    return labelled(today, period.to < today ? monthsFrom(period.to, months) : period.to);
+    return ofDays(today, period.to < today ? monthsFrom(period.to, months) : period.to);
   }
   if (isRange) return period;
   // "Quanto ho venduto fino ad agosto?"
   if (direction === "last" && /\bfino (?:a|ad|al|all|alla) *$/.test(opening) && period.from <= today) {
-    return labelled(`${period.to.slice(0, 4)}-01-01`, period.to);
+    return ofDays(`${period.to.slice(0, 4)}-01-01`, period.to);
   }
   const isSince = sinceThen.test(opening);
-  if (isSince && period.from <= today) return since(period.from, today);
+  if (isSince && period.from <= today) return ofDays(period.from, today);
   // "Dopo capodanno" begins with the day after.
   const isAfter = /\b(?:dopo|oltre)(?: il| la| l)? *$/.test(opening);
   const from = isAfter ? addDaysIso(period.to, 1) : period.from;
-  if (isAfter && from <= today && direction === "last") return since(from, today);
+  if (isAfter && from <= today && direction === "last") return ofDays(from, today);
   // "Cosa scade da domani in poi?"
   const isOpen = isAfter || (isSince && period.from === period.to);
-  return isOpen ? { label: `dal ${formatIsoDate(from)} in poi`, from, to: monthsFrom(from, 12) } : undefined;
+  return isOpen ? ofDays(from, monthsFrom(from, 12)) : undefined;
 }
 
 function ofSeveral(all: Mention[], said: string, moment: Moment): HeldTime {
@@ -247,9 +246,5 @@ function stretch(one: AskedPeriod, other: AskedPeriod): AskedPeriod {
     : one.from > to
       ? `${Number(one.from.slice(0, 4)) - 1}${one.from.slice(4)}`
       : one.from;
-  return labelled(isDay && one.from <= to && one.from.slice(0, 7) !== to.slice(0, 7) ? one.from : from, to);
-}
-
-function since(from: string, today: string): AskedPeriod {
-  return { label: `dal ${formatIsoDate(from)} a oggi`, from, to: today };
+  return ofDays(isDay && one.from <= to && one.from.slice(0, 7) !== to.slice(0, 7) ? one.from : from, to);
 }

@@ -7,7 +7,7 @@ import type { Guess } from "./classifier";
 import { askSaid, filterOf, isFirm, queryOf } from "./compose";
 import { type Guesses, type Language, notInData } from "./lessons";
 import type { Said } from "./lexicon";
-import { type AskedPeriod, labelled } from "./periods";
+import type { AskedPeriod } from "./periods";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { areAlike, isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
 import { sumIn } from "./sums";
@@ -66,7 +66,7 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
 
 function timeBefore(asked: Asked): AskedPeriod | undefined {
   const [period] = queryIn(asked)?.time?.periods ?? [];
-  return period?.from && period.to ? labelled(period.from, period.to) : undefined;
+  return period?.from && period.to ? period : undefined;
 }
 
 function askedIn(question: string, text: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
