@@ -156,11 +156,11 @@ function idOf({ tax, period }: TaxId): TaxId {
   return { tax, period };
 }
 
-const otherTaxes = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|ires|irap|imu|tari)\b/i;
+const namesOtherTax = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|ires|irap|imu|tari)\b/i;
 
 function mayBeVat(form: CashLedgerDocument, { defaultVatAccount }: Company): boolean {
   const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToLiquidate, undefined];
-  return vatAccounts.includes(form.accountCode) && !otherTaxes.test(`${form.category} ${form.description}`);
+  return vatAccounts.includes(form.accountCode) && !namesOtherTax.test(`${form.category} ${form.description}`);
 }
 
 /** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */
