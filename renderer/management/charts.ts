@@ -30,9 +30,9 @@ export function chartSection({ title, note, mark, content }: Section): Markup {
     </section>`;
 }
 
-/** A share of the whole, which always leaves something to be seen. */
+/** A share of the whole. However small it is, there is something to be seen, unless there is nothing. */
 function length(amount: number, whole: number, least: number): number {
-  return Math.max(least, (Math.abs(amount) / whole) * 100);
+  return amount && Math.max(least, (Math.abs(amount) / whole) * 100);
 }
 
 export function marginTone({ margin, marginPercent }: Pick<ManagementKpis, "margin" | "marginPercent">): Tone {

@@ -143,7 +143,7 @@ function workloadBar(row: TeamWorkloadRow) {
     label: userName,
     note: `${roleLabel} - ${counted(assigned, "assegnazione", "assegnazioni")}`,
     text: overdueItems > 0 ? counted(overdueItems, "scaduta", "scadute") : `${loadScore}%`,
-    percent: Math.max(6, loadScore),
+    percent: loadScore && Math.max(6, loadScore),
     tone: overdueItems > 0 ? ("red" as const) : undefined,
   };
 }
