@@ -104,7 +104,8 @@ function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): To
   const told = found.map((one) => tell(one, context));
   const text = told.map((one) => one.text.split("\n")[0]).join("\n");
   const named: QueryFilter = isOfParty ? { ...only } : {};
-  const analysis = !isOfParty && !time && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";
+  const balance = isOfParty || time ? undefined : context.balance;
+  const analysis = balance ? `\n${createBalanceAnalysisAnswer(context, balance)}` : "";
   return {
     text: `${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
     named,

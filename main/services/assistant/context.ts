@@ -9,7 +9,6 @@ import type {
   BankReconciliationItem,
   CashLedgerDocument,
   Company,
-  CompanyAging,
   CompanySelection,
   Counterparty,
   DashboardFigures,
@@ -57,7 +56,6 @@ import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { nextInvoiceNumber } from "../invoicing/invoice-rules";
 import { listAssetCosts } from "../management/asset-costs";
 import { listSecurityEvents } from "../security/security";
-import { computeStudioAging } from "../studio/aging";
 import { companyClosure } from "../studio/closure-summary";
 import { computeFiscalDeadlines } from "../studio/deadlines";
 import { computeF24OperationalItems } from "../studio/f24";
@@ -134,7 +132,6 @@ export interface AiContext {
   closureTasks: StudioClosureTask[];
   closureSummaries: StudioClosureSummary[];
   normativeRadar: NormativeRadarImpact[];
-  aging: CompanyAging[];
   bankReconciliation: BankReconciliationItem[];
   f24Items: F24OperationalItem[];
   studioReports: StudioClientReport[];
@@ -238,7 +235,6 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     closureTasks: () => only(seesPrivate, () => ofCompanies(data.studioClosureTasks)),
     closureSummaries: () => companyIds.flatMap((companyId) => closuresOf(data, companyId, context.closureTasks)),
     normativeRadar: () => only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
-    aging: () => only(seesPrivate, () => computeStudioAging(data, scope, {})),
     bankReconciliation: () => only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
     f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope).map(asPaid)),
     studioReports: () => only(seesPrivate, () => ofCompanies(data.studioClientReports)),

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
-import { operationalParts } from "../../../main/services/assistant/operational/intents";
+import { operationalAnswer } from "../../../main/services/assistant/operational/intents";
 import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
@@ -13,8 +13,8 @@ import { application } from "../../support/requests";
 
 /** The four texts of an answer. */
 function textsOf(intent: OperationalIntent, context: AiContext): string[] {
-  const { situation, missing, action, professional } = operationalParts(intent, context);
-  return [situation, missing, action, professional].map((text) => text.replaceAll("\u00a0", " "));
+  const [, ...lines] = operationalAnswer(intent, context).replaceAll("\u00a0", " ").split("\n");
+  return lines.map((line) => line.slice(line.indexOf(": ") + 2));
 }
 
 const blocked = { companyName: "Alfa S.r.l.", period: "2026-04", status: "bloccata", completionPercentage: 40 };

@@ -60,11 +60,11 @@ test("a list is there for whom its area is open", () => {
   };
   const channels = ["pecMessages", "sdiLogs"];
   const studio = [
-    ...["aging", "closureSummaries", "closureTasks", "normativeRadar", "professionalNotes"],
+    ...["closureSummaries", "closureTasks", "normativeRadar", "professionalNotes"],
     ...["reviewDocuments", "studioReports"],
   ];
   const books = ["deadlines", "movements", "vatLiquidations", "vatRegisters"];
-  expect(everything).toHaveLength(27);
+  expect(everything).toHaveLength(26);
   expect(closed("partner")).toEqual(channels);
   expect(closed("bookkeeper")).toEqual([...channels, ...studio].sort());
   expect(closed("manager")).toEqual([...books, ...studio].sort());

@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows } from "./matching";
-import { asksForRest, countOf, daysOf, sumOf, worthOf } from "./worth";
+import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
 
@@ -268,5 +268,3 @@ function earlier(query: Query, time: Period, rowsOf: RowsOf): Found["before"] {
   if (!isRunning || !isWithin(time, sameDay)) return { whole };
   return { whole, sameDays: run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf) };
 }
-
-export { countOf };

@@ -8,19 +8,8 @@ import { conciseAnswer } from "../text";
 
 // How a company is doing, read off its balance.
 
-export function createBalanceAnalysisAnswer(context: AiContext, balance = context.balance): string {
-  const { companyCount, movements } = context;
-  if (!balance && companyCount > 1) return portfolioReading(context);
-  return balance && movements.length > 0 ? fullAnalysis(context, balance) : managementReading(context);
-}
-
-function portfolioReading(context: AiContext): string {
-  return conciseAnswer([
-    `Risposta: posso analizzare il portafoglio di ${context.companyCount} aziende, ma un bilancio attendibile va letto per singola azienda.`,
-    numbersLine(context),
-    auditSummaryLine(context),
-    "Azione: seleziona il cliente dello Studio da analizzare; produrro conto economico, stato patrimoniale, indici, criticita e interventi consigliati.",
-  ]);
+export function createBalanceAnalysisAnswer(context: AiContext, balance: BalanceReport): string {
+  return context.movements.length > 0 ? fullAnalysis(context, balance) : managementReading(context);
 }
 
 function managementReading(context: AiContext): string {
@@ -135,12 +124,6 @@ function compositionLine(revenueLines: BalanceLine[], costLines: BalanceLine[]):
     ...(cost ? [`principale costo: ${cost.label} ${formatEuro(Math.abs(cost.amount))}`] : []),
   ];
   return texts.length > 0 ? `Composizione: ${texts.join("; ")}.` : undefined;
-}
-
-/** The month's figures. */
-function numbersLine({ kpis }: AiContext): string {
-  const { revenueMonth, costMonth, grossMargin, vatPayable } = kpis;
-  return `Numeri: ricavi ${formatEuro(revenueMonth)}, costi ${formatEuro(costMonth)}, margine ${formatEuro(grossMargin)}, IVA stimata ${formatEuro(vatPayable)}.`;
 }
 
 function auditSummaryLine({ auditReport }: AiContext): string {

@@ -3,7 +3,7 @@ import { agree, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements, yearResult } from "../figures";
 import { openBankItems } from "../open-work";
-import { firstOf, type OperationalAnswerParts, professionalLine } from "./frame";
+import { firstOf, type OperationalAnswerParts } from "./frame";
 
 // The journal, the bank, the balance and the margin.
 
@@ -23,7 +23,7 @@ export function journalParts(context: AiContext): OperationalAnswerParts {
     action: unbalanced[0]
       ? `Apri il movimento '${unbalanced[0].description}' e correggi le righe Dare/Avere senza forzare la differenza.`
       : "Esegui controllo conti, allegati e competenza prima di chiudere il periodo.",
-    professional: professionalLine(context, unbalanced.length > 0),
+    professional: unbalanced.length > 0,
   };
 }
 
@@ -35,7 +35,6 @@ export function bankParts(context: AiContext): OperationalAnswerParts {
       situation: "Non risultano movimenti bancari aperti nella riconciliazione visibile.",
       missing: "Non sono visibili conti bancari o movimenti non ancora importati.",
       action: "Importa l'estratto conto piu recente e riesegui il controllo.",
-      professional: professionalLine(context, false),
     };
   }
   const overdue = open.filter(({ status }) => status === "pagamento_scaduto").length;
@@ -44,7 +43,7 @@ export function bankParts(context: AiContext): OperationalAnswerParts {
     missing:
       "Servono estratto conto o contabile bancaria, data valuta, importo e collegamento al documento o alla registrazione.",
     action: `Apri '${first.title}' e abbinalo al movimento o al documento corretto.`,
-    professional: professionalLine(context, overdue > 0),
+    professional: overdue > 0,
   };
 }
 
@@ -89,6 +88,6 @@ export function marginParts(context: AiContext): OperationalAnswerParts {
       unclassified > 0
         ? "Classifica le voci incomplete e riconcilia banca e fatture passive, poi aggiorna il controllo di gestione."
         : "Confronta margine, budget e liquidita e analizza gli scostamenti principali.",
-    professional: professionalLine(context, grossMargin < 0 || unclassified > 0),
+    professional: grossMargin < 0 || unclassified > 0,
   };
 }

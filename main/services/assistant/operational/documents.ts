@@ -8,7 +8,7 @@ import type { AiContext } from "../context";
 import { issuedInvoices } from "../figures";
 import { awaitedRequests, isOverdue } from "../open-work";
 import { hasModule } from "../roles";
-import { invoiceLabel, invoiceList, type OperationalAnswerParts, professionalLine } from "./frame";
+import { invoiceLabel, invoiceList, type OperationalAnswerParts } from "./frame";
 
 // Invoices on their way to the exchange system, the journal and the bank, and papers that are missing.
 
@@ -31,7 +31,6 @@ export function settlementParts(context: AiContext, asked?: InvoiceCycle): Opera
     action: hasModule(context, "contabilita")
       ? 'Registra l\'operazione dalla fattura aperta, da "Clienti e fornitori", da "Prima Nota" con "Registra incasso/pagamento" oppure dalla riconciliazione bancaria, quando esiste un movimento collegabile. Per un importo parziale inserisci la quota: il residuo resta aperto fino al saldo.'
       : "Comunica data, importo e fattura a chi tiene la contabilita.",
-    professional: professionalLine(context, false),
   };
 }
 
@@ -44,14 +43,13 @@ export function unsentParts(context: AiContext): OperationalAnswerParts {
       missing:
         "Mancano eventuali documenti creati fuori dall'app o non ancora sincronizzati; senza invio non esiste un esito SDI da valutare.",
       action: "Controlla il filtro fatture e la sincronizzazione prima di considerare chiuso il flusso.",
-      professional: professionalLine(context, false),
     };
   }
   return {
     situation: `${unsent.length} fatture attive risultano non inviate allo SDI: ${invoiceList(unsent)}.`,
     missing: `${drafts} sono ancora in bozza. Per le altre servono XML validato e conferma dell'effettivo invio.`,
     action: "Apri la prima fattura, completa i dati, valida l'XML e avvia l'invio; poi attendi una ricevuta SDI.",
-    professional: professionalLine(context, unsent.some(isOverdue)),
+    professional: unsent.some(isOverdue),
   };
 }
 
@@ -76,7 +74,7 @@ export function exchangeParts(context: AiContext): OperationalAnswerParts {
       : unsent
         ? `Completa e invia ${invoiceLabel(unsent)}, quindi attendi la ricevuta.`
         : "Apri il monitor SDI e verifica ricevute e data dell'ultima sincronizzazione.",
-    professional: professionalLine(context, rejected !== undefined),
+    professional: rejected !== undefined,
   };
 }
 
@@ -89,7 +87,6 @@ export function unpostedParts(context: AiContext): OperationalAnswerParts {
       missing:
         "Il controllo usa solo i collegamenti presenti nell'app; registrazioni esterne non sincronizzate non sono visibili.",
       action: "Controlla le nuove fatture passive e gli invii SDI prima della prossima chiusura.",
-      professional: professionalLine(context, false),
     };
   }
   const isDelicate = waiting.some(({ type }) => type.startsWith("TD1"));
@@ -98,7 +95,7 @@ export function unpostedParts(context: AiContext): OperationalAnswerParts {
     missing:
       "Prima della registrazione vanno verificati stato documento, conti, IVA, competenza e presenza di eventuali note di variazione.",
     action: `Apri ${invoiceLabel(first)}, controlla classificazione e genera la registrazione in prima nota.`,
-    professional: professionalLine(context, isDelicate),
+    professional: isDelicate,
   };
 }
 
@@ -111,7 +108,6 @@ export function missingDocumentParts(context: AiContext): OperationalAnswerParts
       situation: "Non risultano documenti mancanti nei controlli visibili.",
       missing: "Il controllo non puo rilevare documenti mai censiti o conservati fuori dall'app.",
       action: "Verifica il fascicolo del periodo e archivia solo documenti gia controllati.",
-      professional: professionalLine(context, false),
     };
   }
   const missing = [
@@ -124,6 +120,6 @@ export function missingDocumentParts(context: AiContext): OperationalAnswerParts
     action: requests[0]
       ? `Apri la richiesta '${requests[0].title}' e carica o sollecita il documento.`
       : `Apri '${documents[0]!.description}' e collega l'allegato originale.`,
-    professional: professionalLine(context, true),
+    professional: true,
   };
 }

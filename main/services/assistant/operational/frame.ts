@@ -12,7 +12,8 @@ export interface OperationalAnswerParts {
   situation: string;
   missing: string;
   action: string;
-  professional: string;
+  /** What a professional has to do with it, or whether he must look at it. */
+  professional?: string | boolean;
 }
 
 const openings: Record<AiOperationalRole, string> = {
@@ -23,14 +24,20 @@ const openings: Record<AiOperationalRole, string> = {
   super_admin: "fornisco lo stato infrastrutturale autorizzato al Super Admin.",
 };
 
-export function formatAnswer(role: AiOperationalRole, parts: OperationalAnswerParts): string {
+export function formatAnswer(parts: OperationalAnswerParts, context: AiContext): string {
+  const opening = `Sulla base dei dati disponibili nella sessione corrente, ${openings[context.operationalRole]}`;
+  return [opening, ...linesOf(parts, context)].join("\n");
+}
+
+export function linesOf(parts: OperationalAnswerParts, { operationalRole }: AiContext): string[] {
+  const { situation, missing, action, professional = false } = parts;
+  const [required, advised] = professionalLines[operationalRole];
   return [
-    `Sulla base dei dati disponibili nella sessione corrente, ${openings[role]}`,
-    `Situazione: ${parts.situation}`,
-    `Cosa manca: ${parts.missing}`,
-    `La prossima azione consigliata e: ${parts.action}`,
-    `Verifica professionale: ${parts.professional}`,
-  ].join("\n");
+    `Situazione: ${situation}`,
+    `Cosa manca: ${missing}`,
+    `La prossima azione consigliata e: ${action}`,
+    `Verifica professionale: ${typeof professional === "string" ? professional : professional ? required : advised}`,
+  ];
 }
 
 /** The answer on an area that is closed to the user. */
@@ -40,7 +47,7 @@ export function unavailableModule(title: string, context: AiContext): Operationa
     missing: "Mancano dati autorizzati per fornire una risposta operativa affidabile.",
     action:
       "Apri il modulo consentito dal tuo ruolo o chiedi al responsabile di verificare il ruolo e l'azienda selezionata.",
-    professional: professionalLine(context, true),
+    professional: true,
   };
 }
 
@@ -70,11 +77,6 @@ const professionalLines: Record<AiOperationalRole, readonly [required: string, a
 /** Whose company it is, and who keeps no books. */
 export function isOwner({ operationalRole }: AiContext): boolean {
   return operationalRole === "cliente" || operationalRole === "admin_azienda";
-}
-
-export function professionalLine({ operationalRole }: AiContext, isRequired: boolean): string {
-  const [required, advised] = professionalLines[operationalRole];
-  return isRequired ? required : advised;
 }
 
 /** What the checks miss in the data. */

@@ -4,10 +4,19 @@ import type { Query } from "../query";
 import { hasModule } from "../roles";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
 import { exchangeParts, missingDocumentParts, settlementParts, unpostedParts, unsentParts } from "./documents";
-import { formatAnswer, isOwner, type OperationalAnswerParts, unavailableModule } from "./frame";
+import { formatAnswer, type OperationalAnswerParts, unavailableModule } from "./frame";
 import { coreParts, securityParts } from "./installation";
 import { deadlineParts, f24Parts, latePaymentParts, receiptParts, vatParts } from "./taxes";
-import { boardParts, closureParts, queueParts, radarParts, reportParts, requestParts, todayParts } from "./work";
+import {
+  boardParts,
+  closureParts,
+  queueParts,
+  radarParts,
+  reportParts,
+  requestParts,
+  todayParts,
+  worksInStudio,
+} from "./work";
 
 // The everyday questions that have four texts of their own.
 
@@ -20,8 +29,6 @@ interface Operational {
 function uses(...areas: AreaModule[]): (context: AiContext) => boolean {
   return (context) => areas.some((area) => hasModule(context, area));
 }
-
-const ofFirm = (context: AiContext) => !isOwner(context) && hasModule(context, "studio");
 
 const collecting = { parts: (context: AiContext) => settlementParts(context, "attiva") };
 const paying = { parts: (context: AiContext) => settlementParts(context, "passiva") };
@@ -57,18 +64,13 @@ const operational: Record<OperationalIntent, Operational> = {
   cosa_devo_fare_oggi: { parts: todayParts },
   attivita_kanban: { parts: boardParts },
   richiesta_cliente: { parts: requestParts },
-  coda_commercialista: { parts: queueParts, area: ["coda Studio", ofFirm] },
-  report_studio: { parts: reportParts, area: ["report Studio", ofFirm] },
+  coda_commercialista: { parts: queueParts, area: ["coda Studio", worksInStudio] },
+  report_studio: { parts: reportParts, area: ["report Studio", worksInStudio] },
   chiusura_contabile: { parts: closureParts },
   radar_normativo: { parts: radarParts },
   sicurezza_backup: { parts: securityParts },
   core_sync: { parts: coreParts, area: ["Telvara Core", ({ operationalRole }) => operationalRole === "super_admin"] },
 };
-
-export function operationalParts(intent: OperationalIntent, context: AiContext): OperationalAnswerParts {
-  const { parts, area } = operational[intent];
-  return area && !area[1](context) ? unavailableModule(area[0], context) : parts(context);
-}
 
 export function isOpenTo(intent: OperationalIntent, context: AiContext): boolean {
   return operational[intent].area?.[1](context) ?? true;
@@ -79,7 +81,8 @@ export function isIntent(name: string): name is OperationalIntent {
 }
 
 export function operationalAnswer(intent: OperationalIntent, context: AiContext): string {
-  return formatAnswer(context.operationalRole, operationalParts(intent, context));
+  const { parts, area } = operational[intent];
+  return formatAnswer(isOpenTo(intent, context) ? parts(context) : unavailableModule(area![0], context), context);
 }
 
 interface OfRows {

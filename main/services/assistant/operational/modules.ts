@@ -8,17 +8,9 @@ import { issuedInvoices, journalSides } from "../figures";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
 import { hasModule, profileIntroLine } from "../roles";
 import { conciseAnswer } from "../text";
-import { unavailableModule } from "./frame";
+import { linesOf, type OperationalAnswerParts, unavailableModule } from "./frame";
 
-/** What is said about one area: how it stands, what a sound judgement still needs, what to do next. */
-interface Reading {
-  situation: string;
-  missing: string;
-  action: string;
-  professional?: string;
-}
-
-const readings: { [Module in KnowledgeModule]?: (context: AiContext) => Reading } = {
+const readings: { [Module in KnowledgeModule]?: (context: AiContext) => OperationalAnswerParts } = {
   fatture: ({ invoices }) => {
     const received = invoices.filter(({ cycle, state }) => cycle === "passiva" && state !== "archiviata");
     return {
@@ -118,7 +110,7 @@ const areas: { [Module in KnowledgeModule]?: [AreaModule, title: string] } = {
   pec: ["pec", "PEC"],
 };
 
-function readingOf(module: KnowledgeModule, context: AiContext): Reading | undefined {
+function readingOf(module: KnowledgeModule, context: AiContext): OperationalAnswerParts | undefined {
   const [area, title] = areas[module] ?? [];
   return area && !hasModule(context, area) ? unavailableModule(title!, context) : readings[module]?.(context);
 }
@@ -130,25 +122,17 @@ export function createKnowledgeModuleAnswer(
   module: KnowledgeModule | undefined,
   context: AiContext,
 ): string | undefined {
+  const reading = module && readingOf(module, context);
   const lines =
-    module === "automazioni" ? automationLines(context) : module && readingLines(readingOf(module, context));
+    module === "automazioni"
+      ? automationLines(context)
+      : reading && linesOf({ professional: checkRequired, ...reading }, context);
   if (!lines) return undefined;
   return conciseAnswer([
     closeSentence(`Sulla base dei dati disponibili nella sessione corrente per ${context.companyName}`),
     profileIntroLine(context),
     ...lines,
   ]);
-}
-
-function readingLines(reading: Reading | undefined): string[] | undefined {
-  return (
-    reading && [
-      `Situazione: ${reading.situation}`,
-      `Cosa manca: ${reading.missing}`,
-      `La prossima azione consigliata e: ${reading.action}`,
-      `Verifica professionale: ${reading.professional ?? checkRequired}`,
-    ]
-  );
 }
 
 /** How rules classify documents by themselves. */

@@ -5,7 +5,7 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue, openDeadlines, openF24, unprovenF24 } from "../open-work";
 import { formatIsoDate } from "../text";
-import { firstOf, type OperationalAnswerParts, professionalLine } from "./frame";
+import { firstOf, type OperationalAnswerParts } from "./frame";
 
 // Taxes: what is to be paid, by when, and what proves it.
 
@@ -27,7 +27,6 @@ export function f24Parts(context: AiContext): OperationalAnswerParts {
       situation: "Non risultano F24 aperti nei dati visibili.",
       missing: "Eventuali F24 predisposti fuori dall'app o non sincronizzati non sono inclusi.",
       action: "Controlla le prossime scadenze fiscali e importa i modelli ricevuti.",
-      professional: professionalLine(context, false),
     };
   }
   return {
@@ -35,7 +34,7 @@ export function f24Parts(context: AiContext): OperationalAnswerParts {
     missing:
       "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
     action: `${f24Actions[first.status] ?? "Controlla lo stato operativo"} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
-    professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "bloccato")),
+    professional: late.length > 0 || open.some(({ status }) => status === "bloccato"),
   };
 }
 
@@ -47,14 +46,13 @@ export function receiptParts(context: AiContext): OperationalAnswerParts {
       situation: "Non risultano F24 marcati come pagati senza quietanza nei dati visibili.",
       missing: "Una quietanza archiviata fuori dall'app non e verificabile da questa sessione.",
       action: "Mantieni collegati modello F24, ricevuta e data di pagamento.",
-      professional: professionalLine(context, false),
     };
   }
   return {
     situation: `${unproven.length} F24 risultano pagati ma senza quietanza collegata: ${firstOf(unproven, 4, ({ title }) => title)}.`,
     missing: "Manca il documento bancario o telematico che prova addebito ed esito del versamento.",
     action: `Apri '${first.title}', allega la quietanza e fai confermare il pagamento.`,
-    professional: professionalLine(context, true),
+    professional: true,
   };
 }
 
@@ -70,7 +68,7 @@ export function vatParts(context: AiContext): OperationalAnswerParts {
     action: open[0]
       ? `Apri la liquidazione ${open[0].period}, riconcilia registri e prima nota, poi sottoponila a verifica.`
       : "Genera la liquidazione del periodo solo dopo aver chiuso i documenti da registrare.",
-    professional: professionalLine(context, !hasEntries || open.length > 0),
+    professional: !hasEntries || open.length > 0,
   };
 }
 
@@ -87,7 +85,6 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
       situation: "Non risultano scadenze fiscali aperte nel calendario visibile.",
       missing: "Mancano eventuali adempimenti non configurati o non ancora sincronizzati.",
       action: "Aggiorna calendario fiscale e dati azienda prima della verifica successiva.",
-      professional: professionalLine(context, false),
     };
   }
   const ahead = open.filter((deadline) => !isOverdue(deadline));
@@ -98,7 +95,7 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
     missing:
       "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
     action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
-    professional: professionalLine(context, late.length > 0 || open.some(({ status }) => status === "attenzione")),
+    professional: late.length > 0 || open.some(({ status }) => status === "attenzione"),
   };
 }
 

@@ -14,7 +14,7 @@ import type { AiContext } from "../context";
 import { awaitedRequests, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { firstOf, isOwner, missingDataSummary, type OperationalAnswerParts, professionalLine } from "./frame";
+import { firstOf, isOwner, missingDataSummary, type OperationalAnswerParts } from "./frame";
 
 // What there is to do: everybody's day, and the firm's own work.
 
@@ -35,7 +35,6 @@ export function todayParts(context: AiContext): OperationalAnswerParts {
       situation: "La scheda 'Priorita operative' non ha voci.",
       missing: "I controlli non hanno trovato altro; potrebbero esistere documenti non ancora caricati nell'app.",
       action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
-      professional: professionalLine(context, false),
     };
   }
   const top = firstOf(workItems, 4, ({ companyName, title }) => `${companyName}: ${title}`);
@@ -43,7 +42,7 @@ export function todayParts(context: AiContext): OperationalAnswerParts {
     situation: `Priorita operative: ${workItems.length} attivita visibili. In ordine: ${top}.`,
     missing: missingDataSummary(context),
     action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
-    professional: professionalLine(context, workItems.some(isUrgent)),
+    professional: workItems.some(isUrgent),
   };
 }
 
@@ -62,7 +61,7 @@ export function boardParts(context: AiContext): OperationalAnswerParts {
       : unassigned[0]
         ? `Assegna '${unassigned[0].title}' al responsabile corretto.`
         : "Crea o aggiorna le schede solo per attivita concrete e verificabili.",
-    professional: professionalLine(context, overdue.some(isUrgent)),
+    professional: overdue.some(isUrgent),
   };
 }
 
@@ -78,7 +77,7 @@ export function requestParts(context: AiContext): OperationalAnswerParts {
         ? "Nulla: i documenti chiesti sono arrivati, restano da verificare."
         : "Non risultano richieste aperte nel perimetro visibile."),
     action: nextForRequest(awaited[0], uploaded[0], context),
-    professional: professionalLine(context, open.some(isUrgent)),
+    professional: open.some(isUrgent),
   };
 }
 

@@ -65,7 +65,7 @@ const between = /^(?:de|il|la|lo|l|i|gli|le|un|una|uno|mio|mia|nostro|nostra|anc
 
 const isVerbAfter = /^(?:chi|che|cosa|qual[ei]?|quant[oaie]|quando|come|dove|perche|non|mi|ci|gia|ne|c)$/;
 
-export function isNamePlace(words: readonly string[], place: number): boolean {
+function isNamePlace(words: readonly string[], place: number): boolean {
   let last = place - 1;
   // "Quanto mi deve ancora la scuola?"
   while (between.test(words[last] ?? "")) last--;

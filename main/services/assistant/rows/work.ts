@@ -11,37 +11,29 @@ import { monthsPeriod, taxRows } from "./taxes";
 
 const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
 
+/** Something to do that has no amount. */
+function workRow(item: Pick<Row, "id" | "companyId" | "title" | "dueDate">, detail: string, isDone = false): Row {
+  const { id, companyId, title, dueDate } = item;
+  const states: RowState[] = isDone ? ["done"] : standing(undefined, dueDate);
+  return { ...blank, rows: "work", id, title, companyId, matter: [title, detail], dueDate, states };
+}
+
 /** The steps by which months are closed, the cards of the board, and what the work queue asks for. */
 export function workRows(context: AiContext): Row[] {
-  const { closureTasks, kanbanCards } = context;
-  const steps = closureTasks.map(
-    ({ id, companyId, title, detail, status, period, dueDate }): Row => ({
-      ...blank,
-      rows: "work",
-      id,
-      title,
-      companyId,
-      matter: [title, detail],
+  const steps = context.closureTasks.map(
+    (task): Row => ({
+      ...workRow(task, task.detail, task.status === "completata"),
       kind: ["closure"],
-      date: `${period}-01`,
-      dueDate,
-      taxPeriod: monthsPeriod([period]),
-      states: status === "completata" ? ["done"] : standing(undefined, dueDate),
-      reason: detail,
+      date: `${task.period}-01`,
+      taxPeriod: monthsPeriod([task.period]),
+      reason: task.detail,
     }),
   );
-  const cards = kanbanCards.map(
-    ({ id, companyId, title, description, status, dueDate, startDate }): Row => ({
-      ...blank,
-      rows: "work",
-      id,
-      title,
-      companyId,
-      matter: [title, description],
+  const cards = context.kanbanCards.map(
+    (card): Row => ({
+      ...workRow(card, card.description, isKanbanClosed(card.status)),
       kind: ["card"],
-      date: startDate,
-      dueDate,
-      states: isKanbanClosed(status) ? ["done"] : standing(undefined, dueDate),
+      date: card.startDate,
     }),
   );
   // What the queue has of invoices, requests and steps stands among them one by one.
@@ -49,19 +41,7 @@ export function workRows(context: AiContext): Row[] {
   const items = context.workItems
     .filter(({ documentRequestId, id }) => !documentRequestId && !told.has(id))
     .filter(({ area }) => area !== "sdi" && area !== "fatture")
-    .map(
-      ({ id, companyId, title, detail, dueDate }): Row => ({
-        ...blank,
-        rows: "work",
-        id,
-        title,
-        companyId,
-        matter: [title, detail],
-        dueDate,
-        states: standing(undefined, dueDate),
-        reason: detail,
-      }),
-    );
+    .map((item): Row => ({ ...workRow(item, item.detail), reason: item.detail }));
   return [
     ...invoicesToFinish(context),
     ...awaitedPapers(context),
