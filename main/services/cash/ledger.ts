@@ -57,7 +57,7 @@ export function createCashLedgerDocument(
   const createdAt = new Date().toISOString();
   const document = newDocument(draft, companyId, payload, createdAt);
   if (!onlyMovesMoney(document)) {
-    const item = buildCashLedgerManagementItem(document);
+    const item = buildCashLedgerManagementItem(draft, document);
     draft.costRevenueItems.unshift(item);
     document.managementItemId = item.id;
   }

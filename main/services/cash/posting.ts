@@ -33,7 +33,7 @@ export function buildCashLedgerMovement(
   const { id, companyId, type, subjectName, description } = document;
   // A form may have been made long before the money moves.
   const date = type === "f24" ? document.paidAt || document.date : document.date;
-  const company = withCompanyDefaults(recordById(reading(data.companies), companyId) ?? {});
+  const company = companyOf(data, document);
   const flatRate = isFlatRate(company, date);
   const linesOf = type === "f24" ? f24Lines : document.direction === "entrata" ? takingLines : expenseLines;
   const lines = linesOf(document, company, flatRate);
@@ -50,6 +50,17 @@ export function buildCashLedgerMovement(
     },
     createdAt,
   );
+}
+
+function companyOf(data: Snapshot, { companyId }: CashLedgerDocument) {
+  return withCompanyDefaults(recordById(reading(data.companies), companyId) ?? {});
+}
+
+/** What a document costs or brings in: VAT that is not recovered is part of the cost. */
+function ownAmount(document: CashLedgerDocument, flatRate: boolean): number {
+  const { amount } = cashLedgerAmounts(document);
+  const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
+  return roundMoney(document.direction === "entrata" ? amount + charged - owed : amount + charged + owed - recovered);
 }
 
 type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" | "defaultSupplierAccount">;
@@ -76,18 +87,17 @@ function f24Lines(form: CashLedgerDocument, own: OwnAccounts): MovementLine[] {
   ];
 }
 
-/** VAT that is not recovered is part of the cost. */
 function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
   const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
   const { amount } = cashLedgerAmounts(document);
-  const { charged, owed, recovered } = cashLedgerVat(document, flatRate);
+  const { owed, recovered } = cashLedgerVat(document, flatRate);
   const paid = document.paymentStatus === "pagato";
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
       accountCode: document.asset && !accountCode.startsWith("1") ? accounts.assets : accountCode,
       description,
-      amount: amount + charged + owed - recovered,
+      amount: ownAmount(document, flatRate),
       costCenterCode,
       projectCode,
     }),
@@ -114,7 +124,7 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
 function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
   const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
   const { amount, vat } = cashLedgerAmounts(document);
-  const { charged, owed } = cashLedgerVat(document, flatRate);
+  const { owed } = cashLedgerVat(document, flatRate);
   const splitVat = document.splitPayment && !flatRate ? vat : 0;
   const paid = document.paymentStatus === "pagato";
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
@@ -130,7 +140,7 @@ function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: b
       description: "IVA split payment non incassata",
       amount: splitVat,
     }),
-    creditLine({ accountCode, description, amount: amount + charged - owed, costCenterCode, projectCode }),
+    creditLine({ accountCode, description, amount: ownAmount(document, flatRate), costCenterCode, projectCode }),
     creditLine({
       accountCode: own.defaultVatAccount,
       description: splitVat ? "IVA a debito split payment" : "IVA a debito da prima nota cassa",
@@ -139,9 +149,9 @@ function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: b
   ];
 }
 
-/** What a document adds to management control; not stored yet. */
-export function buildCashLedgerManagementItem(document: CashLedgerDocument): ManagementItem {
-  const { companyId, date, category, amount, costCenterCode, projectCode, accountCode } = document;
+/** What a document adds to management control, with the same amount as in the journal; not stored yet. */
+export function buildCashLedgerManagementItem(data: Snapshot, document: CashLedgerDocument): ManagementItem {
+  const { companyId, date, category, costCenterCode, projectCode, accountCode } = document;
   return {
     id: randomUUID(),
     companyId,
@@ -149,7 +159,7 @@ export function buildCashLedgerManagementItem(document: CashLedgerDocument): Man
     type: document.direction === "entrata" ? "ricavo" : "costo",
     category,
     description: `${document.type} - ${document.description}`,
-    amount,
+    amount: ownAmount(document, isFlatRate(companyOf(data, document), date)),
     costCenterCode,
     projectCode,
     accountCode,

@@ -87,7 +87,9 @@ test("under the flat rate VAT belongs to the price, and only a supplier's that t
 });
 
 test("a document leaves its movement and its item, as far as its type has them", () => {
-  const { document, movement, item, ledger } = enter({ asset: true, deductible: "no", costDeductibilityPercent: 80 });
+  const { document, movement, item, ledger } = enter({
+    ...{ asset: true, deductible: "no", costDeductibilityPercent: 80, vatRecoverabilityPercent: 40 },
+  });
   expect(document).toMatchObject({
     subjectName: "Cartoleria Neri",
     total: 122,
@@ -102,8 +104,13 @@ test("a document leaves its movement and its item, as far as its type has them",
     status: "validata",
     validatedByName: "Anna Bianchi",
   });
-  expect(item).toMatchObject({ type: "costo", amount: 100, accountCode: "610.001", description: "scontrino - Carta" });
-  expect(ledger.data.managementSeries).toMatchObject([{ month: "Mar", directCosts: 100 }]);
+  expect(item).toMatchObject({
+    type: "costo",
+    amount: 113.2,
+    accountCode: "610.001",
+    description: "scontrino - Carta",
+  });
+  expect(ledger.data.managementSeries).toMatchObject([{ month: "Mar", directCosts: 113.2 }]);
   expect(listCashLedgerDocuments(ledger.data, accountant, { companyId: "beta" })).toEqual([]);
 
   const f24 = { type: "f24" as const, vatRate: 0, f24Protocol: " 42 ", rows: [f24Row("altro", 100)] };
