@@ -145,7 +145,7 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
     date,
     dueDate,
     paidDate: left === 0 ? document?.paidAt || date : undefined,
-    net: item.amount,
+    net: document?.amount ?? item.amount,
     total,
     left,
     states: standing(left, dueDate),
@@ -173,10 +173,11 @@ export const purchaseRows = (context: AiContext) => documentRows("passiva", cont
 /** What each document adds to the result, costs below zero, as the view of costs and revenues has it. */
 export function resultRows(context: AiContext): Row[] {
   const invoices = recordsById(context.invoices);
+  const items = recordsById(context.costRevenueItems);
   const documents = [...saleRows(context), ...purchaseRows(context)].map((row) => {
     const invoice = invoices.get(row.id);
     const sign = row.rows === "sales" ? 1 : -1;
-    const net = sign * (invoice ? resultOf(invoice, context) : row.net);
+    const net = sign * (invoice ? resultOf(invoice, context) : (items.get(row.id)?.amount ?? row.net));
     const kind: Kind[] = [row.rows === "sales" ? "revenue" : "cost"];
     return { ...row, rows: "result" as const, kind, net, total: net, parts: undefined };
   });
