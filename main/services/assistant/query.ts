@@ -28,7 +28,7 @@ export type Kind =
   /** "f24" is whatever is paid with that form, "duty" what is only to be handed in. */
   | ("f24" | "duty" | "iva" | "ritenute" | "inps" | "inail" | "irpef" | "ires" | "irap" | "tributi_locali")
   | ("lipe" | "cu" | "iva_annuale" | "redditi" | "770" | "bilancio")
-  | ("closure" | "case" | "card")
+  | ("closure" | "card")
   | ("bank" | "cash")
   | ("customer" | "supplier")
   | ("revenue" | "cost")

@@ -70,6 +70,7 @@ test.each<[string, Query]>([
   ],
   // What for.
   ["quanto ho speso di siringhe?", { rows: ["purchases"], ask: "amount", only: { matter: ["siringhe"] } }],
+  ["quali pratiche sono aperte?", { rows: ["work"], state: "open", ask: "amount" }],
   ["cosa vuole la silvia da me?", { rows: ["requests"], state: "open", ask: "amount" }],
 ])("%j", async (question, query) => {
   expect(await read([question])).toEqual([{ is: "query", query }]);

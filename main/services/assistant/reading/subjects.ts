@@ -117,7 +117,7 @@ export function subjectOf(words: readonly string[], signals: Signals): Subject |
   const isOfInvoice = has("invoice");
   if (has("paper") && has("asked") && !isOfInvoice) return "requests";
   if (has("unsent")) return "unsent";
-  if (has("closing", "kind=case")) return "work";
+  if (has("closing")) return "work";
   if (has("sent")) return "sent";
   if (has("journal")) return "journal";
   if (has("money")) return "money";
