@@ -91,6 +91,8 @@ export interface Row {
   total: number;
   /** What is still to be paid of it. Without an amount it is open all the same: then it is unknown. */
   left?: number;
+  /** What was paid of a tax so far. */
+  paid?: number;
   states: RowState[];
   /** Added up only where its state is asked for: nobody owes a draft, nor the VAT of a month that hasn't ended. */
   isApart?: boolean;

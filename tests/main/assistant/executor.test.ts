@@ -70,6 +70,25 @@ const archive: Row[] = [
   vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
   vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
   vat("september", month("2026-09"), "2026-10-16", 10, { states: [], isApart: true, credit: 9 }),
+  row("taxes", "in-part", {
+    companyId: "gamma",
+    kind: ["ritenute"],
+    dueDate: "2026-08-20",
+    net: 300,
+    left: 200,
+    paid: 100,
+    states: late,
+  }),
+  row("taxes", "ahead", {
+    companyId: "gamma",
+    kind: ["ritenute"],
+    dueDate: "2026-10-16",
+    net: 0,
+    left: 0,
+    paid: 50,
+    states: [],
+    isApart: true,
+  }),
   row("taxes", "premium", { kind: ["inail", "f24"], dueDate: "2026-02-16", states: ["open", "late"] }),
   vat("quarter", { from: "2026-04-01", to: "2026-06-30" }, "2026-08-20", 30, { companyId: "beta" }),
 ];
@@ -158,6 +177,12 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     "a tax long due that nobody has spoken of is told to whoever asks for it",
     { ...taxes, state: "late", only: { kind: ["inail"] } },
     ["premium"],
+  ],
+  [
+    "what was paid of a tax counts before all of it is, also ahead",
+    { ...taxes, state: "paid", only: { kind: ["ritenute"] } },
+    ["ahead", "in-part"],
+    150,
   ],
   ["'when' is the next day ahead", { ...sales, state: "open", ask: "when", only: rossi }, ["august"]],
   [

@@ -60,7 +60,8 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   const isNamed = Boolean(query.only?.document?.length);
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   const isOpen = (row: Row) => isOfTax || !isForgotten(row);
-  const counts = (row: Row) => (!row.isApart && isOpen(row)) || isNamed || ofExchange.has(query.state);
+  const counts = (row: Row) =>
+    (!row.isApart && isOpen(row)) || isNamed || ofExchange.has(query.state) || isPaidInPart(row, query);
   const { holds, decisive } = inStateOf(timely.filter(counts), query);
   const found = nearest(latestCredit(decisive, query), query);
   const groups = query.per ? groupsOf(found, query) : [];
@@ -82,6 +83,11 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */
 export function isForgotten({ rows, states, left, kind }: Row): boolean {
   return rows === "taxes" && states.includes("late") && left === undefined && !kind.includes("duty");
+}
+
+/** What was paid of a tax counts before all of it is. */
+function isPaidInPart({ paid = 0 }: Row, { state, ask }: Query): boolean {
+  return state === "paid" && ask !== "whether" && ask !== "why" && paid > 0;
 }
 
 /** This year and the one before, for what arises over time. */
@@ -115,7 +121,7 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   if (!state) return { decisive: candidates };
   if (ask === "whether" && query.rows.includes("money")) return isEnough(candidates, query);
   if (ask === "whether" || ask === "why") return judged(candidates, state);
-  const found = candidates.filter((row) => isInState(row, state));
+  const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
   const isNarrow = time !== undefined || only?.party !== undefined || only?.document !== undefined;
   const isOver = isForAll(state);
   return found.length === 0 && isOver && isNarrow && candidates.length > 0

@@ -38,6 +38,7 @@ export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn
   if (value === "vat") return row.rows === "taxes" ? row.net : row.total - row.net;
   if (value === "lateCost") return lateCostOf(row, paidOn).totalDue;
   if (value === "days") return daysOf(row);
+  if (query.state === "paid" && row.paid !== undefined) return row.paid;
   return asksForRest(query) && row.left !== undefined ? row.left : row.net;
 }
 

@@ -153,6 +153,11 @@ function refine(subject: Subject, query: Query, sentence: Sentence, known: Known
     else if (has("state=paid")) query.state = "paid";
     else if (has("late")) query.state = past?.preposition === "e" ? "open" : "late";
     else if (has("open")) query.state = "open";
+    // What was paid of all taxes is told by the payments: by their own day, in part or ahead as well.
+    const isOfOneTax = query.only?.matter || query.only?.kind?.some((kind) => kind !== "f24");
+    if (query.state === "paid" && query.ask === "amount" && !isOfOneTax) {
+      Object.assign(query, { rows: ["payments"], state: undefined, only: { ...query.only, kind: ["f24"] } });
+    }
   }
   if (subject === "late-cost") {
     Object.assign(query, { value: "lateCost", ask: "amount" });
@@ -212,7 +217,10 @@ export function timeOf({ rows, state }: Query, { past, due, signals }: Sentence)
   if (isOfTaxes && past) {
     // "Tra arretrati e agosto" is all until then.
     if (signals.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
-    if ((isOf && isOfWholeMonths) || signals.has("kind=closure")) return { periods: periodsOf(past), by: "taxPeriod" };
+    // "L'IVA per agosto" is that of August.
+    const isFor = past.preposition === "per" && signals.has("kind=iva");
+    if (((isOf || isFor) && isOfWholeMonths) || signals.has("kind=closure"))
+      return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isIssued = !isOwed && !isOfTaxes;
   const isOwn = isIssued || (isOf && !isOfTaxes);

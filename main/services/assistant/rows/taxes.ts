@@ -23,7 +23,7 @@ function periodOf(text: string): Period | undefined {
 }
 
 function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
-  const { companyId, period, owed, toPay, balance, remainingCredit, advance } = vatPeriod;
+  const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance } = vatPeriod;
   const { dueDate } = advance ?? vatPeriod;
   const months = vatPeriodMonths(company, period);
   const quarter = `${Math.ceil(Number(period.slice(5)) / 3)}° trimestre ${period.slice(0, 4)}`;
@@ -44,6 +44,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
     net: balance,
     total: advance?.amount ?? owed,
     left,
+    paid,
     states: isRunning ? [] : owed > 0 || advance ? standing(left, dueDate) : ["done"],
     isApart: isRunning,
     credit: remainingCredit,
@@ -61,7 +62,7 @@ function kindOf({ tax, taxType }: TaxAccount, { legalForm }: Company): Kind[] {
 const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consulente", "commercialista"];
 
 function taxRow(account: TaxAccount, company: Company): Row {
-  const { companyId, deadlineId, tax, title, dueDate, owed = 0, left, paidOn } = account;
+  const { companyId, deadlineId, tax, title, dueDate, owed = 0, left, paid, paidOn } = account;
   const isWithheld = tax === "ritenute" && isValidPeriod(account.period);
   const period = isWithheld ? withheldIn(account.period) : account.period;
   return {
@@ -78,6 +79,7 @@ function taxRow(account: TaxAccount, company: Company): Row {
     net: owed,
     total: owed,
     left,
+    paid,
     states: left === 0 && owed === 0 ? ["done"] : standing(left, taxDueDate(dueDate)),
   };
 }

@@ -32,7 +32,7 @@ function dueText(row: Row): string {
 
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
 function standingText(row: Row): string {
-  const { rows, states, left, paidDate, total } = row;
+  const { rows, states, left, paid = 0, paidDate, total } = row;
   const is = (state: Row["states"][number]) => states.includes(state);
   if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
   if (is("draft")) return "in bozza, non ancora emessa";
@@ -48,11 +48,13 @@ function standingText(row: Row): string {
     const isWhole = !exceeds(total, left) && rows !== "taxes";
     const rest =
       left < 0 ? `da restituire ${formatEuro(-left)}` : `${toPay[rows]}${isWhole ? "" : ` ${formatEuro(left)}`}`;
-    return [exchange, rest, dueText(row)].filter(Boolean).join(", ");
+    return [exchange, paid > 0 && `versati ${formatEuro(paid)}`, rest, dueText(row)].filter(Boolean).join(", ");
   }
   if (row.kind.includes("creditNote")) return exchange;
   if (rows === "taxes" && is("paid") && total > 0) {
-    return [`versati ${formatEuro(total)}`, paidDate && `il ${formatIsoDate(paidDate)}`].filter(Boolean).join(" ");
+    return [`versati ${formatEuro(paid || total)}`, paidDate && `il ${formatIsoDate(paidDate)}`]
+      .filter(Boolean)
+      .join(" ");
   }
   if (is("paid")) return [wasPaid[rows], paidDate && `il ${formatIsoDate(paidDate)}`].filter(Boolean).join(" ");
   return exchange || (is("done") ? "a posto" : "");
