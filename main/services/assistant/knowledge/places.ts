@@ -6,10 +6,10 @@ import type { KnowledgeSection } from "./sections";
 
 // Where something is done in the application, and by whom.
 
-type Place = Pick<AiAction, "id" | "label" | "view">;
+export type Place = Pick<AiAction, "id" | "label" | "view">;
 
-/** By the files of the texts, or by the name that a single text gives. */
-export const places: Record<string, Place> = {
+/** By the files of the texts, or by names of their own. */
+export const places = {
   fatture: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
   sdi: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
   banca: { id: "open-items", label: "Apri partite aperte", view: "cash" },
@@ -25,10 +25,13 @@ export const places: Record<string, Place> = {
   anagrafiche: { id: "open-counterparties", label: "Apri clienti e fornitori", view: "counterparties" },
   azienda: { id: "open-company", label: "Apri dati azienda", view: "companies" },
   aggiornamenti: { id: "open-updates", label: "Apri aggiornamenti", view: "updates" },
-};
+  cassa: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
+  gestione: { id: "open-management", label: "Apri costi e ricavi", view: "management" },
+  lavoro: { id: "open-work-queue", label: "Apri attivita", view: "tasks" },
+} satisfies Record<string, Place>;
 
 export function placeOf({ module, place = module }: KnowledgeSection<string>): Place | undefined {
-  return places[place];
+  return (places as Record<string, Place>)[place];
 }
 
 interface Doer {

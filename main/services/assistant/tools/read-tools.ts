@@ -7,6 +7,7 @@ import { isUrgent } from "../../../../shared/studio";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements } from "../figures";
+import { places } from "../knowledge/places";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
 
 /** What a read tool has counted, and the view where the user sees more. */
@@ -19,7 +20,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
     label: "Riepilogo economico gestionale",
     recordCount: costRevenueItems.length,
     summary: `Periodo ${kpis.periodLabel}. Ricavi ${money(kpis.revenueMonth)}, costi ${money(kpis.costMonth)}, margine lordo ${money(kpis.grossMargin)}, EBITDA ${money(kpis.ebitda)}. Le voci gestionali disponibili sono ${costRevenueItems.length}.`,
-    action: { id: "open-management", label: "Apri costi e ricavi", view: "management" },
+    action: places.gestione,
   }),
 
   invoice_exceptions: ({ invoices }) => {
@@ -31,12 +32,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
       label: "Controllo fatture",
       recordCount: invoices.length,
       summary: `Fatture attive ${issued.length}, passive ${invoices.length - issued.length}, attive non chiuse SDI ${waiting.length}, scartate ${rejected}, senza movimento contabile collegato ${unposted.length}.`,
-      action: {
-        id: "open-invoices",
-        label: "Apri fatture e documenti",
-        view: "invoices",
-        tone: toneOf(rejected),
-      },
+      action: { ...places.fatture, tone: toneOf(rejected) },
     };
   },
 
@@ -58,7 +54,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
       label: "Quadratura prima nota",
       recordCount: movements.length,
       summary: `Movimenti ${movements.length}, Dare ${money(debit)}, Avere ${money(credit)}, differenza ${money(debit - credit)}, movimenti non quadrati ${unbalanced}.`,
-      action: { id: "open-accounting", label: "Apri prima nota", view: "accounting", tone: toneOf(unbalanced) },
+      action: { ...places["prima-nota"], tone: toneOf(unbalanced) },
     };
   },
 
@@ -71,7 +67,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
       label: "Scadenziario fiscale",
       recordCount: context.deadlines.length,
       summary: `Scadenze visibili ${context.deadlines.length}, aperte ${open.length}, scadute ${overdue}, entro 30 giorni ${soon.length}.`,
-      action: { id: "open-vat", label: "Apri IVA e scadenze", view: "vat", tone: toneOf(overdue) },
+      action: { ...places.iva, tone: toneOf(overdue) },
     };
   },
 
@@ -82,7 +78,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
       label: "Controllo F24",
       recordCount: context.f24Items.length,
       summary: `F24 visibili ${context.f24Items.length}, da completare ${openF24(context).length}, pagati senza quietanza ${unproven}, bloccati ${blocked}.`,
-      action: { id: "open-cash-f24", label: "Apri F24 e banca", view: "cash", tone: toneOf(blocked + unproven) },
+      action: { ...places.f24, tone: toneOf(blocked + unproven) },
     };
   },
 
@@ -178,12 +174,7 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
       label: "Stato Core e sicurezza",
       recordCount: events.length,
       summary: `Core ${core.connected ? "collegato" : "non confermato"}, revisione ${core.revision ?? "non disponibile"}, eventi di sicurezza falliti visibili ${failures}.`,
-      action: {
-        id: "open-security",
-        label: "Apri sicurezza e backup",
-        view: "security",
-        tone: core.connected ? toneOf(failures) : "warning",
-      },
+      action: { ...places.sicurezza, tone: core.connected ? toneOf(failures) : "warning" },
     };
   },
 };

@@ -1,5 +1,6 @@
 import type { AiAction, AiToolEvidence, AreaModule, OperationalIntent, ReadTool } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
+import { places } from "../knowledge/places";
 import { hasModule } from "../roles";
 import { anyOf, normalizeQuestion } from "../text";
 import { readTools } from "./read-tools";
@@ -46,14 +47,7 @@ const toolsByIntent: Record<OperationalIntent, ReadTool[]> = {
   movimento_banca_riconciliazione: ["bank_reconciliation", "accounting_balance"],
 };
 
-/** Where invoices are collected and paid. */
-const openItems: Omit<AiAction, "companyId"> = {
-  id: "open-items",
-  label: "Apri partite aperte",
-  view: "cash",
-  tone: "primary",
-};
-
+/** To where invoices are collected and paid. */
 const leadsToOpenItems = new Set<OperationalIntent | undefined>([
   ...(["partite_aperte", "dove_registro_incasso", "registra_incasso_fattura", "registra_pagamento_fornitore"] as const),
   ...(["incasso_parziale", "pagamento_parziale", "prima_nota_incasso", "fattura_non_visibile_incassi"] as const),
@@ -101,7 +95,7 @@ export function executeAiReadTools(
   return {
     tools,
     actions: uniqueActions([
-      ...(leadsToOpenItems.has(intent) ? [{ ...openItems, companyId }] : []),
+      ...(leadsToOpenItems.has(intent) ? [{ ...places.banca, tone: "primary" as const, companyId }] : []),
       ...results.map(({ action }) => ({ tone: "primary" as const, ...action, companyId })),
     ]),
     promptContext:

@@ -7,6 +7,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isForgotten } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
+import { type Place, places } from "../knowledge/places";
 import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
@@ -251,18 +252,18 @@ function namedIn({ query, rows, groups }: Found): QueryFilter {
   };
 }
 
-const places: Partial<Record<Row["rows"], Pick<AiAction, "id" | "label" | "view">>> = {
-  sales: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
-  purchases: { id: "open-invoices", label: "Apri fatture e documenti", view: "invoices" },
-  taxes: { id: "open-vat", label: "Apri IVA e scadenze", view: "vat" },
-  collections: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
-  payments: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
-  result: { id: "open-management", label: "Apri costi e ricavi", view: "management" },
-  money: { id: "open-cash", label: "Apri spese, F24 e banca", view: "cash" },
-  requests: { id: "open-work-queue", label: "Apri attivita", view: "tasks" },
-  work: { id: "open-work-queue", label: "Apri attivita", view: "tasks" },
-  parties: { id: "open-counterparties", label: "Apri clienti e fornitori", view: "counterparties" },
-  journal: { id: "open-accounting", label: "Apri prima nota", view: "accounting" },
+const placeOfRows: Partial<Record<Row["rows"], Place>> = {
+  sales: places.fatture,
+  purchases: places.fatture,
+  taxes: places.iva,
+  collections: places.cassa,
+  payments: places.cassa,
+  result: places.gestione,
+  money: places.cassa,
+  requests: places.lavoro,
+  work: places.lavoro,
+  parties: places.anagrafiche,
+  journal: places["prima-nota"],
 };
 
 function actionsOf({ query, rows }: Found, { companyId }: AiContext): AiAction[] {
@@ -272,7 +273,7 @@ function actionsOf({ query, rows }: Found, { companyId }: AiContext): AiAction[]
   return query.rows.flatMap((kind) => {
     const isOfOpen = asksForRest(query) && (kind === "sales" || kind === "purchases") && !invoiceId;
     const isOfForms = kind === "taxes" && query.only?.kind?.includes("f24");
-    const place = isOfOpen ? openItems : isOfForms ? forms : places[kind];
+    const place = isOfOpen ? places.banca : isOfForms ? places.f24 : placeOfRows[kind];
     return place
       ? [
           {
@@ -285,6 +286,3 @@ function actionsOf({ query, rows }: Found, { companyId }: AiContext): AiAction[]
       : [];
   });
 }
-
-const forms = { id: "open-cash-f24", label: "Apri F24 e banca", view: "cash" } as const;
-const openItems = { id: "open-items", label: "Apri partite aperte", view: "cash" } as const;
