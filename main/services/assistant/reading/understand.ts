@@ -79,7 +79,8 @@ function askedIn(question: string, text: string, sentence: Sentence, before: Tur
     return before.asked.proposals[0]?.asked ?? before.asked;
   }
   if (before && sentence.signals.has("doubt") && isShort(sentence) && !ownSubject(sentence)) return { is: "doubt" };
-  return (before && goOn(text, sentence, before, reader)) ?? whole(text, sentence, before, reader);
+  const asked = (before && goOn(text, sentence, before, reader)) ?? whole(text, sentence, before, reader);
+  return asked.is === "section" && asked.section !== notDone && isOrder(sentence) ? { ...asked, isOrder: true } : asked;
 }
 
 /** A question by itself; whom it doesn't name it may still take from the one before. */
