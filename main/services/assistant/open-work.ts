@@ -54,8 +54,12 @@ export function openRequests({ documentRequests }: AiContext): StudioDocumentReq
 }
 
 /** What the firm still waits for: what has arrived is only to be checked. */
+export function isAwaited({ status }: StudioDocumentRequest): boolean {
+  return status === "richiesta" || status === "respinta";
+}
+
 export function awaitedRequests({ documentRequests }: AiContext): StudioDocumentRequest[] {
-  return documentRequests.filter(({ status }) => status === "richiesta" || status === "respinta");
+  return documentRequests.filter(isAwaited);
 }
 
 export function openCards({ kanbanCards }: AiContext): KanbanCard[] {

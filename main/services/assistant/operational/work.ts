@@ -11,7 +11,7 @@ import { ascending, descending } from "../../../../shared/lists";
 import { isUrgent } from "../../../../shared/studio";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { awaitedRequests, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
+import { awaitedRequests, isAwaited, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { firstOf, isOwner, missingDataSummary, type OperationalAnswerParts } from "./frame";
@@ -67,7 +67,7 @@ export function boardParts(context: AiContext): OperationalAnswerParts {
 
 export function requestParts(context: AiContext): OperationalAnswerParts {
   const open = openRequests(context);
-  const uploaded = open.filter(({ status }) => status !== "richiesta" && status !== "respinta");
+  const uploaded = open.filter((request) => !isAwaited(request));
   const awaited = open.filter(({ status }) => status === "richiesta");
   return {
     situation: `${open.length} richieste cliente aperte: ${awaited.length} in attesa e ${uploaded.length} caricate o in verifica.`,

@@ -2,6 +2,7 @@ import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { isKanbanClosed } from "../../../../shared/studio";
 import type { AiContext } from "../context";
+import { isAwaited } from "../open-work";
 import type { Row, RowState } from "../query";
 import { saleRows } from "./documents";
 import { standing } from "./standing";
@@ -91,20 +92,7 @@ function asWork({ id, companyId, matter, dueDate }: Row): Row {
   };
 }
 
-const months = [
-  "genn",
-  "febbr",
-  "marz",
-  "april",
-  "magg",
-  "giugn",
-  "lugl",
-  "agost",
-  "settembr",
-  "ottobr",
-  "novembr",
-  "dicembr",
-];
+const months = "genn febbr marz april magg giugn lugl agost settembr ottobr novembr dicembr".split(" ");
 
 /** The month for which a paper is asked stands in its title alone: of the year in which that month was last over. */
 function monthNamedIn(title: string, createdAt: string): string | undefined {
@@ -116,9 +104,9 @@ function monthNamedIn(title: string, createdAt: string): string | undefined {
 }
 
 export function requestRows({ documentRequests }: AiContext): Row[] {
-  return documentRequests.map(({ id, companyId, title, description, status, dueDate, createdAt, uploadedAt }): Row => {
+  return documentRequests.map((request): Row => {
+    const { id, companyId, title, description, dueDate, createdAt, uploadedAt } = request;
     const month = monthNamedIn(title, createdAt);
-    const isAwaited = status === "richiesta" || status === "respinta";
     return {
       ...blank,
       rows: "requests",
@@ -130,7 +118,7 @@ export function requestRows({ documentRequests }: AiContext): Row[] {
       dueDate,
       paidDate: uploadedAt?.slice(0, 10),
       taxPeriod: month ? monthsPeriod([month]) : undefined,
-      states: isAwaited ? ["missing", ...standing(undefined, dueDate)] : ["done"],
+      states: isAwaited(request) ? ["missing", ...standing(undefined, dueDate)] : ["done"],
     };
   });
 }
