@@ -26,6 +26,7 @@ import type {
 import { addDaysIso } from "../shared/dates";
 import { isOpenDeadline, noteMarker } from "../shared/studio";
 import { f24Total } from "../shared/taxes";
+import { partyOf } from "../tests/support/parties";
 
 // An accounting firm that does everything in time.
 
@@ -249,21 +250,14 @@ function partiesOf(companyId: string): Counterparty[] {
     attiva: ["cliente", "Costruzioni Edili Rossetti S.p.A."],
     passiva: ["fornitore", "Materiali Nord S.r.l."],
   };
-  return Object.entries(parties).map(([cycle, [kind, denominazione]]) => ({
-    id: `${companyId}-${cycle}`,
-    companyId,
-    kind: kind as Counterparty["kind"],
-    denominazione: denominazione!,
-    partitaIva: "09876543210",
-    codiceFiscale: "09876543210",
-    codiceSdi: "ABCDEF1",
-    pec: "",
-    indirizzo: "Via Roma 1",
-    comune: "Milano",
-    provincia: "MI",
-    cap: "20121",
-    paese: "IT",
-  }));
+  return Object.entries(parties).map(([cycle, [kind, denominazione]]) =>
+    partyOf({
+      id: `${companyId}-${cycle}`,
+      companyId,
+      kind: kind as Counterparty["kind"],
+      denominazione: denominazione!,
+    }),
+  );
 }
 
 /** An invoice that was sent or received on this day. */

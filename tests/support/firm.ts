@@ -17,6 +17,7 @@ import type {
 import { dateIso } from "../../shared/dates";
 import { ascending, descending } from "../../shared/lists";
 import { invoice } from "./books";
+import { partyOf } from "./parties";
 
 /**
  * The clients of an accounting firm, one of each kind:
@@ -159,21 +160,12 @@ function company(standard: Company, client: (typeof clients)[number], index: num
 }
 
 function party(companyId: string, kind: "cliente" | "fornitore"): Counterparty {
-  return {
+  return partyOf({
     id: `${companyId}-${kind}`,
     companyId,
     kind,
     denominazione: `${kind === "cliente" ? "Cliente" : "Fornitore"} di ${companyId}`,
-    partitaIva: "09876543210",
-    codiceFiscale: "09876543210",
-    codiceSdi: "ABCDEF1",
-    pec: "",
-    indirizzo: "Via Roma 1",
-    comune: "Milano",
-    provincia: "MI",
-    cap: "20121",
-    paese: "IT",
-  };
+  });
 }
 
 /** "alfa-attiva-3" and "alfa-passiva-3" are those of March, each with the number 3. */

@@ -8,6 +8,7 @@ import type { CashLedgerDocument, Company, Counterparty, Invoice, Snapshot, User
 import { descending } from "../../shared/lists";
 import { invoice } from "./books";
 import { partner } from "./firm";
+import { partyOf } from "./parties";
 
 /**
  * A workshop as it stands on 12 May 2026, with amounts that can be reckoned in one's head:
@@ -253,21 +254,12 @@ function company({ companies: [standard] }: Snapshot, id: string, ragioneSociale
 }
 
 function party(companyId: string, id: string, denominazione: string): Counterparty {
-  return {
+  return partyOf({
     id,
     companyId,
     kind: suppliers.includes(id) ? "fornitore" : "cliente",
     denominazione,
-    partitaIva: "09876543210",
-    codiceFiscale: "09876543210",
-    codiceSdi: "ABCDEF1",
-    pec: "",
-    indirizzo: "Via Roma 1",
-    comune: "Milano",
-    provincia: "MI",
-    cap: "20121",
-    paese: "IT",
-  };
+  });
 }
 
 function vatPaid(period: string, date: string, total: number): CashLedgerDocument {

@@ -29,22 +29,19 @@ describe("a receipt of the exchange system", () => {
       ...(files ? [`Files: ${files}`] : []),
     ].join("\r\n");
 
+  async function mailboxWith(messages: string[]) {
+    const { port: imapPort } = await startImapServer({ ...credentials, messages });
+    const servers = { imapHost: "localhost", smtpHost: "localhost", imapPort, passwordStored: true };
+    return { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, ...servers, enabled: true };
+  }
+
   /** What a mailbox makes of the invoices of its company, read twice. */
   const reading = (messages: string[], ...invoices: Invoice[]) => readingSince(undefined, messages, ...invoices);
   async function readingSince(lastSyncAt: string | undefined, messages: string[], ...invoices: Invoice[]) {
-    const imap = await startImapServer({ ...credentials, messages });
-    const mailbox = { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, enabled: true };
-    const servers = {
-      imapHost: "localhost",
-      smtpHost: "localhost",
-      imapPort: imap.port,
-      passwordStored: true,
-      lastSyncAt,
-    };
     const app = application({
       customers: [customer],
       invoices,
-      pecMailboxSettings: [{ ...mailbox, ...servers }],
+      pecMailboxSettings: [{ ...(await mailboxWith(messages)), lastSyncAt }],
       // Where invoices are sent to says nothing of whose receipts count.
       sdiProviderSettings: {
         enabled: true,
@@ -219,19 +216,11 @@ describe("a receipt of the exchange system", () => {
     const now = (kind: string, name = file) =>
       `Date: ${new Date().toUTCString()}\r\nFrom: ${exchange}\r\nSubject: Esito\r\nFiles: ${name}_${kind}_001.xml`;
     const messages: string[] = [];
-    const imap = await startImapServer({ ...credentials, messages });
-    const mailbox = { ...defaultPecSettings(companyId, "ditta@pec.it"), ...credentials, enabled: true };
-    const servers = {
-      imapHost: "localhost",
-      smtpHost: "localhost",
-      imapPort: imap.port,
-      passwordStored: true,
-    };
     const app = application({
       companies: [realCompany()],
       customers: [rossi, { ...rossi, ...bianchi }],
       invoices: [sent()],
-      pecMailboxSettings: [{ ...mailbox, ...servers }],
+      pecMailboxSettings: [await mailboxWith(messages)],
     });
     const receive = async (message: string) => {
       messages.push(message);
