@@ -146,13 +146,6 @@ export function undoesOthers(delta: SnapshotDelta, before: HeldDocument, newer: 
   });
 }
 
-function createdRecords({ records }: SnapshotDelta): Set<string> {
-  const created = records.filter(
-    ({ collection, beforeHash }) => beforeHash === null && !recomputedCollections.includes(collection),
-  );
-  return new Set(created.map(({ collection, id }) => `${collection}/${id}`));
-}
-
 /** What a newer document says of a change: others may have changed the same since, and then nobody can tell. */
 export type Fate = "stored" | "missing" | "unclear";
 
@@ -173,12 +166,12 @@ function lastingChanges(delta: SnapshotDelta): SnapshotDelta {
 
 /** Whether both packages add records to the same list, as a change does that is made once more. */
 export function addsAlike(delta: SnapshotDelta, other: SnapshotDelta): boolean {
-  const collections = [...createdRecords(other)].map(collectionOf);
-  return [...createdRecords(delta)].some((place) => collections.includes(collectionOf(place)));
+  const lists = new Set(addedRecords(other).map(({ collection }) => collection));
+  return addedRecords(delta).some(({ collection }) => lists.has(collection));
 }
 
-function collectionOf(place: string): string {
-  return place.slice(0, place.indexOf("/"));
+function addedRecords(delta: SnapshotDelta): SnapshotDelta["records"] {
+  return lastingChanges(delta).records.filter(({ beforeHash }) => beforeHash === null);
 }
 
 function wholeNumber(value: unknown): number | undefined {

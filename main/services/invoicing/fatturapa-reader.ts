@@ -252,9 +252,12 @@ function readRelated(related: XmlElement[], goods: XmlElement[]): CreditedInvoic
   const grossOf = (line: XmlElement) => lineTotal(line) * (1 + rateOf(line) / 100);
   const gross = lines.reduce((sum, line) => sum + grossOf(line), 0);
   const named = related.map((reference) => children(reference, "RiferimentoNumeroLinea").map(textOf));
-  const isSharedOut =
-    gross > 0 &&
-    lines.every((line) => named.flat().filter((one) => one === readText(line, "NumeroLinea")).length === 1);
+  const allNamed = named.flat();
+  const isNamedOnce = (line: XmlElement) => {
+    const number = readText(line, "NumeroLinea");
+    return allNamed.filter((one) => one === number).length === 1;
+  };
+  const isSharedOut = gross > 0 && lines.every(isNamedOnce);
   return related.flatMap((reference, place) => {
     const number = readText(reference, "IdDocumento");
     const own = lines.filter((line) => named[place]!.includes(readText(line, "NumeroLinea")));

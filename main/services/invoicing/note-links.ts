@@ -79,9 +79,9 @@ function shareCredit(draft: Snapshot, noteId: string, invoices: Invoice[]): void
 export function linkWaitingNotes(draft: Snapshot, imported: Invoice[]): void {
   for (const invoice of imported) {
     const waiting = recordsOfCompany(draft.invoices, invoice.companyId).filter((document) => {
-      const isFree = isAdjustmentNote(document) && !document.relatedInvoiceId;
-      const isLeft = recordById(reading(draft.invoices), document.relatedInvoiceId)?.withdrawal !== undefined;
-      return (isFree || isLeft) && isNamedBy(invoice, document);
+      if (!isNamedBy(invoice, document)) return false;
+      if (isAdjustmentNote(document) && !document.relatedInvoiceId) return true;
+      return recordById(reading(draft.invoices), document.relatedInvoiceId)?.withdrawal !== undefined;
     });
     for (const { id } of waiting) recordById(draft.invoices, id)!.relatedInvoiceId = invoice.id;
   }

@@ -84,10 +84,11 @@ function updateCompany(
 
 /** What was written before a change keeps its regime, from whatever day on the new one holds. */
 function noteRegimes(draft: Snapshot, company: Company): void {
-  const written = recordsOfCompany(reading(draft.invoices), company.id).filter(
-    ({ cycle, state, regimeFiscale }) => cycle === "attiva" && state !== "bozza" && !regimeFiscale,
-  );
-  for (const invoice of written) recordById(draft.invoices, invoice.id)!.regimeFiscale = taxRegimeOf(company, invoice);
+  reading(draft.invoices).forEach((invoice, place) => {
+    const { companyId, cycle, state, regimeFiscale } = invoice;
+    if (companyId !== company.id || cycle !== "attiva" || state === "bozza" || regimeFiscale) return;
+    draft.invoices[place]!.regimeFiscale = taxRegimeOf(company, invoice);
+  });
 }
 
 function normalizeCompanyPayload(payload: Partial<Company>): Omit<Company, "id"> {
