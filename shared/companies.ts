@@ -183,6 +183,11 @@ export function isVatQuarterly(company: VatRhythm, time: string): boolean {
   return isQuarterly || accountingRegimeWithin(company, monthsOfQuarter(time)) === "forfettario";
 }
 
+/** Whether a company pays IRES; all others pay IRPEF. */
+export function paysCorporateTax(company: Partial<Pick<Company, "legalForm">> | undefined): boolean {
+  return company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
+}
+
 /** The defaults in place of what is missing or blank. */
 export function withCompanyDefaults<Given extends Partial<Company>>(company: Given): Given & Defaults {
   const fields = Object.entries(companyDefaults) as [keyof Defaults, string][];

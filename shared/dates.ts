@@ -67,9 +67,14 @@ export function monthsRange(year: number, firstMonth: number, lastMonth = firstM
   return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };
 }
 
+/** Which quarter of its year a day or month lies in, from 1. */
+export function quarterOf(time: string): number {
+  return Math.ceil(Number(time.slice(5, 7)) / 3);
+}
+
 /** The three months of the calendar quarter that a day or month lies in. */
 export function monthsOfQuarter(time: string): string[] {
-  const last = Math.ceil(Number(time.slice(5, 7)) / 3) * 3;
+  const last = quarterOf(time) * 3;
   return [last - 2, last - 1, last].map((month) => `${time.slice(0, 4)}-${String(month).padStart(2, "0")}`);
 }
 

@@ -1,6 +1,15 @@
 import { accountingRegimeWithin, isVatQuarterly, type VatRhythm } from "./companies";
 import type { Company, RavvedimentoCalculation, VatLiquidation, VatPeriod, VatRegisterEntry } from "./contracts";
-import { addDaysIso, isValidIsoDate, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc, yearStart } from "./dates";
+import {
+  addDaysIso,
+  isValidIsoDate,
+  monthsAfter,
+  monthsOfQuarter,
+  quarterOf,
+  taxDueDate,
+  todayUtc,
+  yearStart,
+} from "./dates";
 import { vatRates } from "./fiscal-catalogs";
 import { differs, roundMoney, sumMoney } from "./money";
 
@@ -58,6 +67,11 @@ export function vatPeriodMonths(company: VatRhythm, period: string): string[] {
   return isVatQuarterly(company, period) ? monthsOfQuarter(period) : [period];
 }
 
+/** The last month of the VAT period that a month belongs to: periods go by it. */
+export function vatPeriodEnd(company: VatRhythm, month: string): string {
+  return vatPeriodMonths(company, month).at(-1)!;
+}
+
 /** Whether a period falls under the flat rate: it owes the VAT of some purchases alone. */
 export function isFlatRatePeriod(company: VatRhythm, period: string): boolean {
   return accountingRegimeWithin(company, vatPeriodMonths(company, period)) === "forfettario";
@@ -85,16 +99,14 @@ export function vatAdvanceDate(period: string): string {
 
 /** The day by which the VAT figures of a month's quarter are communicated. */
 export function lipeDueDate(period: string): string {
-  const [year, month] = period.split("-").map(Number) as [number, number];
+  const year = Number(period.slice(0, 4));
   const dates = [`${year}-05-31`, `${year}-09-30`, `${year}-11-30`, `${year + 1}-02-28`];
-  return taxDueDate(dates[Math.ceil(month / 3) - 1]!);
+  return taxDueDate(dates[quarterOf(period) - 1]!);
 }
 
 /** "2026-05", or "2026 Q2" for a company that pays by quarter. */
 export function vatPeriodLabel(company: VatRhythm, period: string): string {
-  if (!isVatQuarterly(company, period)) return period;
-  const [year, month] = period.split("-");
-  return `${year} Q${Math.ceil(Number(month) / 3)}`;
+  return isVatQuarterly(company, period) ? `${period.slice(0, 4)} Q${quarterOf(period)}` : period;
 }
 
 /** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */

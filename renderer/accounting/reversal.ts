@@ -5,13 +5,12 @@ import { isAssetPurchase } from "../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { stands } from "../../shared/reversal";
-import { closedLiquidation } from "../../shared/vat";
 import { mayAsk } from "../records/access";
 import { cashDocumentOfMovement } from "../records/movements";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changedClosing } from "../shell/closed-years";
+import { changedClosing, changedLiquidation } from "../shell/closed-years";
 import { loadAppData } from "../shell/loader";
 import { confirmed } from "../ui/components";
 import { type Content, html, nothing } from "../ui/html";
@@ -62,10 +61,8 @@ function consequenceOfDocument({ type, paymentStatus }: CashLedgerDocument): str
 
 /** The VAT that a document takes with it out of a period that was liquidated with it. */
 function changedVatPeriod(document: CashLedgerDocument | undefined): string {
-  const company = document && recordById(appState.companies, document.companyId);
-  if (!company || document.vatRate === 0 || onlyMovesMoney(document)) return "";
-  const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, document.date));
-  return closed ? ` La liquidazione IVA ${closed.period}, gia chiusa, cambia e va ricontrollata.` : "";
+  if (!document || document.vatRate === 0 || onlyMovesMoney(document)) return "";
+  return changedLiquidation(document.date, document.companyId);
 }
 
 export async function reverseMovement(movementId: string): Promise<void> {

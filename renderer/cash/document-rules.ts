@@ -77,7 +77,6 @@ function alignTaxes(form: HTMLFormElement, control: Controls, changed?: string):
   alignF24Rows(form, control("paidAt").value || todayUtc(), changed);
   const rows = readF24Rows(form, accountCode);
   control("amount").value = rows.length > 0 ? formatNumber(f24Total(rows), 2) : "";
-  control("amount").readOnly = true;
   control("f24Total").value = rows.length > 0 ? `Totale F24 ${formatEuro(f24Total(rows))}` : "";
   const named = changed?.startsWith("tax:") && namedAfter(rows);
   if (!named) return;
@@ -93,10 +92,8 @@ function alignTaxes(form: HTMLFormElement, control: Controls, changed?: string):
 function alignCredit(control: Controls, isF24: boolean): void {
   const credit = control("vatCredit");
   show(credit, isF24);
-  if (!isF24) {
-    credit.value = "";
-    control("amount").readOnly = false;
-  }
+  if (!isF24) credit.value = "";
+  control("amount").readOnly = isF24;
 }
 
 /** An F24 that is completed stays one. What the journal holds of it isn't changed here. */
@@ -177,7 +174,7 @@ function showTotal(control: Controls, bearsTax: boolean): void {
   const amount = typedNumber(control("amount").value) || 0;
   const { total } = cashLedgerAmounts({ amount, vatRate });
   const sum = total > 0 ? `, totale ${formatEuro(total)}` : "";
-  output.value = bearsTax ? (vatRate > 0 ? `IVA esclusa${sum}` : "") : "";
+  output.value = bearsTax && vatRate > 0 ? `IVA esclusa${sum}` : "";
 }
 
 function alignDeductibility(control: Controls, changed?: string): void {

@@ -45,11 +45,11 @@ export function draftingCompanyId(): string | undefined {
 
 export type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
 
-/** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */
 function draftDate(): string {
   return appState.invoiceDraftDate || (replacedInvoice()?.issueDate ?? todayUtc());
 }
 
+/** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */
 function isDraftFlatRate(): boolean {
   const { invoiceDraftType: type } = appState;
   const issueDate = draftDate();

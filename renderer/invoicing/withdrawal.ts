@@ -1,12 +1,11 @@
 import type { Invoice } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
 import { invoiceTitle, isOwnDocument, isRejected } from "../../shared/invoices";
-import { closedLiquidation } from "../../shared/vat";
 import { canPostOrManageInvoices } from "../records/access";
 import { recordById } from "../records/records";
-import { appState, ifLoaded } from "../records/state";
+import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { changedClosing } from "../shell/closed-years";
+import { changedClosing, changedLiquidation } from "../shell/closed-years";
 import { loadAppData } from "../shell/loader";
 import { ask } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
@@ -31,13 +30,11 @@ export async function withdrawInvoice(invoiceId: string): Promise<void> {
   const invoice = recordById(appState.invoices, invoiceId);
   if (!invoice) return;
   const { companyId, issueDate, accountingMovementId } = invoice;
-  const company = recordById(appState.companies, companyId);
-  const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, issueDate));
   const reason = await ask({
     question: `Ritirare la ${invoiceTitle(invoice)}?`,
     text: html`
       Esce da IVA, contabilita, costi e scadenze. Resta in elenco, e il suo file si puo importare di nuovo.
-      ${closed && `La liquidazione IVA ${closed.period}, gia chiusa, cambia e va ricontrollata.`}
+      ${changedLiquidation(issueDate, companyId)}
       ${accountingMovementId && changedClosing(issueDate, companyId)}`,
     label: "Motivo",
     value: "Importata per errore",

@@ -1,10 +1,12 @@
 import type { SavedClosing } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
-import { appState } from "../records/state";
+import { closedLiquidation } from "../../shared/vat";
+import { recordById } from "../records/records";
+import { appState, ifLoaded } from "../records/state";
 import { today } from "../records/state/today";
 import { confirmed } from "../ui/components";
 
-// A year whose balance was closed keeps its figures, unless its user wants otherwise.
+// What was closed keeps its figures, unless its user wants otherwise.
 
 /** The closings that entries of these days would change. They are known of the company whose books are open. */
 function closingsOf(companyId: string | undefined, dates: (string | undefined)[]): SavedClosing[] {
@@ -17,6 +19,13 @@ function closingsOf(companyId: string | undefined, dates: (string | undefined)[]
 export function changedClosing(date: string, companyId?: string): string {
   const [closing] = closingsOf(companyId, [date]);
   return closing ? ` Il bilancio ${closing.year}, gia chiuso, cambia e va salvato di nuovo.` : "";
+}
+
+/** The same of the liquidation that has closed the VAT period of an entry. */
+export function changedLiquidation(date: string, companyId: string): string {
+  const company = recordById(appState.companies, companyId);
+  const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, date));
+  return closed ? ` La liquidazione IVA ${closed.period}, gia chiusa, cambia e va ricontrollata.` : "";
 }
 
 /**

@@ -7,7 +7,14 @@ import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
 import { paysVat } from "../../shared/taxes";
 import { counted } from "../../shared/text";
-import { isFlatRatePeriod, lipeDueDate, vatDueDate, vatPeriodLabel, vatPeriodMonths } from "../../shared/vat";
+import {
+  isFlatRatePeriod,
+  lipeDueDate,
+  vatDueDate,
+  vatPeriodEnd,
+  vatPeriodLabel,
+  vatPeriodMonths,
+} from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { appState } from "../records/state";
@@ -91,7 +98,7 @@ export function renderVatDeadlines(company: Company): Markup {
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
   const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
-  const payment = (toPay > 0 || advance) && paymentOf(vatPeriodMonths(company, period).at(-1)!);
+  const payment = (toPay > 0 || advance) && paymentOf(vatPeriodEnd(company, period));
   const overdue = overdueVat();
   const [longest] = overdue;
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);

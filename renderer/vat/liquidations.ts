@@ -1,6 +1,6 @@
 import { isVatQuarterly } from "../../shared/companies";
 import type { Company, VatLiquidation, VatPeriod } from "../../shared/contracts";
-import { addDaysIso, dateIso, isBookYear, monthNames, todayUtc } from "../../shared/dates";
+import { dateIso, isBookYear, monthNames, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { vatHasChanged } from "../../shared/vat";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -75,7 +75,7 @@ function renderPeriodField(company: Company, proposed: string): Markup {
 export function leaveRunningPeriod(company: Company): void {
   const running = vatPeriodStart(company, todayUtc());
   if (vatPeriodStart(company, resolveVatPeriod().fromDate) < running) return;
-  chooseVatPeriod(vatPeriodStart(company, addDaysIso(`${running}-01`, -1)));
+  chooseVatPeriod(vatPeriodStart(company, monthsAfter(running, -1)));
 }
 
 /** The whole view follows the period that is to be liquidated. */

@@ -1,8 +1,8 @@
 import { isVatQuarterly, type VatRhythm } from "../../shared/companies";
 import type { Company, DateRange, VatPeriod } from "../../shared/contracts";
-import { monthsRange } from "../../shared/dates";
+import { monthsRange, quarterOf } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { vatPeriodMonths } from "../../shared/vat";
+import { vatPeriodEnd, vatPeriodMonths } from "../../shared/vat";
 import { scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
 
@@ -28,10 +28,6 @@ export function resolveVatPeriod(): PeriodRange {
   }
 }
 
-function quarterOf(period: string): number {
-  return Math.ceil(Number(period.slice(5, 7)) / 3);
-}
-
 /** The period as people name it: "2026 Q2" of a quarterly one, "04/2026" of a monthly one. */
 export function vatPeriodName(company: VatRhythm, period: string): string {
   const year = period.slice(0, 4);
@@ -45,6 +41,6 @@ export function vatPeriodStart(company: VatRhythm, date: string): string {
 
 /** What is to be paid for the period that a month belongs to. */
 export function vatPeriodOf(company: Company, month: string): VatPeriod | undefined {
-  const period = vatPeriodMonths(company, month).at(-1);
+  const period = vatPeriodEnd(company, month);
   return scopeToBooks(appState.vatPeriods).find((one) => one.period === period);
 }

@@ -1,5 +1,5 @@
 import type { F24OperationalItem, FiscalDeadline } from "../../../shared/contracts";
-import { dateIso, isValidPeriod, monthLabel, taxDueDate } from "../../../shared/dates";
+import { isValidPeriod, monthLabel, monthsAfter, taxDueDate } from "../../../shared/dates";
 
 export function taxAskedBy(item: FiscalDeadline | F24OperationalItem): string | undefined {
   if (!("type" in item)) return item.pays?.tax;
@@ -20,6 +20,5 @@ export function asPaid<Item extends FiscalDeadline | F24OperationalItem>(item: I
 
 /** What is withheld in a month is paid in the next one, and bears the name of that. */
 export function withheldIn(period: string): string {
-  const [year, month] = period.split("-").map(Number) as [number, number];
-  return dateIso(year, month - 1, 1).slice(0, 7);
+  return monthsAfter(period, -1);
 }

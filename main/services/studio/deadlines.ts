@@ -23,8 +23,8 @@ import {
   vatDueDate,
   vatFollowedSince,
   vatLeft,
+  vatPeriodEnd,
   vatPeriodLabel,
-  vatPeriodMonths,
 } from "../../../shared/vat";
 import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
@@ -144,10 +144,10 @@ function calendarDeadlines(
 
 // VAT
 
-/** The periods with documents whose VAT is the firm's business. A quarter goes by its last month. */
+/** The periods with documents whose VAT is the firm's business. */
 function vatPeriods(data: Books, company: Company): string[] {
   const since = vatFollowedSince(company);
-  const periods = activeMonths(data).map((month) => vatPeriodMonths(company, month).at(-1)!);
+  const periods = activeMonths(data).map((month) => vatPeriodEnd(company, month));
   return [...new Set(periods)].filter((period) => vatDueDate(company, period) >= since);
 }
 
@@ -157,7 +157,7 @@ function vatPeriods(data: Books, company: Company): string[] {
  */
 export function currentVatPeriods(data: Books, company: Company): string[] {
   const periods = vatPeriods(data, company);
-  const thisPeriod = vatPeriodMonths(company, todayUtc().slice(0, 7)).at(-1)!;
+  const thisPeriod = vatPeriodEnd(company, todayUtc().slice(0, 7));
   const latest = periods.findLast((period) => period <= thisPeriod) ?? periods.at(-1);
   return periods.filter((period) => period === latest || vatDueDate(company, period) >= todayUtc());
 }
@@ -176,23 +176,27 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
     ...(vatPeriod.toPay > 0 && !vatPeriod.advance ? [paymentStep(label, vatPeriod, liquidation)] : []),
     ...(unfinished.length > 0 ? [documentsStep(unfinished.length)] : []),
   ];
-  return steps.map(({ stem, ...step }) => ({
-    id: `${stem}-${company.id}-${period}`,
-    companyId: company.id,
-    companyName: company.ragioneSociale,
-    period,
-    dueDate: vatPeriod.dueDate,
-    actionView: "vat",
-    source: "calcolata",
-    ...step,
-  }));
+  return steps.map((step) => deadlineOfStep(company, vatPeriod, step));
 }
 
 interface Step
   extends Pick<ComputedDeadline, "type" | "title" | "amount" | "status" | "detail">,
-    Partial<Pick<ComputedDeadline, "actionView">> {
+    Partial<Pick<ComputedDeadline, "actionView" | "dueDate">> {
   /** The first part of the deadline's id. */
   stem: string;
+}
+
+function deadlineOfStep(company: Company, { period, dueDate }: VatPeriod, { stem, ...step }: Step): ComputedDeadline {
+  return {
+    id: `${stem}-${company.id}-${period}`,
+    companyId: company.id,
+    companyName: company.ragioneSociale,
+    period,
+    dueDate,
+    actionView: "vat",
+    source: "calcolata",
+    ...step,
+  };
 }
 
 function registersStep(label: string, entries: number): Step {
@@ -248,24 +252,20 @@ function documentsStep(unfinished: number): Step {
 
 /** The advance of December, whether or not its month has documents. */
 function vatAdvances(data: Books, company: Company): ComputedDeadline[] {
-  return companyVatPeriods(data, company.id).flatMap(({ period, advance }) =>
-    advance
-      ? {
-          id: `${vatPayment}-${company.id}-${period}`,
-          companyId: company.id,
-          companyName: company.ragioneSociale,
-          type: "f24",
-          title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
-          period,
-          ...advance,
-          status: "da_versare",
-          detail:
-            "L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.",
-          actionView: "vat",
-          source: "calcolata",
-        }
-      : [],
-  );
+  return companyVatPeriods(data, company.id).flatMap((vatPeriod) => {
+    const { period, advance } = vatPeriod;
+    if (!advance) return [];
+    const step: Step = {
+      stem: vatPayment,
+      type: "f24",
+      title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
+      ...advance,
+      status: "da_versare",
+      detail:
+        "L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.",
+    };
+    return deadlineOfStep(company, vatPeriod, step);
+  });
 }
 
 // Deadlines entered by hand

@@ -1,4 +1,4 @@
-import { accountingRegimeWithin } from "../../../shared/companies";
+import { accountingRegimeWithin, paysCorporateTax } from "../../../shared/companies";
 import type {
   Company,
   FiscalDeadline,
@@ -245,10 +245,10 @@ export function asksForPayment({
 const remindersOfBalance = ["redditi-saldo", "redditi-maggiorazione"];
 
 /** The tax that is owed under a name: a reminder asks for no tax of its own. */
-export function owedAs({ legalForm }: Company, tax: string): string {
-  const hasOwnTax = legalForm && legalForm !== "altro";
+export function owedAs(company: Company, tax: string): string {
+  const hasOwnTax = company.legalForm && company.legalForm !== "altro";
   if (!hasOwnTax || !remindersOfBalance.includes(tax)) return tax;
-  return legalForm === "societa_capitali" || legalForm === "ente" ? "ires-saldo" : "irpef-saldo";
+  return paysCorporateTax(company) ? "ires-saldo" : "irpef-saldo";
 }
 
 function calendarDeadline(

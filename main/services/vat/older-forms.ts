@@ -17,12 +17,12 @@ import { f24Rows, unknownTax } from "../../../shared/taxes";
 import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
 import type { Books } from "../common/figures";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
-import { dayOfForm, paymentsWith, type TaxPayment } from "./tax-payments";
+import { dayOfForm } from "./tax-payments";
 
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
 // and written into them once. What can't be told pays no tax: then it stays asked for, and the user says what it was.
 
-type PeriodsWith = (payments: TaxPayment[]) => VatPeriod[];
+type PeriodsWith = (rows: ReadonlyMap<string, F24Row[]>) => VatPeriod[];
 
 /** The rows of all F24 forms of a company, by the ids of the forms. */
 export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsWith): ReadonlyMap<string, F24Row[]> {
@@ -35,8 +35,7 @@ export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsW
 
   const asked = askedTaxes(data, company);
   for (const form of older) {
-    const payments = forms.filter(isPaidForm).flatMap((one) => paymentsWith(one, rows.get(one.id) ?? []));
-    rows.set(form.id, rowsOfOlder(form, { data, company, asked, vat: periodsWith(payments) }));
+    rows.set(form.id, rowsOfOlder(form, { data, company, asked, vat: periodsWith(rows) }));
   }
   return rows;
 }

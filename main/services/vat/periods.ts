@@ -14,6 +14,7 @@ import {
   vatAdvanceDate,
   vatDueDate,
   vatFollowedSince,
+  vatPeriodEnd,
   vatPeriodMonths,
   vatTotals,
 } from "../../../shared/vat";
@@ -48,15 +49,15 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
     data.invoices.filter(isRejected).map(({ issueDate }) => vatPeriodEnd(company, issueDate.slice(0, 7))),
   );
   const used = compensations(data, company);
-  const periodsWith = (payments: TaxPayment[]) => {
-    const ofVat = payments.filter(isOfVat);
+  const periodsWith = (ofForms: Account["rows"]) => {
+    const ofVat = paymentsOf(data, ofForms).filter(isOfVat);
     const paid = groupBy(ofVat, ({ period }) => vatPeriodEnd(company, period));
     const corrected = [...refused].filter((period) => paid.has(period) && !totals.has(period));
     const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
     return accountPeriods(company, known, used, paid);
   };
   const rows = rowsOfForms(data, company, periodsWith);
-  return { rows, periods: periodsWith(paymentsOf(data, rows)) };
+  return { rows, periods: periodsWith(rows) };
 });
 
 /** What paid forms have paid. */
@@ -96,10 +97,6 @@ export function partsOfVat({ earlierCredit, paid, interestToPay }: VatPeriod): s
     interestToPay > 0 && ` Compresi interessi 1% per liquidazione trimestrale ${formatEuro(interestToPay)}.`,
   ];
   return parts.filter(Boolean).join("");
-}
-
-function vatPeriodEnd(company: Company, month: string): string {
-  return vatPeriodMonths(company, month).at(-1)!;
 }
 
 /** Without a gap, since a credit also passes through periods without documents. */

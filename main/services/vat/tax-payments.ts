@@ -1,5 +1,5 @@
 import { accounts } from "../../../shared/accounts";
-import { isFlatRate } from "../../../shared/companies";
+import { isFlatRate, paysCorporateTax } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, F24Row, RavvedimentoTaxType, TaxId } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
 
@@ -31,13 +31,12 @@ export function paymentsWith(form: CashLedgerDocument, rows: readonly F24Row[]):
 
 /** The account on which a company owes a tax, at a time. */
 export function debtAccount(company: Company | undefined, taxType: RavvedimentoTaxType, date: string): string {
-  const paysCorporateTax = company?.legalForm === "societa_capitali" || company?.legalForm === "ente";
   const debts: Record<RavvedimentoTaxType, string> = {
     iva_periodica: isFlatRate(company, date)
       ? accounts.vatToLiquidate
       : company?.defaultVatAccount || accounts.outputVat,
     ritenute: accounts.withheldFromSuppliers,
-    imposte_dirette: paysCorporateTax ? accounts.ires : accounts.irpef,
+    imposte_dirette: paysCorporateTax(company) ? accounts.ires : accounts.irpef,
     irap: accounts.irap,
     inps: accounts.inps,
     altro: accounts.taxes,

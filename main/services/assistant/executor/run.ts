@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows } from "./matching";
@@ -101,10 +101,14 @@ function assumedYears({ rows, state, ask, only, first, per, against }: Query): Q
   return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
 }
 
+function quarterKey(date: string): string {
+  return `${date.slice(0, 4)}-Q${quarterOf(date)}`;
+}
+
 /** A day, a month, a quarter or a year that hasn't ended. */
 function isRunning({ key }: Group): boolean {
   const today = todayUtc();
-  return key === `${today.slice(0, 4)}-Q${Math.ceil(Number(today.slice(5, 7)) / 3)}` || today.startsWith(key);
+  return key === quarterKey(today) || today.startsWith(key);
 }
 
 /** Rows whose source knows no such state aren't bound by it: what is in the bank is neither open nor paid. */
@@ -207,7 +211,7 @@ function keyOf(row: Row, query: Query): string | undefined {
   if (query.per === "account") return row.fields?.account;
   if (query.per === "day") return date;
   if (query.per === "year") return date?.slice(0, 4);
-  if (query.per === "quarter") return date && `${date.slice(0, 4)}-Q${Math.ceil(Number(date.slice(5, 7)) / 3)}`;
+  if (query.per === "quarter") return date && quarterKey(date);
   return date?.slice(0, 7);
 }
 

@@ -1,4 +1,4 @@
-import { addDaysIso, dateIso, daysBetween, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, daysBetween, monthsAfter, todayUtc } from "../../../../shared/dates";
 import type { Period } from "../query";
 
 /** The time that a question is about. */
@@ -11,7 +11,7 @@ export interface AskedPeriod extends Period {
 export function monthsOf({ from, to, parts }: AskedPeriod): string[] {
   if (parts) return [...new Set(parts.flatMap(monthsOf))].sort();
   const months = [];
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = monthAfter(month, 1)) months.push(month);
+  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = monthsAfter(month, 1)) months.push(month);
   return months;
 }
 
@@ -23,11 +23,6 @@ export function isOfMonths({ from, to, parts }: AskedPeriod): boolean {
 
 export function yearAndMonth(date: string): [year: number, month: number] {
   return date.split("-").map(Number) as [number, number];
-}
-
-function monthAfter(month: string, count: number): string {
-  const [year, number] = yearAndMonth(month);
-  return dateIso(year, number + count, 1).slice(0, 7);
 }
 
 export function ofDays(from: string, to = from): AskedPeriod {
@@ -55,7 +50,7 @@ export function lastTwelveMonths(): AskedPeriod {
 
 /** The same day of another month, or its last one. */
 export function monthsFrom(date: string, count: number): string {
-  const month = monthAfter(date, count);
+  const month = monthsAfter(date, count);
   const [year, number] = yearAndMonth(month);
   const last = dateIso(year, number + 1, 0);
   return last.slice(8) < date.slice(8) ? last : `${month}${date.slice(7)}`;

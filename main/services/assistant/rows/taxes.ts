@@ -1,5 +1,14 @@
+import { paysCorporateTax } from "../../../../shared/companies";
 import type { Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
-import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, taxDueDate, todayUtc } from "../../../../shared/dates";
+import {
+  dateIso,
+  isValidPeriod,
+  monthLabel,
+  monthsOfQuarter,
+  quarterOf,
+  taxDueDate,
+  todayUtc,
+} from "../../../../shared/dates";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { vatPeriodMonths } from "../../../../shared/vat";
 import { withheldIn } from "../as-paid";
@@ -26,7 +35,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
   const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance } = vatPeriod;
   const { dueDate } = advance ?? vatPeriod;
   const months = vatPeriodMonths(company, period);
-  const quarter = `${Math.ceil(Number(period.slice(5)) / 3)}° trimestre ${period.slice(0, 4)}`;
+  const quarter = `${quarterOf(period)}° trimestre ${period.slice(0, 4)}`;
   // The advance of December is due before the month is over.
   const isRunning = !advance && period >= todayUtc().slice(0, 7);
   const left = advance ? advance.amount : account?.isPaid ? 0 : toPay;
@@ -51,10 +60,10 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
   };
 }
 
-function kindOf({ tax, taxType }: TaxAccount, { legalForm }: Company): Kind[] {
+function kindOf({ tax, taxType }: TaxAccount, company: Company): Kind[] {
   if (taxType === "altro") return [tax.startsWith("inail") ? "inail" : "tributi_locali"];
   if (taxType !== "imposte_dirette") return [taxType as Kind];
-  const own: Kind = legalForm === "societa_capitali" || legalForm === "ente" ? "ires" : "irpef";
+  const own: Kind = paysCorporateTax(company) ? "ires" : "irpef";
   return tax === "secondo-acconto" ? [own, "irap"] : [own];
 }
 
