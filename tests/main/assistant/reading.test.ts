@@ -3,7 +3,7 @@ import type { Query } from "../../../main/services/assistant/query";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
 import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
-import { understand } from "../../../main/services/assistant/reading/understand";
+import { namesSomebody, understand } from "../../../main/services/assistant/reading/understand";
 import type { Company, Counterparty } from "../../../shared/contracts";
 import { firmOn } from "../../support/firm";
 
@@ -130,4 +130,14 @@ test("what a client owes to the firm isn't in that client's books", async () => 
   expect(await read(["quanto deve Montebello ai fornitori?"], firm)).toMatchObject([
     { is: "query", query: { only: { company: ["farm"] } } },
   ]);
+});
+
+test.each([
+  ["la scuderia ha pagato?", true],
+  ["quanto devo a Zeta?", true],
+  ["la 12 è stata pagata?", true],
+  ["quali fatture devo ancora mandare?", false],
+  ["ci sono F24 da pagare?", false],
+])("%j names somebody: %j", async (question, isOfSomebody) => {
+  expect(namesSomebody(question, owner, await learn({ resourcesDir: "resources" }))).toBe(isOfSomebody);
 });

@@ -48,6 +48,12 @@ export function understand(question: string, earlier: readonly Exchange[], known
   return isSeveral ? turns.map(({ asked }) => asked) : [read(question, before, reader).asked];
 }
 
+/** Whether a question is about somebody or something that it names: a customer, a supplier, a client, a document. */
+export function namesSomebody(question: string, known: Known, language: Language): boolean {
+  const { parties, companies, documents } = sentenceOf(question, known, language);
+  return parties.length + companies.length + documents.length > 0;
+}
+
 /** "Quanto ho incassato e quanto ho speso?" */
 function partsOf(question: string): string[] {
   const word = "(?:quant[oaie]|qual[ei]?|chi|quando|come|cosa)\\b";
