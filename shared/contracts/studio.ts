@@ -109,6 +109,8 @@ export interface ManualFiscalDeadline extends Deadline {
 /** A deadline as the list shows it, computed or entered by hand. */
 export interface FiscalDeadline extends CompanyItem, Deadline {
   source: "calcolata" | "calendario" | "manuale";
+  /** The tax that it asks for, as an F24 form names it; none where there is only something to do. */
+  pays?: TaxId;
   /** Speaks of a tax for which another deadline of the company asks. */
   isReminder?: true;
   applicability: "applicabile" | "non_applicabile" | "da_verificare";

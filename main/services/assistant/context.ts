@@ -64,11 +64,9 @@ import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
-import { asksForPayment } from "../vat/fiscal-calendar";
 import { listVatPeriods } from "../vat/periods";
 import { computeVatRegisters } from "../vat/registers";
 import { listTaxes } from "../vat/taxes";
-import { asPaid } from "./as-paid";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";
 
@@ -214,9 +212,9 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     auditReport: () => getAuditReport(data, scope, {}),
     deadlines: () =>
       only(canUse("studio") || canUse("iva") || canUse("cash"), () =>
-        computeFiscalDeadlines(data, scope)
-          .filter((deadline) => canUse("studio") || canUse("iva") || isEnteredPayment(deadline))
-          .map((deadline) => (asksForPayment(deadline) ? asPaid(deadline) : deadline)),
+        computeFiscalDeadlines(data, scope).filter(
+          (deadline) => canUse("studio") || canUse("iva") || isEnteredPayment(deadline),
+        ),
       ),
     reviewDocuments: () => only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
     professionalNotes: () =>
@@ -236,7 +234,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     closureSummaries: () => companyIds.flatMap((companyId) => closuresOf(data, companyId, context.closureTasks)),
     normativeRadar: () => only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
     bankReconciliation: () => only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
-    f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope).map(asPaid)),
+    f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope)),
     studioReports: () => only(seesPrivate, () => ofCompanies(data.studioClientReports)),
     security: () =>
       sessionHasPermission(session, "security:manage")

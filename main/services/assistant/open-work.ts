@@ -9,7 +9,6 @@ import type {
 import { todayUtc } from "../../../shared/dates";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24 } from "../../../shared/studio";
-import { taxAskedBy } from "./as-paid";
 import type { AiContext } from "./context";
 
 // What is still to be done, by the same rules as in the lists that the user sees.
@@ -38,7 +37,11 @@ function withoutInterest<Item extends FiscalDeadline | F24OperationalItem>(
 ): Item[] {
   const keyOf = ({ companyId, dueDate }: Pick<Item, "companyId" | "dueDate">) => `${companyId} ${dueDate}`;
   const interest = new Set(interestLeft(context).map(keyOf));
-  return items.filter((item) => !(interest.has(keyOf(item)) && taxAskedBy(item) === "iva"));
+  return items.filter((item) => !(interest.has(keyOf(item)) && isAboutVat(item)));
+}
+
+function isAboutVat(item: FiscalDeadline | F24OperationalItem): boolean {
+  return item.pays?.tax === "iva" || ("type" in item && item.type === "iva");
 }
 
 export function unprovenF24({ f24Items }: AiContext): F24OperationalItem[] {

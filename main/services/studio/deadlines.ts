@@ -32,13 +32,12 @@ import { existingRecord, primaryCompanyId, reachedRecord } from "../common/compa
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
-import { taxOf, vatPayment } from "../vat/asked-taxes";
+import { enteredTax, vatPayment } from "../vat/asked-taxes";
 import {
   applyFiscalDeadlineApplicability,
   asksForPayment,
   type ComputedDeadline,
   companyCalendar,
-  taxTypes,
   withholdingsDue,
 } from "../vat/fiscal-calendar";
 import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
@@ -64,7 +63,7 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
   const byTax = new Map(accounts.map((account) => [taxKey(account), account]));
   // Whoever withholds owes it, also where his profile says that he doesn't.
   const judged = (deadline: FiscalDeadline) => {
-    const account = deadline.type in taxTypes ? byTax.get(taxKey(taxOf(company, deadline))) : undefined;
+    const account = deadline.pays && byTax.get(taxKey(deadline.pays));
     return account ? withAccount(deadline, account) : judgedByWord(data, deadline);
   };
 
@@ -180,7 +179,7 @@ function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): 
 }
 
 interface Step
-  extends Pick<ComputedDeadline, "type" | "title" | "amount" | "status" | "detail">,
+  extends Pick<ComputedDeadline, "type" | "title" | "pays" | "amount" | "status" | "detail">,
     Partial<Pick<ComputedDeadline, "actionView" | "dueDate">> {
   /** The first part of the deadline's id. */
   stem: string;
@@ -228,11 +227,12 @@ function liquidationStep(label: string, vatPeriod: VatPeriod, liquidation: VatLi
 }
 
 function paymentStep(label: string, vatPeriod: VatPeriod, liquidation: VatLiquidation | undefined): Step {
-  const { toPay, dueDate } = vatPeriod;
+  const { period, toPay, dueDate } = vatPeriod;
   return {
     stem: vatPayment,
     type: "f24",
     title: `F24 IVA ${label}`,
+    pays: { tax: "iva", period },
     amount: toPay,
     status: liquidation?.status === "chiusa" && dueDate >= todayUtc() ? "da_versare" : "attenzione",
     detail: `Debito IVA stimato ${formatEuro(toPay)}.${partsOfVat(vatPeriod)} Predisporre delega F24 solo dopo quadratura registri, liquidazione e prima nota.`,
@@ -259,6 +259,7 @@ function vatAdvances(data: Books, company: Company): ComputedDeadline[] {
       stem: vatPayment,
       type: "f24",
       title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
+      pays: { tax: "iva", period },
       ...advance,
       status: "da_versare",
       detail:
@@ -279,6 +280,7 @@ function enteredDeadline(company: Company, deadline: ManualFiscalDeadline): Fisc
     type,
     title,
     period,
+    pays: enteredTax(deadline),
     dueDate,
     amount,
     status,

@@ -2,12 +2,12 @@ import type {
   Company,
   FiscalDeadline,
   FiscalDeadlineStatus,
+  ManualFiscalDeadline,
   RavvedimentoTaxType,
   TaxId,
 } from "../../../shared/contracts";
-import { taxKey } from "../../../shared/taxes";
 import type { Books } from "../common/figures";
-import { asksForPayment, companyCalendar, owedAs, taxTypes } from "./fiscal-calendar";
+import { asksForPayment, companyCalendar, taxTypes } from "./fiscal-calendar";
 import { debtAccount } from "./tax-payments";
 
 /** A tax that the calendar or the firm asks for, besides VAT. */
@@ -23,32 +23,32 @@ export interface AskedTax extends TaxId {
   accountCode: string;
 }
 
-type Asking = Pick<FiscalDeadline, "id" | "type" | "title" | "period" | "dueDate" | "amount">;
-
-/** The tax that a deadline of a company asks for, as an F24 form names it. */
-export function taxOf(company: Company, { id, period }: Pick<Asking, "id" | "period">): TaxId {
-  const name = id.replace(`-${company.id}-${period}`, "");
-  return { tax: name === vatPayment ? "iva" : owedAs(company, name), period };
-}
-
 /** How the ids of deadlines begin that ask for the VAT of a period. */
 export const vatPayment = "f24-iva";
 
-export function askedTax(company: Company, deadline: Asking): AskedTax {
-  const { id: deadlineId, title, dueDate, amount } = deadline;
-  const taxType = taxTypes[deadline.type]!;
-  const accountCode = debtAccount(company, taxType, dueDate);
-  return { ...taxOf(company, deadline), deadlineId, taxType, title, dueDate, amount, accountCode };
+type Asking = Pick<FiscalDeadline, "id" | "type" | "title" | "dueDate" | "amount"> & { pays: TaxId };
+
+/** The tax that a deadline asks for which the firm has entered: each is one of its own. */
+export function enteredTax({ id, type, period }: ManualFiscalDeadline): TaxId | undefined {
+  return type in taxTypes ? { tax: id, period } : undefined;
 }
 
-/** Each of them once: of several deadlines for one debt the one that bears its name. */
+export function askedTax(company: Company, deadline: Asking): AskedTax {
+  const { id: deadlineId, pays, title, dueDate, amount } = deadline;
+  const taxType = taxTypes[deadline.type]!;
+  return { ...pays, deadlineId, taxType, title, dueDate, amount, accountCode: debtAccount(company, taxType, dueDate) };
+}
+
+/** Each of them once. */
 export function askedTaxes({ manualFiscalDeadlines }: Books, company: Company): AskedTax[] {
   const calendar = companyCalendar(company)
     .filter(asksForPayment)
-    .map((deadline) => askedTax(company, deadline))
-    .filter(({ deadlineId, tax }) => deadlineId.startsWith(tax));
-  const entered = manualFiscalDeadlines
-    .filter((deadline) => asksForPayment({ ...deadline, applicability: "applicabile" }))
-    .map((deadline) => ({ ...askedTax(company, deadline), status: deadline.status }));
-  return [...new Map([...calendar, ...entered].map((one) => [taxKey(one), one])).values()];
+    .filter(({ isReminder }) => !isReminder)
+    .map((deadline) => askedTax(company, deadline));
+  const entered = manualFiscalDeadlines.flatMap((deadline) => {
+    const { status } = deadline;
+    const pays = status === "annullata" ? undefined : enteredTax(deadline);
+    return pays ? { ...askedTax(company, { ...deadline, pays }), status } : [];
+  });
+  return [...calendar, ...entered];
 }

@@ -4,6 +4,7 @@ import type {
   FiscalDeadline,
   FiscalDeadlineType,
   RavvedimentoTaxType,
+  TaxId,
   ViewId,
 } from "../../../shared/contracts";
 import { dateIso, monthLabel, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
@@ -186,8 +187,10 @@ function deadlinesOfYear(company: Company, year: number): FiscalDeadline[] {
     const period = quarter ? `${year}-${quarter[0]}` : String(year);
     const dueDate = quarter ? lipeDueDate(`${year}-${quarter[1]}`) : `${year}-${due}`;
     const id = `${stem}-${company.id}-${period}`;
-    const isReminder = owedAs(company, stem) === stem ? undefined : true;
-    return calendarDeadline(company, { ...shown, id, period, dueDate, status, isReminder });
+    const tax = owedAs(company, stem);
+    const pays = shown.type in taxTypes ? { tax, period } : undefined;
+    const isReminder = tax === stem ? undefined : true;
+    return calendarDeadline(company, { ...shown, id, period, dueDate, status, pays, isReminder });
   };
   return [
     ...declarations.map((declaration) => entry(declaration, "attenzione")),
@@ -197,8 +200,9 @@ function deadlinesOfYear(company: Company, year: number): FiscalDeadline[] {
 }
 
 /** What was withheld in the month before the one of the period. */
-export function withholdingsDue(company: Company, period: string): FiscalDeadline {
-  return calendarDeadline(company, {
+export function withholdingsDue(company: Company, period: string): FiscalDeadline & { pays: TaxId } {
+  const pays: TaxId = { tax: "ritenute", period };
+  const deadline = calendarDeadline(company, {
     id: `ritenute-${company.id}-${period}`,
     type: "ritenute",
     title: `Ritenute e contributi ${monthLabel(period)}`,
@@ -208,6 +212,7 @@ export function withholdingsDue(company: Company, period: string): FiscalDeadlin
     detail: "Versamenti periodici ritenute/contributi: controllare paghe, parcelle, codici tributo e F24 quietanzato.",
     actionView: "cash",
   });
+  return { ...deadline, pays };
 }
 
 /** What the calendars of this year and the two before it bring since the company is a client, from last year on. */
@@ -233,19 +238,18 @@ export const taxTypes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> 
   acconti_saldi: "imposte_dirette",
 };
 
-export function asksForPayment({
-  type,
-  applicability,
-  status,
-}: Pick<FiscalDeadline, "type" | "applicability" | "status">): boolean {
-  return type in taxTypes && applicability !== "non_applicabile" && status !== "annullata";
+export function asksForPayment<Asked extends Pick<FiscalDeadline, "pays" | "applicability" | "status">>(
+  deadline: Asked,
+): deadline is Asked & { pays: TaxId } {
+  const { pays, applicability, status } = deadline;
+  return pays !== undefined && applicability !== "non_applicabile" && status !== "annullata";
 }
 
 /** Reminders of the calendar that speak of the same debt as the balance of the company's own income tax. */
 const remindersOfBalance = ["redditi-saldo", "redditi-maggiorazione"];
 
 /** The tax that is owed under a name: a reminder asks for no tax of its own. */
-export function owedAs(company: Company, tax: string): string {
+function owedAs(company: Company, tax: string): string {
   const hasOwnTax = company.legalForm && company.legalForm !== "altro";
   if (!hasOwnTax || !remindersOfBalance.includes(tax)) return tax;
   return paysCorporateTax(company) ? "ires-saldo" : "irpef-saldo";

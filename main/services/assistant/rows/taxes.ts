@@ -1,17 +1,8 @@
 import { paysCorporateTax } from "../../../../shared/companies";
 import type { Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
-import {
-  dateIso,
-  isValidPeriod,
-  monthLabel,
-  monthsOfQuarter,
-  quarterOf,
-  taxDueDate,
-  todayUtc,
-} from "../../../../shared/dates";
+import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, quarterOf, todayUtc } from "../../../../shared/dates";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { vatPeriodMonths } from "../../../../shared/vat";
-import { withheldIn } from "../as-paid";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { standing } from "./standing";
@@ -71,25 +62,23 @@ function kindOf({ tax, taxType }: TaxAccount, company: Company): Kind[] {
 const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consulente", "commercialista"];
 
 function taxRow(account: TaxAccount, company: Company): Row {
-  const { companyId, deadlineId, tax, title, dueDate, owed = 0, left, paid, paidOn } = account;
-  const isWithheld = tax === "ritenute" && isValidPeriod(account.period);
-  const period = isWithheld ? withheldIn(account.period) : account.period;
+  const { companyId, deadlineId, tax, period, title, dueDate, owed = 0, left, paid, paidOn } = account;
   return {
     rows: "taxes",
     id: deadlineId,
-    title: isWithheld ? `Ritenute e contributi di ${monthLabel(period)}` : title,
+    title,
     companyId,
-    matter: isWithheld ? [title, ...withheldFrom] : [title],
+    matter: tax === "ritenute" ? [title, ...withheldFrom] : [title],
     kind: [...kindOf(account, company), "f24"],
     date: dueDate,
-    dueDate: taxDueDate(dueDate),
+    dueDate,
     paidDate: left === 0 ? paidOn : undefined,
     taxPeriod: periodOf(period),
     net: owed,
     total: owed,
     left,
     paid,
-    states: left === 0 && owed === 0 ? ["done"] : standing(left, taxDueDate(dueDate)),
+    states: left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
   };
 }
 
