@@ -1,5 +1,6 @@
 import { answerQuery } from "../main/services/assistant/answering";
 import { aiContext } from "../main/services/assistant/context";
+import { readQuotes } from "../main/services/assistant/knowledge/quotes";
 import type { Query } from "../main/services/assistant/query";
 import { freeze } from "../main/storage/changes";
 import { createSessionUser } from "../shared/auth";
@@ -18,9 +19,10 @@ export const answers: Benchmark = {
   async run(archive) {
     const data = freeze<Snapshot>(JSON.parse(JSON.stringify(archive)));
     const session = createSessionUser(data, data.users.find(({ id }) => id === "user-studio")!);
+    const quoted = await readQuotes({ resourcesDir: "resources" });
     return asked.map(([label, query]) => {
       const start = performance.now();
-      answerQuery(query, aiContext(data, session, {}, { connected: false }));
+      answerQuery(query, aiContext(data, session, {}, { connected: false }, quoted));
       return { label, value: milliseconds(performance.now() - start) };
     });
   },

@@ -5,10 +5,10 @@ import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { type RowsOf, run } from "./executor/run";
 import { sumOf } from "./executor/worth";
-import { createBalanceAnalysisAnswer } from "./operational/balance";
 import { intentOf, isOpenTo, operationalAnswer } from "./operational/intents";
 import type { Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
+import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { companyName } from "./writer/labels";
 import { type Told, tell } from "./writer/tell";
 
@@ -104,8 +104,8 @@ function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): To
   const told = found.map((one) => tell(one, context));
   const text = told.map((one) => one.text.split("\n")[0]).join("\n");
   const named: QueryFilter = isOfParty ? { ...only } : {};
-  const balance = isOfParty || time ? undefined : context.balance;
-  const analysis = balance ? `\n${createBalanceAnalysisAnswer(context, balance)}` : "";
+  const isOfNow = !isOfParty && !time;
+  const analysis = isOfNow && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";
   return {
     text: `${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
     named,

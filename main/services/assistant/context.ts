@@ -46,6 +46,7 @@ import { todayUtc } from "../../../shared/dates";
 import { isRejected } from "../../../shared/invoices";
 import { ascending, groupBy } from "../../../shared/lists";
 import { standing } from "../../../shared/reversal";
+import { vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { listInvoicePayments, listSettledInvoices } from "../accounting/settlement";
 import { computeBalanceFromMovements } from "../balance/balance";
@@ -67,6 +68,7 @@ import { getWorkQueue } from "../studio/work-queue";
 import { listVatPeriods } from "../vat/periods";
 import { computeVatRegisters } from "../vat/registers";
 import { listTaxes } from "../vat/taxes";
+import type { Quotes } from "./knowledge/quotes";
 import { aiOperationalRole, usableAreas } from "./roles";
 import { normalizeAiSettings } from "./settings";
 
@@ -105,6 +107,8 @@ export interface AiContext {
   /** What the journal adds to costs for fixed assets. */
   assetCosts: ManagementItem[];
   kpis: DashboardFigures;
+  /** What the invoices come to in the VAT registers. */
+  invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
   vatPeriods: VatPeriod[];
   /** What is owed of each tax for each period, and what was paid. */
@@ -135,6 +139,8 @@ export interface AiContext {
   studioReports: StudioClientReport[];
   security?: { settings: SecuritySettings; recentEvents: SecurityEvent[] };
   core: CoreState;
+  /** What the texts say of the law. */
+  quoted: Quotes;
   aiSettings: AiSettings;
 }
 
@@ -156,7 +162,13 @@ export function contextCompanies(data: Snapshot, session: Scope, { companyId }: 
 }
 
 /** Gathers what the answer to one question may rest on. */
-export function aiContext(snapshot: Snapshot, session: Scope, selection: CompanySelection, core: CoreState): AiContext {
+export function aiContext(
+  snapshot: Snapshot,
+  session: Scope,
+  selection: CompanySelection,
+  core: CoreState,
+  quoted: Quotes,
+): AiContext {
   const role = aiOperationalRole(session);
   const main = primaryCompany(snapshot, session, selection.companyId);
   const companyIds = contextCompanies(snapshot, session, selection);
@@ -180,7 +192,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     companyName: () => (isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`),
     companyCount: () => companyIds.length,
     companies: () => new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
-    ofClient: () => (companyId) => aiContext(snapshot, session, { companyId }, core),
+    ofClient: () => (companyId) => aiContext(snapshot, session, { companyId }, core, quoted),
     firmClients: () => scopedCompanyIds(snapshot, session).length,
     accounts: () => snapshot.accounts,
     nextInvoiceNumber: () =>
@@ -202,6 +214,10 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
     costRevenueItems: () => only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     assetCosts: () => only(canUse("controllo"), () => listAssetCosts(data, scope)),
     kpis: () => calculateDashboardFromData(data, scope),
+    invoiceVat: () => {
+      const invoices = recordsById(context.invoices);
+      return vatTotals(computeVatRegisters(data, scope).filter(({ invoiceId }) => invoices.has(invoiceId)));
+    },
     vatPeriods: () => only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatPeriods(data, scope)),
     taxes: () => only(canUse("cash") || canUse("iva") || canUse("studio"), () => listTaxes(data, scope)),
     balance: () =>
@@ -241,6 +257,7 @@ export function aiContext(snapshot: Snapshot, session: Scope, selection: Company
         ? { settings: data.securitySettings, recentEvents: listSecurityEvents(data, scope).slice(0, 50) }
         : undefined,
     core: () => core,
+    quoted: () => quoted,
     aiSettings: () => normalizeAiSettings(data.aiSettings),
   });
   return context;

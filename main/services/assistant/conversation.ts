@@ -17,6 +17,7 @@ import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { conversationEvidence } from "./evidence";
+import { readQuotes } from "./knowledge/quotes";
 import { answerAll } from "./pipeline";
 import type { Asked } from "./reading/asked";
 import { learn } from "./reading/lessons";
@@ -44,7 +45,7 @@ export async function askAi(
   const earlier = earlierExchanges(data, scope, companyId);
   const asked = understand(text, earlier, knownTo(data, scope, companyId), await learn(desktop));
   const named = namedClient(asked, data);
-  const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core);
+  const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core, await readQuotes(desktop));
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions" | "named">) =>
     store.mutate((draft) => {
       const { id: userId } = scope;

@@ -1,5 +1,4 @@
 import type { F24WorkflowStatus } from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
@@ -72,9 +71,6 @@ export function vatParts(context: AiContext): OperationalAnswerParts {
   };
 }
 
-const inpsReference =
-  "Riferimento INPS 2026 disponibile nella knowledge: minimale di reddito 18.808 euro e contributi fissi con scadenza 18/05/2026, 20/08/2026, 16/11/2026 e 16/02/2027, da verificare sulla posizione del soggetto.";
-
 export function deadlineParts(context: AiContext): OperationalAnswerParts {
   // What has long passed without an amount alarms for nothing.
   const open = openDeadlines(context).filter((one) => !isOverdue(one) || exceeds(one.amount ?? 0, 0));
@@ -91,7 +87,7 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
   const dated = new Set(ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
   const next = dated.size > 0 ? ` Prossime: ${firstOf([...dated], 4, (one) => one)}.` : "";
   return {
-    situation: `${open.length} scadenze fiscali aperte; ${late.length} scadute.${next}${open.some(({ type }) => type === "inps") ? ` ${inpsReference}` : ""}`,
+    situation: `${open.length} scadenze fiscali aperte; ${late.length} scadute.${next}${open.some(({ type }) => type === "inps") ? ` ${context.quoted("INPS tra le scadenze").text}` : ""}`,
     missing:
       "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
     action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
@@ -106,10 +102,7 @@ export function latePaymentParts(context: AiContext): OperationalAnswerParts {
     late.length > 0
       ? `${late.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(late)}.`
       : "Dai dati visibili non risultano F24 scaduti aperti, ma il ravvedimento puo riguardare violazioni non censite nell'app.";
-  const law =
-    todayUtc() < "2027"
-      ? "Per i casi 2026 la knowledge verificata richiama l'art. 13 del D.Lgs. 472/1997 e il tasso legale 2026 dell'1,60% annuo, da applicare giorno per giorno quando pertinente."
-      : "Dal 1 gennaio 2027 il ravvedimento e raccolto nell'art. 14 del D.Lgs. 173/2024; gli interessi seguono il tasso legale di ogni anno, giorno per giorno.";
+  const law = context.quoted("Norma e tasso del ravvedimento nel 2026", "Norma e tasso del ravvedimento dal 2027").text;
   return {
     situation: `${found} ${law}`,
     missing:

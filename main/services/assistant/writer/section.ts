@@ -5,6 +5,7 @@ import { type Answered, answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { textFor } from "../knowledge/cases";
 import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
+import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
 import { isIntent, isOpenTo, operationalAnswer } from "../operational/intents";
 import type { Query, QueryFilter } from "../query";
@@ -53,7 +54,7 @@ export function tellSection(
   const text = [
     isOrder && "Non posso farlo io: ecco dove lo fai tu.",
     `${section.title}:`,
-    outdated(section),
+    validityOf(section),
     first && `- ${first}`,
     other ? content : withOwnNames(content, context),
     ...own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`),
@@ -80,11 +81,7 @@ function ownFigure(name: string, about: QueryFilter, context: AiContext): Told |
   return told.isEmpty ? undefined : told;
 }
 
-/** A text past its last day isn't told as what holds now. */
-function outdated({ from, until, sources }: KnowledgeSection<string>): string | undefined {
-  const today = todayUtc();
-  if (from && from > today) return `Vale dal ${formatIsoDate(from)}.`;
-  if (!until || until >= today) return undefined;
-  const [page] = sources;
-  return `Attenzione: questo valeva fino al ${formatIsoDate(until)}. Chiedi al commercialista se è cambiato${page ? `, o controlla qui: ${page.url}` : "."}`;
+function validityOf(section: KnowledgeSection<string>): string | undefined {
+  const { from } = section;
+  return from && from > todayUtc() ? `Vale dal ${formatIsoDate(from)}.` : outdated(section);
 }

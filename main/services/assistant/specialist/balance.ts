@@ -5,11 +5,37 @@ import { differs, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, yearResult } from "../figures";
 import { conciseAnswer } from "../text";
+import { auditSummaryLine, numbersLine } from "./lines";
 
 // How a company is doing, read off its balance.
 
-export function createBalanceAnalysisAnswer(context: AiContext, balance: BalanceReport): string {
-  return context.movements.length > 0 ? fullAnalysis(context, balance) : managementReading(context);
+const balanceQuestions = [
+  /\bbilancio\b/,
+  /\banalizz\w* (i |dei |gli )?(conti|risultati|andamento|azienda|impresa|attivita)\b/,
+  /\b(situazione|salute) (economica|finanziaria|patrimoniale|aziendale)\b/,
+  /\bcome (sta|va|sta andando|andando) (la mia |l |questa )?(azienda|impresa|attivita)\b/,
+  /\bcome siamo messi\b/,
+  /\bandamento (economico|finanziario|aziendale)\b/,
+];
+
+/** Takes the question normalised. */
+export function isBalanceAnalysisIntent(question: string): boolean {
+  return balanceQuestions.some((pattern) => pattern.test(question));
+}
+
+export function createBalanceAnalysisAnswer(context: AiContext): string {
+  const { balance, companyCount, movements } = context;
+  if (!balance && companyCount > 1) return portfolioReading(context);
+  return balance && movements.length > 0 ? fullAnalysis(context, balance) : managementReading(context);
+}
+
+function portfolioReading(context: AiContext): string {
+  return conciseAnswer([
+    `Risposta: posso analizzare il portafoglio di ${context.companyCount} aziende, ma un bilancio attendibile va letto per singola azienda.`,
+    numbersLine(context),
+    auditSummaryLine(context),
+    "Azione: seleziona il cliente dello Studio da analizzare; produrro conto economico, stato patrimoniale, indici, criticita e interventi consigliati.",
+  ]);
 }
 
 function managementReading(context: AiContext): string {
@@ -124,14 +150,4 @@ function compositionLine(revenueLines: BalanceLine[], costLines: BalanceLine[]):
     ...(cost ? [`principale costo: ${cost.label} ${formatEuro(Math.abs(cost.amount))}`] : []),
   ];
   return texts.length > 0 ? `Composizione: ${texts.join("; ")}.` : undefined;
-}
-
-function auditSummaryLine({ auditReport }: AiContext): string {
-  const { totals, score, issues } = auditReport;
-  const status = totals.critical > 0 ? "critico" : totals.warning > 0 ? "da completare" : "buono";
-  const priorities = issues
-    .slice(0, 2)
-    .map(({ severity, domain, title }) => `${severity.toUpperCase()} ${domain}: ${title}`);
-  const summary = `Audit: ${status}, score ${score}/100.`;
-  return priorities.length > 0 ? `${summary} Priorita: ${priorities.join("; ")}.` : summary;
 }

@@ -6,9 +6,10 @@ import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { issuedInvoices, journalSides } from "../figures";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
+import { linesOf, type OperationalAnswerParts, unavailableModule } from "../operational/frame";
 import { hasModule, profileIntroLine } from "../roles";
 import { conciseAnswer } from "../text";
-import { linesOf, type OperationalAnswerParts, unavailableModule } from "./frame";
+import { createBalanceAnalysisAnswer } from "./balance";
 
 const readings: { [Module in KnowledgeModule]?: (context: AiContext) => OperationalAnswerParts } = {
   fatture: ({ invoices }) => {
@@ -122,6 +123,7 @@ export function createKnowledgeModuleAnswer(
   module: KnowledgeModule | undefined,
   context: AiContext,
 ): string | undefined {
+  if (module === "bilancio") return createBalanceAnalysisAnswer(context);
   const reading = module && readingOf(module, context);
   const lines =
     module === "automazioni"
