@@ -17,7 +17,7 @@ import { isUrgent } from "../../shared/studio";
 import { counted } from "../../shared/text";
 import { computeManagementKpis, managementAlerts, topManagementCategories } from "../management/analysis";
 import { renderManagementMonthlyChart } from "../management/charts";
-import { managementRowsOf } from "../management/rows";
+import { countedRowsOf } from "../management/rows";
 import {
   canSendSdi,
   canUseAccounting,
@@ -28,7 +28,7 @@ import {
   ownProfile,
   visibleCompanies,
 } from "../records/access";
-import { booksHint, companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
+import { booksHint, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
 import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
@@ -36,7 +36,7 @@ import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
 import { canOpenView, viewTitle } from "../shell/views";
-import { actionLine, figures, items, panel, panelBody, pill } from "../ui/components";
+import { actionLine, type Figure, figures, items, panel, panelBody, pill } from "../ui/components";
 import { formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderOperationsLaunchPanel } from "./operations";
@@ -131,15 +131,22 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
   };
 });
 
-function vatFigure(next: VatPeriod | undefined) {
-  if (!next) return { label: "IVA stimata", value: formatEuro(appState.dashboard?.vatPayable ?? 0) };
-  const { advance, toPay, dueDate } = next;
-  return advance
-    ? { label: `Acconto IVA entro il ${formatDate(advance.dueDate)}`, value: advanceAmount(advance) }
-    : {
-        label: `${dueDate < todayUtc() ? "IVA scaduta il" : "IVA da versare entro il"} ${formatDate(dueDate)}`,
-        value: formatEuro(toPay),
-      };
+/** The VAT that is to be paid next, of all companies together: what is due on one day is one amount. */
+function vatFigure(unpaid: VatPeriod[]): Pick<Figure, "label" | "value"> {
+  const dayOf = ({ advance, dueDate }: VatPeriod) => advance?.dueDate ?? dueDate;
+  const day = unpaid.map(dayOf).sort()[0];
+  if (!day) return { label: "IVA stimata", value: formatEuro(appState.dashboard?.vatPayable ?? 0) };
+  const next = unpaid.filter((period) => dayOf(period) === day);
+  const advances = next.flatMap(({ advance }) => advance ?? []);
+  if (advances.length > 0) {
+    const isKnown = advances.every(({ amount }) => amount !== undefined);
+    const amount = isKnown ? sumMoney(advances, (advance) => advance.amount ?? 0) : undefined;
+    return { label: `Acconto IVA entro il ${formatDate(day)}`, value: advanceAmount({ dueDate: day, amount }) };
+  }
+  return {
+    label: `${day < todayUtc() ? "IVA scaduta il" : "IVA da versare entro il"} ${formatDate(day)}`,
+    value: formatEuro(sumMoney(next, ({ toPay }) => toPay)),
+  };
 }
 
 /** How far the invoices of both cycles have come. */
@@ -151,9 +158,8 @@ function renderClientCockpit(): Markup {
     todayUtc(),
   );
   const checks = rejected + toSend + toPost + overdue;
-  const company = companyOfBooks();
-  const [nextVat] = company ? unpaidVat() : [];
-  const lateVat = company ? sumMoney(overdueVat(), ({ toPay }) => toPay) : 0;
+  const unpaid = unpaidVat(appState.vatPeriods);
+  const lateVat = sumMoney(overdueVat(unpaid), ({ toPay }) => toPay);
   const opens = (view: ViewId) => canOpenView(view) && html`data-view="${view}"`;
   return panel({
     title: "Quadro operativo cliente",
@@ -174,7 +180,7 @@ function renderClientCockpit(): Markup {
       },
       { label: "Fatture passive caricate", value: formatEuro(purchases), opens: opens("invoices") },
       {
-        ...vatFigure(nextVat),
+        ...vatFigure(unpaid),
         note: lateVat > 0 && `Scaduta e non versata: ${formatEuro(lateVat)}`,
         tone: lateVat > 0 ? "red" : undefined,
         opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),
@@ -269,11 +275,11 @@ function renderStatus(): Markup {
   });
 }
 
-/** What this year's costs and revenues of a company are made of, and what stands out in them. */
+/** What a company's costs and revenues are made of in the year that the chart shows, and what stands out in them. */
 function renderManagementInsightsPanel(): Markup {
   if (!isModuleEnabled("controllo") || appState.managementItems.length === 0) return nothing;
-  const year = Number(todayUtc().slice(0, 4));
-  const rows = managementRowsOf(year);
+  const year = appState.dashboardSeries[0]?.year ?? Number(todayUtc().slice(0, 4));
+  const rows = countedRowsOf(year);
   const { revenues, costs, margin, marginPercent, budgetGap } = computeManagementKpis(rows);
   // The budget is there of the year that was chosen last.
   const isPlanned = appState.managementYear === year;
@@ -294,7 +300,12 @@ function renderManagementInsightsPanel(): Markup {
     </section>`;
   return panel({
     title: `Diagnosi controllo di gestione ${year}`,
-    description: [booksHint(), "Tutto l'anno, comprese bozze e fatture ancora da inviare."].filter(Boolean).join(". "),
+    description: [
+      booksHint(),
+      "Margini, categorie e anomalie calcolati dai movimenti, dalle fatture e dalla prima nota cassa.",
+    ]
+      .filter(Boolean)
+      .join(". "),
     tools: pill(alerts.length > 0 ? "amber" : "green", `${alerts.length} alert`),
     content: html`
       ${figures("Diagnosi controllo di gestione", [

@@ -1,15 +1,25 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
-import type { CashLedgerDocument, Company, Invoice, ViewId } from "../../shared/contracts";
+import type {
+  CashLedgerDocument,
+  Company,
+  Invoice,
+  SettledInvoice,
+  TaxAccount,
+  TaxId,
+  ViewId,
+} from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
+import { f24Rows, taxKey } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { isUnlinkedCashDocument } from "../records/labels";
+import { isLate } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
@@ -57,6 +67,11 @@ export function recordsOf(company: Company): Records {
 
 const originals: CashLedgerDocument["type"][] = ["f24", "scontrino", "estratto_conto", "ricevuta"];
 
+const lateInvoices = remembered(
+  (invoices: Invoice[], _settled: SettledInvoice[], today: string) =>
+    invoices.filter((invoice) => isLate(invoice, today)).length,
+);
+
 const invoiceFacts = remembered((invoices: Invoice[], today: string) => {
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
   const undelivered = sales.filter(
@@ -81,10 +96,24 @@ const cashFacts = remembered((documents: CashLedgerDocument[], today: string) =>
     risky: risky.length,
     blocked: risky.some(({ risk }) => risk.level === "rosso"),
     unlinked: documents.filter(isUnlinkedCashDocument).length,
-    overdue: documents.filter(({ dueDate, paymentStatus }) => dueDate && dueDate < today && paymentStatus !== "pagato")
-      .length,
+    overdue: documents.filter((document) => isUnpaidBy(document, today)).length,
   };
 });
+
+/** The taxes that documents tell of and that should be paid by now; a form that is ready counts as a document itself. */
+const lateTaxes = remembered((taxes: TaxAccount[], documents: CashLedgerDocument[], today: string) => {
+  const key = (companyId: string, tax: TaxId) => `${companyId} ${taxKey(tax)}`;
+  const prepared = documents
+    .filter((document) => isUnpaidBy(document, today))
+    .flatMap((document) => f24Rows(document).map((row) => key(document.companyId, row)));
+  return taxes.filter(
+    (tax) => tax.dueDate < today && (tax.left ?? 0) > 0 && !prepared.includes(key(tax.companyId, tax)),
+  ).length;
+});
+
+function isUnpaidBy({ dueDate, paymentStatus }: CashLedgerDocument, today: string): boolean {
+  return dueDate !== undefined && dueDate !== "" && dueDate < today && paymentStatus !== "pagato";
+}
 
 /** Where the state of invoices at the exchange system is seen. */
 function dispatchView(): ViewId {
@@ -197,7 +226,9 @@ interface ReconciliationCheck {
 export function buildReconciliationChecks(): ReconciliationCheck[] {
   const { invoices, cashDocuments } = allRecords();
   const { unposted, undelivered, purchases, withoutPurchases } = invoiceFacts(invoices, todayUtc());
-  const { withoutFile, unlinked, overdue } = cashFacts(cashDocuments, todayUtc());
+  const { withoutFile, unlinked, overdue: lateDocuments } = cashFacts(cashDocuments, todayUtc());
+  const unsettled = lateInvoices(invoices, appState.settledInvoices, todayUtc());
+  const overdue = unsettled + lateDocuments + lateTaxes(appState.openTaxes, cashDocuments, todayUtc());
   const passive = purchases > 0 && withoutPurchases === 0;
   const missing = purchases > 0 ? counted(withoutPurchases, "azienda senza", "aziende senza") : "Assenti";
   return [
@@ -253,7 +284,7 @@ export function buildReconciliationChecks(): ReconciliationCheck[] {
         overdue > 0
           ? "Le scadenze devono combaciare con stato pagamento o quietanza."
           : "Non risultano pagamenti scaduti sui documenti disponibili.",
-      view: "cash",
+      view: unsettled > 0 ? "invoices" : "cash",
       tone: overdue > 0 ? "red" : "green",
     },
     {

@@ -5,6 +5,7 @@ import {
   invoiceLineVat,
   isOverdue,
   isOwed,
+  isVatRelevantInvoice,
 } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount, openCashAmount } from "../../shared/cash";
 import type {
@@ -60,6 +61,8 @@ export interface ManagementRow {
   protocol: string;
   deductibility: string;
   vatRecoverability: string;
+  /** Of an invoice that isn't issued yet. */
+  isDraft: boolean;
 }
 
 function settlementOf(isSettled: boolean, overdue: number): Settlement {
@@ -98,6 +101,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
   const settlement = isOwed(invoice) ? settlementOf(residual <= 0, late) : "open";
   const documentLabel = `${invoice.type} ${documentName(invoice)}`;
   const sign = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice);
+  const isDraft = !isRejected(invoice) && !isVatRelevantInvoice(invoice);
   const lines = chargedLines(invoice);
   const settled = sharedOut(settledAmountForInvoice(invoice), lines);
   const open = sharedOut(residual, lines);
@@ -128,6 +132,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     protocol,
     deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
     vatRecoverability: sale ? "Non applicabile" : `${flatRate ? 0 : deductibleShare(line)}%`,
+    isDraft,
   }));
 }
 
@@ -166,6 +171,7 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
     settled: roundMoney(total - open),
     open,
     overdue,
+    isDraft: false,
     ...originOf(document),
   };
 }
@@ -244,13 +250,13 @@ export function buildManagementRows(): ManagementRow[] {
   );
 }
 
-const rowsWithin = remembered((rows: ManagementRow[], year: string) =>
-  rows.filter(({ date }) => date.startsWith(year)),
+const countedWithin = remembered((rows: ManagementRow[], year: string) =>
+  rows.filter(({ date, isDraft }) => date.startsWith(year) && !isDraft),
 );
 
-/** Those of a year, whatever the filters choose. */
-export function managementRowsOf(year: number): ManagementRow[] {
-  return rowsWithin(buildManagementRows(), String(year));
+/** What a year has brought in and cost, whatever the filters choose. */
+export function countedRowsOf(year: number): ManagementRow[] {
+  return countedWithin(buildManagementRows(), String(year));
 }
 
 /** What can be chosen among the values that the rows have, with the field of the page that holds the choice. */

@@ -22,8 +22,8 @@ export function overdueTaxes(): TaxAccount[] {
 }
 
 /** The periods whose VAT is still to be paid: what is overdue comes first, however long ago it was due. */
-export function unpaidVat(): VatPeriod[] {
-  return scopeToBooks(appState.vatPeriods).filter(({ toPay, advance }) => toPay > 0 || advance);
+export function unpaidVat(periods = scopeToBooks(appState.vatPeriods)): VatPeriod[] {
+  return periods.filter(({ toPay, advance }) => toPay > 0 || advance);
 }
 
 /** The advance of December as people read it: by last year's figures, where these are known. */
@@ -31,8 +31,8 @@ export function advanceAmount({ amount }: VatAdvance): string {
   return amount === undefined ? "da calcolare" : formatEuro(amount);
 }
 
-export function overdueVat(): VatPeriod[] {
-  return unpaidVat().filter(({ dueDate }) => dueDate < todayUtc());
+export function overdueVat(unpaid = unpaidVat()): VatPeriod[] {
+  return unpaid.filter(({ dueDate }) => dueDate < todayUtc());
 }
 
 export function taxLabel({ title, left, isMinimum, dueDate }: TaxAccount): string {

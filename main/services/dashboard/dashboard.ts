@@ -8,7 +8,7 @@ import { vatLeft } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
 import { type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures } from "../common/figures";
-import { computeEbitda } from "../management/management";
+import { computeEbitda, resultOfMonth } from "../management/management";
 import { vatPeriodOf } from "../vat/periods";
 
 export function getDashboard(data: Snapshot, scope: Scope, { companyId }: CompanySelection): DashboardFigures {
@@ -19,18 +19,15 @@ const latestMonth = companyFigures(["invoices", "costRevenueItems"], ({ invoices
   latestActivityMonth(invoices.filter(isEconomicallyRelevantInvoice), costRevenueItems),
 );
 
-const figuresOfMonth = companyFigures(bookCollections, (data, _companyId, period: string) => {
-  const { companies, invoices, costRevenueItems: items } = data;
+const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period: string) => {
+  const { companies, invoices } = data;
   const ofMonth = invoices.filter((invoice) => invoice.issueDate.startsWith(period));
   const total = (fits: (invoice: Invoice) => boolean) =>
     sumMoney(ofMonth.filter(fits), (invoice) => resultOfInvoice(invoice, isFlatRateInvoice(companies[0], invoice)));
-  const revenueMonth = total((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice));
-  const purchases = total((invoice) => invoice.cycle === "passiva" && isEconomicallyRelevantInvoice(invoice));
-  const costs = items.filter((item) => item.type === "costo" && item.date.startsWith(period));
   const { toPay = 0, remainingCredit = 0 } = companies[0] ? vatPeriodOf(data, companies[0], period) : {};
   return {
-    revenueMonth,
-    costMonth: sumMoney(costs, (item) => item.amount) + purchases,
+    revenueMonth: total((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice)),
+    costMonth: resultOfMonth(data, companyId, period).costs,
     draftRevenue: total(
       (invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice) && !isRejected(invoice),
     ),

@@ -163,6 +163,14 @@ export function computeManagementSeries(data: Books, reach: Reach, requestedYear
   ]);
 }
 
+/** What a month of a company has brought in and cost, as its series says it: a fixed asset is no cost. */
+export function resultOfMonth(data: Books, companyId: string, period: string): { revenues: number; costs: number } {
+  const points = computeManagementSeries(data, onlyCompany(companyId), Number(period.slice(0, 4)));
+  const point = points.find(({ month }) => month === monthNameOf(period));
+  if (!point) return { revenues: 0, costs: 0 };
+  return { revenues: point.revenues, costs: roundMoney(point.directCosts + point.indirectCosts) };
+}
+
 /** What the latest year has earned before depreciation. */
 export function computeEbitda(data: Books, reach: Reach): number {
   const points = computeManagementSeries(data, reach);

@@ -1,26 +1,20 @@
 import { randomUUID } from "node:crypto";
-import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type {
   Commands,
   Company,
   CompanySelection,
-  InvoiceCycle,
-  ManagementItem,
   Scope,
   Snapshot,
   StudioClientReport,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { isFlatRateInvoice } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
-import { resultOfInvoice } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { isOpenF24, isPressing, isUrgent, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { vatLeft } from "../../../shared/vat";
-import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { assertStudioWorkflowAccess } from "../common/access";
@@ -29,6 +23,7 @@ import { appendOperationalAudit, userName } from "../common/audit";
 import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
+import { resultOfMonth } from "../management/management";
 import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
@@ -124,7 +119,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
 /** What a month has brought, and what is open today. */
 function factsOf(data: Snapshot, company: Company, period: string) {
   const { id: companyId } = company;
-  const { revenues, costs } = trendOf(data, companyId, period);
+  const { revenues, costs } = resultOfMonth(data, companyId, period);
   const vatPeriod = vatPeriodOf(data, company, period);
   const earlier = companyVatPeriods(data, companyId).filter((one) => one.period < vatPeriod.period);
   // What the calendar brings later on is no open point, and what the firm has to set up is none of the client's.
@@ -181,27 +176,6 @@ function sectionsOf(facts: ReturnType<typeof factsOf>): Section[] {
       detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
     },
   ];
-}
-
-/** What a month's invoices and management items have brought in and cost. */
-function trendOf(data: Snapshot, companyId: string, period: string): { revenues: number; costs: number } {
-  const company = recordById(data.companies, companyId);
-  const invoices = recordsOfCompany(data.invoices, companyId).filter(
-    (invoice) => invoice.issueDate.startsWith(period) && isEconomicallyRelevantInvoice(invoice),
-  );
-  const items = recordsOfCompany(data.costRevenueItems, companyId).filter(({ date }) => date.startsWith(period));
-  const total = (cycle: InvoiceCycle, type: ManagementItem["type"]) =>
-    roundMoney(
-      sumMoney(
-        invoices.filter((invoice) => invoice.cycle === cycle),
-        (invoice) => resultOfInvoice(invoice, isFlatRateInvoice(company, invoice)),
-      ) +
-        sumMoney(
-          items.filter((item) => item.type === type),
-          ({ amount }) => amount,
-        ),
-    );
-  return { revenues: total("attiva", "ricavo"), costs: total("passiva", "costo") };
 }
 
 const outcomes: Record<Section["status"], string> = {

@@ -11,9 +11,16 @@ import { application } from "../../support/requests";
 
 test("a client is told how he stands, on paper and in his file", async () => {
   const data = applyChange(unpaid(firmOn("2026-06-12"), "alfa-attiva-3"), (draft) => {
-    const note = { id: "n", type: "TD04", number: "N1", imponibile: 100, issueDate: "2026-05-31", companyId: "alfa" };
+    const lines = [{ id: "l1", description: "Sconto", quantity: 1, unitPrice: 100, vatRate: 22 }];
+    const note = { id: "n", type: "TD04", number: "N1", lines, imponibile: 100, issueDate: "2026-05-31" };
     draft.invoices.push(
-      invoice({ ...note, relatedInvoiceId: "alfa-attiva-5", state: "consegnata", sdiState: "consegnata" }),
+      invoice({
+        ...note,
+        companyId: "alfa",
+        relatedInvoiceId: "alfa-attiva-5",
+        state: "consegnata",
+        sdiState: "consegnata",
+      }),
     );
     draft.invoices.push(
       invoice({ id: "d", companyId: "alfa", issueDate: "2026-05-31", state: "bozza", sdiState: "non_inviata" }),
@@ -32,7 +39,7 @@ test("a client is told how he stands, on paper and in his file", async () => {
   expect(report.sections.map(({ status, detail }) => `${status}: ${detail.replaceAll("\u00a0", " ")}`)).toEqual([
     "critical: Ricavi 900,00 €, costi 1.200,00 €, margine -300,00 €.",
     // Nobody has paid the four months before.
-    "warning: Saldo IVA stimato -88,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze superate: 10, nei prossimi 7 giorni: 2.",
+    "warning: Saldo IVA stimato 110,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze superate: 10, nei prossimi 7 giorni: 2.",
     "warning: Crediti 1.220,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
     "critical: 6 F24 da completare, 2 movimenti/documenti da riconciliare.",
     "critical: 6 documenti da revisionare. Documenti prima nota nel periodo: 0.",

@@ -1,13 +1,16 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { calculateTotals } from "../../../shared/amounts";
 import type { ManagementItem } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { companiesInUse, pageOpener, people, signInAs } from "../../support/page";
-import { application, office } from "../../support/requests";
+import { application, office, rossi } from "../../support/requests";
 import { figure, press } from "../../support/steps";
 
 const openPage = pageOpener();
+
+afterEach(() => vi.useRealTimers());
 
 test("a proposal speaks of one company and becomes one card, however often it is approved", async () => {
   const { companies } = office();
@@ -110,6 +113,63 @@ test("the diagnosis tells one revenue, that of this year, whichever was chosen e
     expect.stringContaining("1.000,00"),
     expect.stringContaining("500,00"),
   ]);
+});
+
+test("whoever keeps several companies reads one result of the month, the VAT of all, and what is overdue", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-10T09:00:00.000Z") });
+  const companies = companiesInUse().map((company) => ({ ...company, partitaIva: "01234567897" }));
+  const ids = companies.map(({ id }) => id);
+  const users = await people({ accountant: { companyIds: ids } });
+  const sent = { state: "consegnata", sdiState: "consegnata", issueDate: "2026-11-05", dueDate: "2027-01-05" } as const;
+  const bought = (id: string, unitPrice: number, dueDate: string) => {
+    const lines = [{ id: "l1", description: id, quantity: 1, unitPrice, vatRate: 22, accountCode: "610.001" }];
+    const { totale, ...totals } = calculateTotals(lines);
+    const document = { ...sent, ...totals, id, lines, totale, amountDue: totale, dueDate };
+    return invoice({ ...document, companyId: ids[0]!, cycle: "passiva", customerId: `rossi-${ids[0]}` });
+  };
+  const customers = ids.map((companyId) => ({
+    ...rossi,
+    id: `rossi-${companyId}`,
+    companyId,
+    kind: "entrambi" as const,
+  }));
+  const sold = ids.map((companyId) => invoice({ ...sent, id: companyId, companyId, customerId: `rossi-${companyId}` }));
+  const draft = { ...sold[0]!, id: "draft", state: "bozza", sdiState: "non_inviata" } as const;
+  const item = { id: "i1", companyId: ids[0]!, date: "2026-11-30", accountCode: "610.001", description: "Affitto" };
+  const rent = { ...item, type: "costo", category: "Affitto", amount: 200 } as ManagementItem;
+  const invoices = [...sold, draft, bought("Tornio", 600, "2027-02-05"), bought("Acciaio", 100, "2026-12-05")];
+  const app = application({ users, companies, customers, invoices, movements: [], costRevenueItems: [rent] });
+  for (const invoiceId of ["Tornio", "Acciaio"])
+    await app.command("accountant", "invoice.postAccounting", { invoiceId });
+  await app.command("accountant", "accounting.upsertFixedAsset", {
+    companyId: ids[0]!,
+    description: "Tornio",
+    category: "impianti",
+    purchaseDate: "2026-11-05",
+    invoiceId: "Tornio",
+    historicalCost: 600,
+    depreciationRate: 20,
+    depreciationStartDate: "2026-11-05",
+    assetAccountCode: "150.230",
+    depreciationAccountCode: "660.001",
+    fundAccountCode: "250.900",
+    status: "attivo",
+  });
+  const page = await openPage(app);
+  await signInAs(page, "accountant");
+
+  // The lathe is no cost, and a draft has earned nothing.
+  await expect.poll(() => figure(page, "Ricavi - novembre 2026")).toBe(formatEuro(2000));
+  expect([await figure(page, "Costi"), await figure(page, "Costi classificati")]).toEqual([
+    formatEuro(300),
+    formatEuro(300),
+  ]);
+  expect(await figure(page, "Ricavi classificati"), "of the company whose books are open").toBe(formatEuro(1000));
+  expect(await figure(page, "IVA da versare entro il 16/12/2026")).toBe(formatEuro(220 - 154 + 220));
+
+  await press(page, "Apri centro operativo");
+  const payments = page.getByRole("listitem").filter({ hasText: "Scadenze -> pagamenti" });
+  expect(await payments.textContent()).toContain("1 scaduti");
 });
 
 test("the VAT at a glance is what is to be paid next, not that of all invoices", async () => {
