@@ -1,5 +1,6 @@
-import type { CashLedgerDocument, F24Row, TaxId } from "./contracts";
-import { differs, sumMoney } from "./money";
+import type { CashLedgerDocument, F24Row, TaxAccount, TaxId } from "./contracts";
+import { differs, exceeds, roundMoney, sumMoney } from "./money";
+import { costOfDelay } from "./ravvedimento";
 import { vatPeriodNamedIn } from "./vat";
 
 // What both processes say about the rows of F24 forms, and the taxes that they name.
@@ -56,10 +57,23 @@ export function taxKey({ tax, period }: TaxId): string {
   return `${tax} ${period}`.trim();
 }
 
-/** What a form pays, row by row. One of an older archive names one tax at the most, as data or in its description. */
-export function f24Rows(
-  form: Pick<CashLedgerDocument, "type" | "rows" | "pays" | "surcharge" | "description" | "total" | "accountCode">,
-): F24Row[] {
+type Form = Pick<
+  CashLedgerDocument,
+  "type" | "direction" | "rows" | "pays" | "surcharge" | "description" | "total" | "accountCode"
+>;
+
+/** What a form pays, row by row: nothing, where the money comes from the State. */
+export function f24Rows(form: Form): F24Row[] {
+  return paysTaxes(form) ? writtenRows(form) : [];
+}
+
+/** Whether money goes to the State with an F24 form. Some bring it back. */
+export function paysTaxes({ type, direction }: Pick<CashLedgerDocument, "type" | "direction">): boolean {
+  return type === "f24" && direction !== "entrata";
+}
+
+/** The rows of a form. One of an older archive names one tax at the most, as data or in its description. */
+export function writtenRows(form: Form): F24Row[] {
   const { type, rows, pays, surcharge, description, total, accountCode } = form;
   if (type !== "f24") return [];
   if (rows) return rows;
@@ -71,6 +85,33 @@ export function f24Rows(
 /** Whether a form has a row for VAT, of one of these months where they are given. */
 export function paysVat(form: CashLedgerDocument, months?: string[]): boolean {
   return f24Rows(form).some(({ tax, period }) => tax === "iva" && (!months || months.includes(period)));
+}
+
+/** What of an amount that is paid for a tax is none: the interest due with it and, of a late payment, what the delay costs. */
+export function surchargeIn(total: number, tax: TaxAccount | undefined, paidOn: string): number {
+  if (tax?.left === undefined || !(total > 0)) return 0;
+  const { left, surcharge, dueDate, taxType } = tax;
+  const beyond = Math.max(0, roundMoney(total - (left - surcharge)));
+  if (paidOn <= dueDate) return Math.min(beyond, surcharge);
+  // Penalties that somebody else has worked out may differ a little.
+  const delay = costOfDelay({ taxAmount: left, dueDate, paymentDate: paidOn, taxType }) * 1.1 + 1;
+  return beyond <= surcharge + delay ? beyond : surcharge;
+}
+
+/** How much of a payment, without its surcharge, goes beyond the debt. Where nobody knows the debt, nothing does. */
+export function beyondDebt(amount: number, tax: TaxAccount | undefined): number {
+  if (tax?.owed === undefined || tax.isMinimum || tax.isToldByForms) return 0;
+  const { owed, paid, surcharge, earlierCredit = 0 } = tax;
+  const beyond = roundMoney(amount - Math.max(0, owed - paid - surcharge) - earlierCredit);
+  return exceeds(beyond, 0) ? beyond : 0;
+}
+
+/** A row without what it pays beyond its tax, and that as a row of its own, which nobody has named yet. */
+export function withRestApart(row: F24Row, beyond: number): F24Row[] {
+  if (!(beyond > 0)) return [row];
+  const rest = { tax: unknownTax, period: "", amount: beyond, accountCode: row.accountCode };
+  const amount = roundMoney(row.amount - beyond);
+  return amount > 0 ? [{ ...row, amount }, rest] : [rest];
 }
 
 export function f24Total(rows: readonly F24Row[]): number {

@@ -10,7 +10,13 @@ type ListName = QueryName & GuardedRequest;
 /** The lists whose records carry files, each with the commands that answer with one of these records. */
 const fileLists: { [Name in ListName]?: string[] } = {
   "companies.list": ["company.upsert"],
-  "cash.documents": ["cash.createDocument"],
+  "cash.documents": [
+    "cash.createDocument",
+    "cash.completeF24",
+    "cash.payDocument",
+    "cash.reverseDocument",
+    "ravvedimento.createF24",
+  ],
   "studio.documentRequests": ["studio.upsertDocumentRequest", "studio.updateDocumentRequestStatus"],
   "kanban.cards": ["kanban.upsertCard", "kanban.moveCard", "kanban.takeCard"],
   "support.tickets": [

@@ -2,7 +2,7 @@ import { cashDocumentTypeLabel, onlyMovesMoney, openCashAmount } from "../../sha
 import type { CashLedgerDocument, FiscalCaseControl } from "../../shared/contracts";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { stands } from "../../shared/reversal";
-import { f24Rows, f24Surcharge, rowLabel } from "../../shared/taxes";
+import { f24Surcharge, rowLabel, writtenRows } from "../../shared/taxes";
 import { renderReversed } from "../accounting/reversal";
 import { mayAsk } from "../records/access";
 import { isUnlinkedCashDocument } from "../records/labels";
@@ -25,7 +25,7 @@ export function renderCashDocument(id: string): Detail | undefined {
   const document = recordById(appState.cashDocuments, id);
   if (!document) return undefined;
   const { amount, total, risk, professionalControls = [] } = document;
-  const rows = f24Rows(document);
+  const rows = writtenRows(document);
   const mayReverse = stands(document) && mayAsk("cash.reverseDocument");
   const mayPay = openCashAmount(document) > 0 && mayAsk("cash.payDocument");
   const mayComplete = document.type === "f24" && stands(document) && mayAsk("cash.completeF24");

@@ -3,8 +3,7 @@ import type { CashLedgerDocument, F24Row, TaxAccount } from "../../shared/contra
 import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
-import { costOfDelay } from "../../shared/ravvedimento";
-import { f24Rows, otherTax, taxKey, unknownTax, vatCreditTax } from "../../shared/taxes";
+import { otherTax, surchargeIn, taxKey, unknownTax, vatCreditTax, writtenRows } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { companyOfBooks } from "../records/active-client";
 import { openTax, openTaxes, taxLabel } from "../records/open-taxes";
@@ -24,7 +23,7 @@ export function completedF24(): CashLedgerDocument | undefined {
 /** The taxes that the form is opened for. */
 export function proposedRows(): F24Row[] {
   const completed = completedF24();
-  if (completed) return f24Rows(completed);
+  if (completed) return writtenRows(completed);
   const tax = appState.taxToPay && openTax(taxKey(appState.taxToPay));
   return tax ? [rowOf(tax)] : [];
 }
@@ -70,7 +69,7 @@ function offers(): { now: Offer[]; later: Offer[] } {
 
 function nameOfRow(key: string): string {
   const form = completedF24();
-  return form && f24Rows(form).length === 1 ? form.description : key;
+  return form && writtenRows(form).length === 1 ? form.description : key;
 }
 
 /** VAT beyond what is known belongs to the month before, unless the form says another one. */
@@ -142,17 +141,6 @@ export function alignF24Rows(form: HTMLFormElement, paidOn: string, changed = ""
     const surcharge = surchargeIn(typedNumber(paid.value), tax, paidOn);
     cost.value = surcharge > 0 ? formatNumber(surcharge, 2) : "";
   }
-}
-
-/** The interest that is due with a tax and, of a late payment, what the delay costs. */
-function surchargeIn(total: number, tax: TaxAccount | undefined, paidOn: string): number {
-  if (tax?.left === undefined || !(total > 0)) return 0;
-  const { left, surcharge, dueDate, taxType } = tax;
-  const beyond = Math.max(0, roundMoney(total - (left - surcharge)));
-  if (paidOn <= dueDate) return Math.min(beyond, surcharge);
-  // Penalties that somebody else has worked out may differ a little.
-  const delay = costOfDelay({ taxAmount: left, dueDate, paymentDate: paidOn, taxType }) * 1.1 + 1;
-  return beyond <= surcharge + delay ? beyond : surcharge;
 }
 
 export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[] {

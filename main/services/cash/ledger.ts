@@ -21,7 +21,7 @@ import type {
 import { isValidIsoDate, isValidPeriod } from "../../../shared/dates";
 import { isAmount, isPercentage, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
-import { f24Rows, f24Total, isOfVat, isSameRow, isUnnamed } from "../../../shared/taxes";
+import { f24Total, isOfVat, isSameRow, isUnnamed, paysTaxes, unknownTax, writtenRows } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { assertMoved, storeMovement } from "../accounting/movements";
@@ -29,7 +29,7 @@ import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { refreshManagementSeries } from "../management/management";
-import { assertOwed } from "../vat/taxes";
+import { paidRows } from "../vat/overpayment";
 import { buildCashLedgerManagementItem, buildCashLedgerMovement } from "./posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
 
@@ -47,15 +47,15 @@ export function createCashLedgerDocument(
   scope: Scope,
   request: CashLedgerPayload & CompanySelection,
 ): CashLedgerDocument {
-  const payload = withTotal(request.deductible === "no" ? { ...request, costDeductibilityPercent: 0 } : request);
+  const payload = withRows(request.deductible === "no" ? { ...request, costDeductibilityPercent: 0 } : request);
   validateCashLedgerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   assertSubject(draft, companyId, payload);
   assertRegime(recordById(reading(draft.companies), companyId), payload);
-  if (isPaidForm(payload)) assertOwed(draft, companyId, payload.rows);
 
   const createdAt = new Date().toISOString();
   const document = newDocument(draft, companyId, payload, createdAt);
+  if (isPaidForm(document)) document.rows = paidRows(draft, document);
   if (!onlyMovesMoney(document)) {
     const item = buildCashLedgerManagementItem(draft, document);
     draft.costRevenueItems.unshift(item);
@@ -70,9 +70,12 @@ export function createCashLedgerDocument(
   return document;
 }
 
-/** The amount of an F24 form is the sum of its rows. */
-function withTotal<Payload extends CashLedgerPayload>(payload: Payload): Payload {
-  return payload.type === "f24" && payload.rows?.length ? { ...payload, amount: f24Total(payload.rows) } : payload;
+/** The amount of an F24 form is the sum of its rows. One that comes without them doesn't say yet what it pays. */
+function withRows<Payload extends CashLedgerPayload>(payload: Payload): Payload {
+  const { type, rows = [], amount, accountCode } = payload;
+  if (type !== "f24") return payload;
+  if (rows.length > 0) return { ...payload, amount: f24Total(rows) };
+  return { ...payload, rows: [{ tax: unknownTax, period: "", amount, accountCode }] };
 }
 
 /** Completes a prepared F24 form. A file that was attached stays until another one takes its place. */
@@ -81,7 +84,7 @@ export function completeF24(
   scope: Scope,
   { documentId, ...request }: Commands["cash.completeF24"]["payload"],
 ): CashLedgerDocument {
-  const payload = withTotal(request);
+  const payload = withRows(request);
   const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento F24 non trovato.");
   if (document.type !== "f24" || payload.type !== "f24" || !stands(document)) {
     throw new Error("Solo un F24 gia preparato e non stornato si puo completare.");
@@ -102,7 +105,7 @@ export function completeF24(
   const completed = { ...newDocument(draft, companyId, payload, createdAt, id), ...file, movementId };
   if (movementId) assertJournalStays(document, completed);
   else if (isPaidForm(completed)) {
-    assertOwed(draft, companyId, completed.rows, true);
+    completed.rows = paidRows(draft, completed, true);
     completed.wasPrepared = true;
     const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
     completed.movementId = storeMovement(draft, scope, movement).id;
@@ -113,7 +116,7 @@ export function completeF24(
 /** What the journal says of a payment is corrected there. Rows that name no tax yet may still be given one. */
 function assertJournalStays(before: CashLedgerDocument, after: CashLedgerDocument): void {
   const isSame = [...bookedF24Fields, "total"] as const;
-  const known = f24Rows(before).filter(({ tax }) => !isUnnamed(tax));
+  const known = writtenRows(before).filter(({ tax }) => !isUnnamed(tax));
   if (
     isSame.every((field) => (before[field] || "") === (after[field] || "")) &&
     known.every((row) => after.rows?.some((other) => isSameRow(row, other)))
@@ -170,7 +173,7 @@ function newDocument(
     professionalControls: buildFiscalCaseControls(payload),
     ...sentAttachment(payload),
     rows: f24 ? payload.rows?.map(plainRow) : undefined,
-    vatCredit: (f24 && roundMoney(payload.vatCredit ?? 0)) || undefined,
+    vatCredit: (paysTaxes(payload) && roundMoney(payload.vatCredit ?? 0)) || undefined,
     f24DocumentType: f24 ? payload.f24DocumentType : undefined,
     f24Protocol: f24 ? filledText(payload.f24Protocol) : undefined,
     f24PaymentOutcome: f24 ? payload.f24PaymentOutcome : undefined,
@@ -238,7 +241,6 @@ function validateF24(payload: CashLedgerPayload): void {
       "Con esito negativo l'F24 non risulta pagato: indicalo come non pagato. Se il pagamento e gia in prima nota, storna prima la registrazione.",
     );
   }
-  if (rows.length === 0) throw new Error("Indica quali tributi paga l'F24.");
   for (const { tax, period, amount: paid, surcharge = 0, accountCode } of rows) {
     if (typeof tax !== "string" || typeof period !== "string" || !tax) {
       throw new Error("Indica il tributo di ogni riga dell'F24.");

@@ -17,7 +17,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
-import { f24Rows, f24Surcharge } from "../../../shared/taxes";
+import { f24Surcharge, paysTaxes, writtenRows } from "../../../shared/taxes";
 import { reading, recordById } from "../../storage/draft";
 import { automaticMovement, creditLine, debitLine } from "../accounting/movements";
 
@@ -65,19 +65,29 @@ function ownAmount(document: CashLedgerDocument, flatRate: boolean): number {
 
 type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" | "defaultSupplierAccount">;
 
-/** Each tax settles its debt; penalty and interest are a cost. */
+/** Each tax settles its debt; penalty and interest are a cost. What the State gives back goes the other way. */
 function f24Lines(form: CashLedgerDocument, own: OwnAccounts): MovementLine[] {
-  const { description, vatCredit = 0, total } = form;
-  const rows = f24Rows(form);
-  return [
+  const { description, vatCredit = 0, total, costCenterCode, projectCode } = form;
+  const rows = writtenRows(form);
+  const isPayment = paysTaxes(form);
+  const taxLine = isPayment ? debitLine : creditLine;
+  const taxes = [
     ...rows.map(({ accountCode, amount, surcharge = 0 }) =>
-      debitLine({ accountCode, description, amount: roundMoney(amount - surcharge) }),
+      taxLine({ accountCode, description, amount: roundMoney(amount - surcharge), costCenterCode, projectCode }),
     ),
-    debitLine({
+    taxLine({
       accountCode: accounts.nonDeductibleCosts,
       description: "Sanzioni e interessi",
       amount: f24Surcharge(rows),
+      costCenterCode,
+      projectCode,
     }),
+  ];
+  if (!isPayment) {
+    return [debitLine({ accountCode: accounts.bank, description: "Incasso banca/cassa", amount: total }), ...taxes];
+  }
+  return [
+    ...taxes,
     creditLine({ accountCode: own.defaultVatAccount, description: "Credito IVA compensato", amount: vatCredit }),
     creditLine({
       accountCode: accounts.bank,

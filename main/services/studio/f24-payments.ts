@@ -3,6 +3,7 @@ import type { CashLedgerDocument, Commands, F24OperationalItem, Scope, Snapshot 
 import { isValidIsoDate, todayUtc } from "../../../shared/dates";
 import { isPositiveAmount } from "../../../shared/money";
 import { noteMarker } from "../../../shared/studio";
+import { writtenRows } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
 import { recordById } from "../../storage/draft";
 import { assertMoved, storeMovement } from "../accounting/movements";
@@ -12,8 +13,9 @@ import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { recordStudioWorkflow } from "../common/workflows";
+import { paidRows } from "../vat/overpayment";
 import { companyF24Rows } from "../vat/periods";
-import { assertOwed, taxAccountOf } from "../vat/taxes";
+import { taxAccountOf } from "../vat/taxes";
 import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveClosedNote } from "./notes";
 
@@ -38,10 +40,11 @@ export function confirmStudioF24Payment(
   const paidAt = request.paidAt || todayUtc();
   assertProvesPayment(document, protocol, paidAt);
 
-  const rows = companyF24Rows(draft, document.companyId).get(document.id) ?? [];
-  const deadlineIds = rows.flatMap((row) => taxAccountOf(draft, document.companyId, row)?.deadlineId ?? []);
   const isPaid = isPaidForm(document);
-  if (!isPaid) assertOwed(draft, document.companyId, rows, true);
+  const known = companyF24Rows(draft, document.companyId).get(document.id);
+  const written = known?.length ? known : writtenRows(document);
+  const rows = isPaid ? written : paidRows(draft, { ...document, rows: written, paidAt }, true);
+  const deadlineIds = rows.flatMap((row) => taxAccountOf(draft, document.companyId, row)?.deadlineId ?? []);
 
   const note = filledText(request.note);
   Object.assign(document, {

@@ -13,7 +13,7 @@ import { formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isMarkedDone, noteMarker } from "../../../shared/studio";
-import { f24Total, isUnnamed, taxKey, unknownTax, vatCreditTax } from "../../../shared/taxes";
+import { f24Total, taxKey, unknownTax } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
@@ -43,7 +43,7 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
   const prepared = forms.filter((form) => !isPaidForm(form));
   const deadlines = recordsById(companyDeadlines(data, companyId));
   const accounts = companyTaxes(data, companyId);
-  const openTaxes = new Set(accounts.filter(({ isPaid }) => !isPaid).map(taxKey));
+  const taxes = new Map(accounts.map((account) => [taxKey(account), account]));
 
   const taken = new Set<CashLedgerDocument>();
   const asked = accounts.flatMap((account) => {
@@ -57,7 +57,7 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
   const others = forms
     .filter((form) => !taken.has(form))
     .map((form) => {
-      const item = formItem(form, rows.get(form.id)!, openTaxes);
+      const item = formItem(form, rows.get(form.id)!, taxes);
       return isConfirmed(data, form.id, item.id) ? { ...item, status: "confermato" as const } : item;
     });
   return [...asked, ...others].map((item) => ({ ...companyItem(data, companyId), ...item })).sort(inOrderOfUrgency);
@@ -78,6 +78,9 @@ function isConfirmed(
     ) || isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", itemId))
   );
 }
+
+/** The accounts of a company's taxes, by their keys. */
+type Taxes = ReadonlyMap<string, TaxAccount>;
 
 type Item = Omit<F24OperationalItem, "companyId" | "companyName">;
 
@@ -126,7 +129,7 @@ function taxDetail(
 }
 
 /** A form that was paid, or that no open tax waits for. */
-function formItem(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<string>): Item {
+function formItem(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): Item {
   const { id, description, category, date, dueDate, total, risk, attachmentName, paidAt } = form;
   return {
     id: `f24-cash-${id}`,
@@ -135,8 +138,8 @@ function formItem(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<strin
     dueDate: dueDate || date,
     amount: total,
     status: statusOfForm(form),
-    detail: withEvidence(remarkOn(form, rows, openTaxes) || risk.message, form),
-    ...(isNeedless(form, rows, openTaxes) && { isNeedless: true }),
+    detail: withEvidence(remarkOn(form, rows, taxes) || risk.message, form),
+    ...(isNeedless(form, rows, taxes) && { isNeedless: true }),
     ...(!missingEvidence(form) && { isProven: true }),
     cashDocumentId: id,
     attachmentName,
@@ -144,18 +147,27 @@ function formItem(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<strin
   };
 }
 
-/** A form that was prepared for taxes which are paid by now. */
-function isNeedless(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<string>): boolean {
-  const taxes = rows.filter(({ tax }) => !isUnnamed(tax) && tax !== vatCreditTax);
-  return !isPaidForm(form) && taxes.length > 0 && !taxes.some((row) => openTaxes.has(taxKey(row)));
+/** A form that was prepared for taxes which are paid by now. What nobody knows the amount of may be paid in parts. */
+function isNeedless(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): boolean {
+  const isSettled = (row: F24Row) => {
+    const { isPaid, isToldByForms } = taxes.get(taxKey(row)) ?? {};
+    return isPaid && !isToldByForms;
+  };
+  return !isPaidForm(form) && rows.length > 0 && rows.every(isSettled);
 }
 
-function remarkOn(form: CashLedgerDocument, rows: F24Row[], openTaxes: Set<string>): string {
+function remarkOn(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): string {
   const unknown = rows.filter(({ tax }) => tax === unknownTax);
   if (unknown.length > 0) return `Non si sa quale tributo paga per ${formatEuro(f24Total(unknown))}: indicalo.`;
-  if (isNeedless(form, rows, openTaxes)) return "Il tributo risulta gia versato: ritira questo F24, se non lo versi.";
-  const hasTwin = !isPaidForm(form) && rows.some((row) => openTaxes.has(taxKey(row)));
-  return hasTwin ? "Per lo stesso tributo e pronto un altro F24: storna quello che non versi." : "";
+  if (isNeedless(form, rows, taxes)) return "Il tributo risulta gia versato: ritira questo F24, se non lo versi.";
+  if (isPaidForm(form)) return "";
+  const others = rows.flatMap((row) => taxes.get(taxKey(row)) ?? []);
+  if (others.some(({ isPaid }) => !isPaid)) {
+    return "Per lo stesso tributo e pronto un altro F24: storna quello che non versi.";
+  }
+  return others.length > 0
+    ? "Per lo stesso tributo risulta gia un versamento: ritira questo F24, se non lo versi."
+    : "";
 }
 
 /** Only a receipt of debit or of a zero balance proves that an F24 is paid. */

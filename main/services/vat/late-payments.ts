@@ -15,6 +15,7 @@ import { descending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { stands } from "../../../shared/reversal";
+import { f24Total, unknownTax } from "../../../shared/taxes";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
@@ -23,9 +24,9 @@ import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from ".
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { askedTaxes } from "./asked-taxes";
 import { taxPaidLate } from "./older-forms";
+import { rowsWithinDebts } from "./overpayment";
 import { vatPeriodOf } from "./periods";
 import { debtAccount } from "./tax-payments";
-import { assertOwed } from "./taxes";
 
 type LatePayment = RavvedimentoInput & CompanySelection;
 
@@ -83,7 +84,6 @@ export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: La
   if (prepared && stands(prepared)) return prepared;
 
   const document = f24Document(draft, companyId, result);
-  assertOwed(draft, companyId, document.rows);
   draft.cashLedgerDocuments.unshift(document);
   calculation.linkedF24DocumentId = document.id;
   calculation.status = "f24_creato";
@@ -148,6 +148,9 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   const surcharge = roundMoney(
     result.totalDue - result.taxAmount + interestWithin(data, company, pays, result.taxAmount),
   );
+  const row = { ...pays, amount: result.totalDue, surcharge, accountCode };
+  const rows = rowsWithinDebts(data, companyId, [row], result.paymentDate);
+  const beyond = f24Total(rows.filter(({ tax }) => tax === unknownTax));
   const earlier = reading(data.cashLedgerDocuments).filter(
     (document) => document.companyId === companyId && document.type === "f24",
   ).length;
@@ -171,7 +174,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     costDeductibilityPercent: 0,
     vatRecoverabilityPercent: 0,
     deductibilityReason: "Tributi, sanzioni e interessi da verificare separatamente con il professionista.",
-    rows: [{ ...pays, amount: result.totalDue, surcharge, accountCode }],
+    rows,
     f24DocumentType: "modello",
     f24Protocol: `RAVV-${result.taxYear}-${String(earlier + 1).padStart(4, "0")}`,
     notes: result.f24Codes
@@ -180,7 +183,12 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     risk: {
       level: "giallo",
       message: "F24 predisposto da verificare",
-      reasons: ["Controllare codici tributo, anno, sezione e importi prima del versamento."],
+      reasons: [
+        "Controllare codici tributo, anno, sezione e importi prima del versamento.",
+        ...(beyond > 0
+          ? [`${formatEuro(beyond)} oltre quanto risulta da versare: completa l'F24 e indica di cosa sono.`]
+          : []),
+      ],
     },
     createdAt,
   };

@@ -13,7 +13,7 @@ import { isRejected } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { costOfDelay } from "../../../shared/ravvedimento";
-import { f24Rows, unknownTax } from "../../../shared/taxes";
+import { f24Rows, paysTaxes, unknownTax, withRestApart } from "../../../shared/taxes";
 import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
 import type { Books } from "../common/figures";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
@@ -27,9 +27,10 @@ type PeriodsWith = (rows: ReadonlyMap<string, F24Row[]>) => VatPeriod[];
 /** The rows of all F24 forms of a company, by the ids of the forms. */
 export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsWith): ReadonlyMap<string, F24Row[]> {
   const forms = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
-  const rows = new Map(forms.flatMap((form) => (form.rows ? [[form.id, form.rows] as const] : [])));
+  const isKnown = (form: CashLedgerDocument) => form.rows !== undefined || !paysTaxes(form);
+  const rows = new Map(forms.filter(isKnown).map((form) => [form.id, f24Rows(form)]));
   const older = forms
-    .filter((form) => !form.rows)
+    .filter((form) => !isKnown(form))
     .sort(ascending<CashLedgerDocument>((form) => (isPaidForm(form) ? 0 : 1), dayOfForm));
   if (older.length === 0) return rows;
 
@@ -109,8 +110,7 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
   if (paidOn > dueDate && beyond <= costOfDelay({ taxAmount: owed, dueDate, paymentDate: paidOn }) + 1) {
     return [{ ...row, surcharge: roundMoney(surcharge + beyond) }];
   }
-  const rest = { ...row, tax: unknownTax, period: "", amount: beyond, surcharge: undefined };
-  return owed > 0 || surcharge > 0 ? [{ ...row, amount: roundMoney(row.amount - beyond) }, rest] : [rest];
+  return withRestApart(row, beyond);
 }
 
 // Forms that name no tax

@@ -10,13 +10,12 @@ import type {
   VatPeriod,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
-import { formatEuro } from "../../../shared/format";
 import { ascending, groupBy } from "../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
 import { missingRight } from "../../../shared/rights";
 import { isFiscalDeadlineClosedStatus } from "../../../shared/studio";
-import { f24Surcharge, f24Total, taxKey } from "../../../shared/taxes";
+import { paysTaxes, taxKey } from "../../../shared/taxes";
 import { vatFollowedSince, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
@@ -41,7 +40,7 @@ export const taxCollections = [
   "studioWorkflowRecords",
 ] as const;
 
-type Sources = Pick<Snapshot, (typeof taxCollections)[number]>;
+export type TaxSources = Pick<Snapshot, (typeof taxCollections)[number]>;
 
 const inDueOrder = ascending<TaxAccount>(({ dueDate }) => dueDate);
 
@@ -66,7 +65,7 @@ function withDay(account: TaxAccount, payments: Payments): TaxAccount {
 
 export const listTaxes = listOverCompanies(companyTaxes, inDueOrder);
 
-export function taxAccountOf(data: Sources, companyId: string, tax: TaxId): TaxAccount | undefined {
+export function taxAccountOf(data: TaxSources, companyId: string, tax: TaxId): TaxAccount | undefined {
   const key = taxKey(tax);
   return companyTaxes(data, companyId).find((account) => taxKey(account) === key);
 }
@@ -77,31 +76,6 @@ const openTaxes = companyFigures(taxCollections, (data, companyId) =>
 
 /** The taxes that companies have still to pay: those that an F24 form offers. */
 export const listOpenTaxes = listOverCompanies(openTaxes, inDueOrder);
-
-/**
- * Refuses to pay a tax twice, or more than is left of it without a word on what the rest is. A form that was prepared may
- * have been overtaken by another one.
- */
-export function assertOwed(data: Sources, companyId: string, rows: readonly F24Row[] = [], isPrepared = false): void {
-  for (const ofTax of groupBy(rows, taxKey).values()) {
-    const account = taxAccountOf(data, companyId, ofTax[0]!);
-    if (!account) continue;
-    const { title, owed, paid, isMinimum, surcharge, earlierCredit = 0 } = account;
-    const isCovered = paid > 0 && owed !== undefined && paid >= owed;
-    if (isCovered && (isPrepared || !isMinimum)) {
-      throw new Error(
-        `${title}: risulta gia versato (${formatEuro(paid)}). ${isPrepared ? "Togli la sua riga o, se questo F24 non serve piu, stornalo." : "Se hai pagato altro, indicalo come altro tributo o credito IVA."}`,
-      );
-    }
-    if (owed === undefined || isMinimum) continue;
-    const left = Math.max(0, roundMoney(owed - paid - surcharge));
-    const beyond = roundMoney(f24Total(ofTax) - f24Surcharge(ofTax) - left - earlierCredit);
-    if (!exceeds(beyond, 0)) continue;
-    throw new Error(
-      `${title}: restano da versare ${formatEuro(roundMoney(left + surcharge))}. Indica di cosa sono gli altri ${formatEuro(beyond)}: sanzioni e interessi, un altro tributo o credito IVA.`,
-    );
-  }
-}
 
 /**
  * Writes into the forms of an older archive what they pay, as far as it can be told: once another document arrives, their
@@ -122,7 +96,7 @@ export async function nameOldPayments({ store }: AppServices, scope: Scope): Pro
 
 function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Row[]][] {
   const unnamed = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(
-    (form) => form.type === "f24" && !form.rows && stands(form),
+    (form) => paysTaxes(form) && !form.rows && stands(form),
   );
   if (unnamed.length === 0) return [];
   const rows = companyF24Rows(data, companyId);
@@ -131,13 +105,13 @@ function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Ro
 
 // VAT
 
-function vatAccounts(data: Sources, company: Company): TaxAccount[] {
+function vatAccounts(data: TaxSources, company: Company): TaxAccount[] {
   return companyVatPeriods(data, company.id)
     .filter(({ salesVat, purchaseVat, paid, advance }) => salesVat !== 0 || purchaseVat !== 0 || paid > 0 || advance)
     .map((vatPeriod) => vatAccount(data, company, vatPeriod));
 }
 
-function vatAccount(data: Sources, company: Company, vatPeriod: VatPeriod): TaxAccount {
+function vatAccount(data: TaxSources, company: Company, vatPeriod: VatPeriod): TaxAccount {
   const { period, owed, paid, toPay, interestToPay, earlierCredit, advance } = vatPeriod;
   const deadlineId = `${vatPayment}-${company.id}-${period}`;
   const isPaid = !advance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, vatPeriod));
@@ -164,7 +138,7 @@ function vatAccount(data: Sources, company: Company, vatPeriod: VatPeriod): TaxA
  * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Until then the firm's word is
  * taken for it, which speaks of no sale that came later, nor of a period that wasn't over.
  */
-function isVatSaidPaid(data: Sources, company: Company, deadlineId: string, { period, paid }: VatPeriod): boolean {
+function isVatSaidPaid(data: TaxSources, company: Company, deadlineId: string, { period, paid }: VatPeriod): boolean {
   if (paid > 0 || !isSaidDone(data, deadlineId)) return false;
   const months = vatPeriodMonths(company, period);
   const said = lastSaidDone(data, deadlineId);
@@ -183,7 +157,7 @@ type Payments = ReadonlyMap<string, TaxPayment[]>;
 type Sums = Record<"paid" | "prepared" | "withheld", ReadonlyMap<string, number>>;
 
 /** What each tax was said to be by the forms that are still to be paid: one is made for what the others have left. */
-function preparedByTax(data: Sources, companyId: string, payments: Payments): Map<string, number> {
+function preparedByTax(data: TaxSources, companyId: string, payments: Payments): Map<string, number> {
   const rows = companyF24Rows(data, companyId);
   const forms = recordsById(data.cashLedgerDocuments);
   const said = data.cashLedgerDocuments
@@ -202,7 +176,7 @@ function preparedByTax(data: Sources, companyId: string, payments: Payments): Ma
 }
 
 /** Those that are asked for, and what was withheld in months that the calendar shows no more. */
-function otherTaxes(data: Sources, company: Company, withheld: Sums["withheld"]): AskedTax[] {
+function otherTaxes(data: TaxSources, company: Company, withheld: Sums["withheld"]): AskedTax[] {
   const asked = askedTaxes(data, company);
   const known = new Set(asked.map(({ deadlineId }) => deadlineId));
   const since = vatFollowedSince(company);
@@ -213,10 +187,10 @@ function otherTaxes(data: Sources, company: Company, withheld: Sums["withheld"])
   return [...asked, ...earlier];
 }
 
-function accountOf(data: Sources, company: Company, asked: AskedTax, sums: Sums): TaxAccount {
+function accountOf(data: TaxSources, company: Company, asked: AskedTax, sums: Sums): TaxAccount {
   const { tax, period, deadlineId, taxType, title, dueDate, accountCode, status } = asked;
   const paid = sums.paid.get(taxKey(asked)) ?? 0;
-  const { owed, isMinimum } = owedOf(company, asked, sums);
+  const { owed, ...debt } = owedOf(company, asked, sums);
   const isSaid = paid === 0 && (isSaidDone(data, deadlineId) || isSaidPaid(asked));
   const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
   const left = isSaid || isClosed ? 0 : owed === undefined ? undefined : Math.max(0, roundMoney(owed - paid));
@@ -229,7 +203,7 @@ function accountOf(data: Sources, company: Company, asked: AskedTax, sums: Sums)
     title,
     dueDate,
     owed,
-    ...(isMinimum && { isMinimum }),
+    ...debt,
     paid,
     left,
     surcharge: 0,
@@ -243,23 +217,21 @@ export function isSaidPaid({ status }: { status?: FiscalDeadlineStatus }): boole
   return status === "pagata" || status === "quietanza_caricata";
 }
 
+type Debt = Pick<TaxAccount, "owed" | "isMinimum" | "isToldByForms">;
+
 /** What the firm says counts before what forms say; without either nobody knows it. */
-function owedOf(company: Company, asked: AskedTax, sums: Sums): Pick<TaxAccount, "owed" | "isMinimum"> {
+function owedOf(company: Company, asked: AskedTax, sums: Sums): Debt {
   if (asked.tax === "ritenute") return owedOnWithholdings(company, asked, sums);
   if (asked.amount !== undefined) return { owed: asked.amount };
   const said = Math.max(sums.prepared.get(taxKey(asked)) ?? 0, sums.paid.get(taxKey(asked)) ?? 0);
-  return { owed: said > 0 ? said : undefined };
+  return { owed: said > 0 ? said : undefined, isToldByForms: true };
 }
 
 /**
  * Known once the month in which it was withheld is over. What is withheld from wages stands in no document: who has
  * employees, or hasn't said so, owes something in any case.
  */
-function owedOnWithholdings(
-  { hasEmployees }: Company,
-  asked: AskedTax,
-  { paid, prepared, withheld }: Sums,
-): Pick<TaxAccount, "owed" | "isMinimum"> {
+function owedOnWithholdings({ hasEmployees }: Company, asked: AskedTax, { paid, prepared, withheld }: Sums): Debt {
   const fromSuppliers = withheld.get(asked.period) ?? 0;
   const isOver = todayUtc().slice(0, 7) >= asked.period;
   if (hasEmployees === false && isOver) return { owed: fromSuppliers };

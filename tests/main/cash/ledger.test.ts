@@ -60,6 +60,12 @@ test("the movement of a document follows its direction, payment and special case
       { type: "f24", vatRate: 0, rows: [f24Row("inps-02 2026", 100)], vatCredit: 80 },
       ["270.001 100", "260.001 -80", "100.001 -20"],
     ],
+    // What the State gives back comes into the bank.
+    [
+      { type: "f24", direction: "entrata", vatRate: 0, rows: [f24Row("iva 2026-02", 100)] },
+      ["100.001 100", "260.001 -100"],
+    ],
+    [{ type: "f24", vatRate: 0, accountCode: "270.001" }, ["270.001 100", "100.001 -100"]],
     // What is not recovered of the VAT is cost: all of it on receipts, unless somebody says otherwise.
     [{ vatRecoverabilityPercent: undefined }, ["610.001 122", "100.001 -122"]],
     [{ type: "altro", vatRecoverabilityPercent: undefined }, ["610.001 100", "260.002 22", "100.001 -122"]],
@@ -116,6 +122,10 @@ test("a document leaves its movement and its item, as far as its type has them",
   const f24 = { type: "f24" as const, vatRate: 0, f24Protocol: " 42 ", rows: [f24Row("altro", 100)] };
   expect(enter({ ...f24, ...unpaid })).toMatchObject({ document: { f24Protocol: "42" }, movement: undefined });
   expect(enter(f24)).toMatchObject({ movement: { origin: "f24" }, item: undefined });
+  expect(enter({ ...f24, rows: undefined, costCenterCode: "SEDE" })).toMatchObject({
+    document: { rows: [{ tax: "da-indicare", amount: 100 }] },
+    movement: { lines: [{ costCenterCode: "SEDE" }, { accountCode: "100.001" }] },
+  });
   expect(enter({ type: "estratto_conto", accountCode: "999.999" })).toMatchObject({
     movement: undefined,
     item: undefined,
@@ -240,7 +250,7 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
     [unpaid, "gia in prima nota"],
     [{ ...paid, rows: [{ ...vat!, surcharge: 600 }] }, "non possono superare l'importo"],
     [{ ...paid, rows: [{ ...vat!, period: "marzo" }] }, "Periodo IVA non valido"],
-    [{ ...paid, rows: [] }, "Indica quali tributi"],
+    [{ ...paid, rows: [] }, "gia in prima nota"],
     [{ ...paid, rows: named, vatCredit: 800 }, "non puo superare l'importo"],
     [{ ...paid, type: "altro", vatNature: "N2.2" }, "Solo un F24 gia preparato"],
   ];

@@ -55,6 +55,10 @@ test("a record that comes back without the content of its files keeps them", asy
   expect(app.data.kanbanCards[0]!.attachments.map(({ dataUrl }) => dataUrl)).toEqual([pdf("due"), pdf("tre")]);
   expect(JSON.stringify(saved).length).toBeLessThan(3000);
 
+  const reversed = await app.command("accountant", "cash.reverseDocument", { documentId: document.id });
+  expect(JSON.stringify(reversed).length).toBeLessThan(1000);
+  expect(app.data.cashLedgerDocuments[0]).toMatchObject({ attachmentDataUrl: pdf("F24") });
+
   const [asked] = await app.ask("studio", "studio.documentRequests");
   await app.command("studio", "studio.upsertDocumentRequest", { ...asked!, title: "Contratto firmato" });
   expect(app.data.studioDocumentRequests[0]).toMatchObject({ attachmentDataUrl: pdf("contratto") });

@@ -110,7 +110,7 @@ const withheld = "ritenute 2026-05";
 const owed = { accountCode: "260.010" };
 
 test("one form pays several taxes, each for as much as its row says", () => {
-  const { pay, left, archive } = client();
+  const { pay, form, left, archive } = client();
   expect(left("iva 2026-05", "iva 2026-06", withheld, "imu 2026-06")).toEqual([660, 440, 200, 1000]);
   pay(f24Row("iva 2026-05", 660), f24Row(withheld, 200, owed), f24Row("imu 2026-06", 400));
   expect(left("iva 2026-05", "iva 2026-06", withheld, "imu 2026-06")).toEqual([0, 440, 0, 600]);
@@ -122,6 +122,9 @@ test("one form pays several taxes, each for as much as its row says", () => {
     ["270.001", 400],
     ["100.001", -1260],
   ]);
+  // A refund pays nothing.
+  archive.change(createCashLedgerDocument, form([f24Row("iva 2026-06", 440)], { direction: "entrata" }));
+  expect(left("iva 2026-06")).toEqual([440]);
   // The rest, sixteen days late.
   pay(f24Row("imu 2026-06", 607.92, { surcharge: 7.92 }));
   expect(left("imu 2026-06")).toEqual([0]);
@@ -168,10 +171,91 @@ test("what is withheld is due in the month after each payment, until it is paid"
   expect(employer.left(withheld)).toEqual([0]);
 });
 
-test("who types more than is left is asked what the rest is; a tax is paid once, whoever enters it", () => {
+/** What a form pays, row by row. */
+const paidWith = ({ rows = [] }: CashLedgerDocument) =>
+  rows.map((row) => [taxKey(row), row.amount, ...(row.surcharge ? [row.surcharge] : [])]);
+
+test("what is paid beyond a debt is taken, and is neither tax nor credit until somebody names it", () => {
+  const cases: [F24Row[], paid: unknown[], june: number][] = [
+    [
+      [f24Row("iva 2026-05", 6600)],
+      [
+        ["iva 2026-05", 660],
+        ["da-indicare", 5940],
+      ],
+      440,
+    ],
+    [
+      [f24Row("iva 2026-05", 660), f24Row("iva 2026-05", 100)],
+      [
+        ["iva 2026-05", 660],
+        ["da-indicare", 100],
+      ],
+      440,
+    ],
+    [
+      [f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100)],
+      [
+        ["iva 2026-05", 660],
+        ["credito-iva 2026-05", 100],
+      ],
+      340,
+    ],
+    // Four days late, with what the delay costs and without a word on it.
+    [[f24Row("iva 2026-05", 662.32)], [["iva 2026-05", 662.32, 2.32]], 440],
+  ];
+  for (const [rows, paid, june] of cases) {
+    const { archive, form, left } = client();
+    const late = archive.change(createCashLedgerDocument, form(rows, { paidAt: "2026-06-20" }));
+    expect(paidWith(late)).toEqual(paid);
+    expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, june]);
+  }
+  // Once it stands in the journal it can still be named.
+  const { archive, form, left } = client();
+  const paid = archive.change(createCashLedgerDocument, form([f24Row("iva 2026-05", 760)]));
+  const named = form([f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100)], { amount: 760 });
+  archive.change(completeF24, { ...named, documentId: paid.id });
+  expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
+});
+
+test("where nobody knows a debt it may be paid in parts, even in equal ones that were prepared together", () => {
+  const { pay, prepare, form, archive } = client();
+  pay(f24Row("ires-saldo 2026", 500));
+  expect(paidWith(pay(f24Row("ires-saldo 2026", 800)))).toEqual([["ires-saldo 2026", 800]]);
+  const instalments = [prepare(f24Row("inail 2026", 250)), prepare(f24Row("inail 2026", 250))];
+  for (const { id, rows } of instalments) {
+    const item = computeF24OperationalItems(archive.data, partner).find(({ cashDocumentId }) => cashDocumentId === id)!;
+    expect(item.isNeedless).toBeUndefined();
+    expect(archive.change(completeF24, { ...form(rows!), documentId: id }).movementId).toBeDefined();
+  }
+});
+
+test("a late payment gets its F24 whatever the documents say, and names what they don't tell of", () => {
+  const { archive, pay, left } = client();
+  const late = {
+    taxType: "iva_periodica",
+    period: "2026-05",
+    dueDate: "2026-06-16",
+    paymentDate: "2026-06-20",
+  } as const;
+  // Four days: 0.3333 % of 840 are 2.80, and 0.15 of interest.
+  const form = archive.change(createRavvedimentoF24, { ...late, taxAmount: 840 }, partner);
+  expect(paidWith(form)).toEqual([
+    ["iva 2026-05", 662.95, 2.95],
+    ["da-indicare", 180],
+  ]);
+  expect(form.risk.reasons[1]).toMatch(/^180,00\s€ oltre quanto risulta da versare/);
+  pay(f24Row("iva 2026-05", 660));
+  const more = archive.change(createRavvedimentoF24, { ...late, taxAmount: 80 }, partner);
+  expect(paidWith(more)).toEqual([
+    ["iva 2026-05", 0.28, 0.28],
+    ["da-indicare", 80],
+  ]);
+  expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 440]);
+});
+
+test("the same payment is booked once, whoever enters it", () => {
   const { pay, prepare, left, form, archive } = client();
-  expect(() => pay(f24Row("iva 2026-05", 6600))).toThrow(/restano da versare 660,00\s€.*altri 5\.940,00\s€/);
-  expect(() => pay(f24Row("iva 2026-05", 660), f24Row("iva 2026-05", 100))).toThrow(/altri 100,00\s€/);
   const refused = { ...form([f24Row("iva 2026-05", 660)]), f24PaymentOutcome: "negativo" } as const;
   expect(() => archive.change(createCashLedgerDocument, refused)).toThrow("esito negativo");
   pay(f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100));

@@ -1,0 +1,57 @@
+import type { CashLedgerDocument, F24Row, TaxAccount } from "../../../shared/contracts";
+import { formatEuro } from "../../../shared/format";
+import { differs, roundMoney } from "../../../shared/money";
+import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
+import { companyTaxPayments } from "./periods";
+import { dayOfForm } from "./tax-payments";
+import { type TaxSources, taxAccountOf } from "./taxes";
+
+// What a form pays, held against what is owed. People pay too much, too late or for something that no document tells of:
+// all that is taken. Only the same payment isn't booked twice.
+
+/** The rows of a form as it pays them. One that was prepared may have been overtaken by another one. */
+export function paidRows(data: TaxSources, form: CashLedgerDocument, isPrepared = false): F24Row[] {
+  const rows = writtenRows(form);
+  if (!paysTaxes(form)) return rows;
+  for (const row of rows) assertNotPaidAgain(data, form.companyId, row, isPrepared);
+  return rowsWithinDebts(data, form.companyId, rows, dayOfForm(form));
+}
+
+/** What goes beyond a debt has a row of its own: until somebody names it, it is neither tax nor credit. */
+export function rowsWithinDebts(
+  data: TaxSources,
+  companyId: string,
+  rows: readonly F24Row[],
+  paidOn: string,
+): F24Row[] {
+  const before = new Map<string, number>();
+  return rows.flatMap((row) => {
+    const key = taxKey(row);
+    const account = taxAccountOf(data, companyId, row);
+    const { surcharge = surchargeIn(row.amount, account, paidOn) } = row;
+    const tax = roundMoney(row.amount - surcharge);
+    const earlier = before.get(key) ?? 0;
+    before.set(key, earlier + tax);
+    const beyond = Math.min(tax, beyondDebt(earlier + tax, account));
+    return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, beyond);
+  });
+}
+
+function assertNotPaidAgain(data: TaxSources, companyId: string, row: F24Row, isPrepared: boolean): void {
+  const account = taxAccountOf(data, companyId, row);
+  if (!account || !isCovered(account) || (account.isMinimum && !isPrepared)) return;
+  const { title, paid } = account;
+  const key = taxKey(row);
+  const payments = companyTaxPayments(data, companyId).filter((payment) => taxKey(payment) === key);
+  const amount = roundMoney(row.amount - (row.surcharge ?? 0));
+  const isAnother = [paid, ...payments.map((payment) => payment.amount)].every((one) => differs(one, amount));
+  // What a delay costs may be paid by itself.
+  if (isAnother || amount === 0) return;
+  throw new Error(
+    `${title}: risulta gia versato (${formatEuro(paid)}). ${isPrepared ? "Togli la sua riga o, se questo F24 non serve piu, stornalo." : "Se hai pagato altro, indicalo come altro tributo o credito IVA."}`,
+  );
+}
+
+function isCovered({ owed, paid, isToldByForms }: TaxAccount): boolean {
+  return !isToldByForms && paid > 0 && owed !== undefined && paid >= owed;
+}
