@@ -45,8 +45,8 @@ export function renderAnswerFoot({ actions = [], evidence }: Partial<AiMessage>)
 const places: Record<string, { tab?: string; filter?: string }> = {
   "open-accounting": { tab: "journal" },
   "open-items": { tab: "openItems" },
+  "open-bank": { tab: "openItems" },
   "open-cash-f24": { filter: "f24" },
-  "open-missing-files": { filter: "missing_file" },
   "open-work-queue": { tab: "today" },
   "open-document-requests": { tab: "documents" },
   "open-studio-closing": { tab: "vat_closing" },

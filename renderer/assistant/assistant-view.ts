@@ -1,3 +1,4 @@
+import { longestQuestion } from "../../shared/assistant";
 import type { AiMessage } from "../../shared/contracts";
 import { closeSentence } from "../../shared/text";
 import { isModuleEnabled, ownProfile, ownRole } from "../records/access";
@@ -160,7 +161,7 @@ function renderQuestionForm(isBusy: boolean): Markup {
         id="ai-question"
         name="question"
         rows="1"
-        maxlength="2000"
+        maxlength="${longestQuestion}"
         placeholder="Scrivi a Kelvo: fatture, IVA, SDI, F24, banca, bilancio..."
         aria-label="Scrivi una domanda a Kelvo"
         data-enter-sends

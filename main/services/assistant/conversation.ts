@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { longestQuestion } from "../../../shared/assistant";
 import type {
   AiMessage,
   Commands,
@@ -38,6 +39,9 @@ export async function askAi(
 ): Promise<AiMessage> {
   const text = question?.trim();
   if (!text) throw new Error("Scrivi una domanda per il motore AI.");
+  if (text.length > longestQuestion) {
+    throw new Error(`La domanda è troppo lunga: scrivi al massimo ${longestQuestion} caratteri.`);
+  }
 
   const central = isCentralStore(store) ? store : undefined;
   const core = { connected: central !== undefined, revision: central?.getRevision() };

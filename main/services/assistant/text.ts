@@ -16,6 +16,12 @@ export function anyOf(...phrases: string[]): RegExp {
   return new RegExp(`\\b(${phrases.join("|").replaceAll("…", "\\w*")})\\b`);
 }
 
+/** Whether a text says one thing and, later, another. One look at each is enough, however long it is. */
+export function saysThen(text: string, first: RegExp, then: RegExp): boolean {
+  const found = first.exec(text);
+  return found !== null && then.test(text.slice(found.index + found[0].length));
+}
+
 /** Whether a normalised text holds a phrase as whole words. The phrase may be given as it is written. */
 export function holdsPhrase(text: string, phrase: string): boolean {
   const words = normalizeQuestion(phrase);

@@ -2,23 +2,25 @@ import { agreesOnMoney, numbersIn } from "./claims";
 import type { AiContext } from "./context";
 import { askLocalModel, type CentralChat } from "./models";
 import type { ModelMaterial } from "./prompt";
-import { normalizeQuestion } from "./text";
+import { normalizeQuestion, saysThen } from "./text";
 
-/** Questions that an answer of figures alone leaves open. */
-const analysis = [
-  /\b(analizza|analisi|approfondisci|approfondimento|interpreta|interpretazione)\b/,
-  /\b(spiegami|spiega|illustrami)\b/,
-  /\bspiega.*\b(perche|cause|motivi|andamento|variazione|rischi|significato)\b/,
-  /\b(perche|come mai|quali cause|quali rischi)\b/,
-  /\b(consigliami|strategia|strategie|ottimizza|ottimizzare|migliorare|piano d azione)\b/,
-  /\b(simula|simulazione|scenario|scenari|previsione|previsioni|forecast)\b/,
-  /\b(confronta|confronto|valuta).*\b(periodo|mesi|anni|bilancio|margine|costi|ricavi|aziend\w*)\b/,
+/** Questions that an answer of figures alone leaves open; some words say so only with another after them. */
+const analysis: [words: RegExp, then?: RegExp][] = [
+  [/\b(analizza|analisi|approfondisci|approfondimento|interpreta|interpretazione)\b/],
+  [/\b(spiegami|spiega|illustrami)\b/],
+  [/\bspiega\w*/, /\b(perche|cause|motivi|andamento|variazione|rischi|significato)\b/],
+  [/\b(perche|come mai|quali cause|quali rischi)\b/],
+  [/\b(consigliami|strategia|strategie|ottimizza|ottimizzare|migliorare|piano d azione)\b/],
+  [/\b(simula|simulazione|scenario|scenari|previsione|previsioni|forecast)\b/],
+  [/\b(confronta|confronto|valuta)\w*/, /\b(periodo|mesi|anni|bilancio|margine|costi|ricavi|aziend\w*)\b/],
 ];
 
 /** Whether a language model is to add its words, or the answer of the rules is given at once. */
 export function decideKelvoHybridRoute(question: string, hasOperationalAnswer: boolean): "language" | "immediate" {
   const text = normalizeQuestion(question);
-  return !hasOperationalAnswer || analysis.some((pattern) => pattern.test(text)) ? "language" : "immediate";
+  return !hasOperationalAnswer || analysis.some(([words, then = /^/]) => saysThen(text, words, then))
+    ? "language"
+    : "immediate";
 }
 
 /** A model's text that may stand beside the rules' answer, if there is one, and which engine has written. */
@@ -80,11 +82,12 @@ export function validateLanguageModelAnswer(
   if (!agreesOnMoney(candidate, answer)) {
     return { error: "risposta linguistica respinta perche sugli importi non dice quello che risulta dal calcolo" };
   }
-  if (claimsCheck.test(text) && lacksData.test(normalizeQuestion(answer))) {
+  if (saysThen(text, claimsCheck, ofDocuments) && lacksData.test(normalizeQuestion(answer))) {
     return { error: "risposta linguistica respinta per conclusione non supportata dai dati" };
   }
   return { content: candidate.trim() };
 }
 
-const claimsCheck = /\b(ho verificato|risulta|confermo)\b.*\b(documento|fattura|pagamento|scadenza|saldo)\b/;
+const claimsCheck = /\b(ho verificato|risulta|confermo)\b/;
+const ofDocuments = /\b(documento|fattura|pagamento|scadenza|saldo)\b/;
 const lacksData = /dati insufficienti|non disponibile|non risult/;

@@ -28,6 +28,7 @@ test("what can't be asked leaves no trace", async () => {
   const before = app.data.aiMessages;
   const ask = (question: string, companyId?: string) => app.command("manager", "ai.ask", { question, companyId });
   await expect(ask(" \n")).rejects.toThrow("Scrivi una domanda per il motore AI.");
+  await expect(ask("x".repeat(2001))).rejects.toThrow("La domanda è troppo lunga: scrivi al massimo 2000 caratteri.");
   await expect(ask("Grazie", "beta")).rejects.toThrow("Accesso negato ai dati di un'altra azienda.");
   await expect(app.command("clerk", "ai.ask", { question: "Grazie" })).rejects.toThrow("non e abilitat");
   expect(app.data.aiMessages).toBe(before);

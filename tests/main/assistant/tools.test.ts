@@ -32,6 +32,20 @@ test("an intent decides before the words; each view is offered once", () => {
   expect(onBoard).toMatchObject({ label: "Apri attività", view: "tasks" });
 });
 
+test("what is closed to the user isn't told as nothing", () => {
+  const { tools, actions } = executeAiReadTools("", "dove_registro_incasso", context({}, "manager"));
+  expect(tools.map(({ id, summary }) => [id, /non visibili/.test(summary)])).toEqual([
+    ["invoice_exceptions", false],
+    ["bank_reconciliation", false],
+    ["accounting_balance", true],
+  ]);
+  expect(actions.map(({ label }) => label)).toEqual([
+    "Apri fatture e documenti",
+    "Apri banca e riconciliazione",
+    "Apri prima nota",
+  ]);
+});
+
 const closure = { companyName: "Alfa S.r.l.", period: "2026-04", completionPercentage: 40, blockers: [{}, {}] };
 
 /** What the data hold, what the tool says of it, and whether it alarms. */

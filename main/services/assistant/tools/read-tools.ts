@@ -109,21 +109,18 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
   },
 
   document_gaps: (context) => {
-    const { documentRequests, reviewDocuments, cashDocuments } = context;
+    const { documentRequests, reviewDocuments } = context;
     const open = openRequests(context);
     const empty = open.filter((request) => !hasAttachment(request)).length;
     return {
       label: "Documenti mancanti e revisioni",
       recordCount: documentRequests.length + reviewDocuments.length,
       summary: `Richieste documentali ${documentRequests.length}, aperte ${open.length}, aperte senza allegato ${empty}, documenti da revisionare ${reviewDocuments.length}.`,
-      action:
-        open.length === 0 && !cashDocuments.every(hasAttachment)
-          ? missingFiles
-          : {
-              id: "open-document-requests",
-              ...workPlace(context, "Apri richieste Studio", "Apri attività documentali"),
-              tone: toneOf(empty),
-            },
+      action: {
+        id: "open-document-requests",
+        ...workPlace(context, "Apri richieste Studio", "Apri attività documentali"),
+        tone: toneOf(empty),
+      },
     };
   },
 
@@ -178,13 +175,6 @@ export const readTools: Record<ReadTool, (context: AiContext) => Finding> = {
     };
   },
 };
-
-const missingFiles = {
-  id: "open-missing-files",
-  label: "Apri documenti senza allegato",
-  view: "cash",
-  tone: "warning",
-} as const;
 
 /** Where the user does his work: a firm's professional among his clients, everybody else on the board. */
 function workPlace(

@@ -1,6 +1,5 @@
 import type { AiAction, AiToolEvidence, AreaModule, OperationalIntent, ReadTool } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import { places } from "../knowledge/places";
 import { hasModule } from "../roles";
 import { anyOf, normalizeQuestion } from "../text";
 import { readTools } from "./read-tools";
@@ -47,12 +46,6 @@ const toolsByIntent: Record<OperationalIntent, ReadTool[]> = {
   movimento_banca_riconciliazione: ["bank_reconciliation", "accounting_balance"],
 };
 
-/** To where invoices are collected and paid. */
-const leadsToOpenItems = new Set<OperationalIntent | undefined>([
-  ...(["partite_aperte", "dove_registro_incasso", "registra_incasso_fattura", "registra_pagamento_fornitore"] as const),
-  ...(["incasso_parziale", "pagamento_parziale", "prima_nota_incasso", "fattura_non_visibile_incassi"] as const),
-]);
-
 /** The words of a question that call for a tool. */
 const keywords: [ReadTool, RegExp][] = [
   ["financial_summary", anyOf("ricavi", "costi", "margin…", "ebitda", "bilancio", "conto economico")],
@@ -69,7 +62,7 @@ const keywords: [ReadTool, RegExp][] = [
   ["core_sync", anyOf("core", "sync", "sincronizzazione", "server", "backup", "sicurezza")],
 ];
 
-/** What a tool counts lies in one of these areas: closed to the user, it would seem empty. */
+/** What a tool counts lies in one of these areas. */
 const areas: { [Tool in ReadTool]?: AreaModule[] } = {
   accounting_balance: ["contabilita"],
   tax_deadlines: ["studio", "iva"],
@@ -77,8 +70,10 @@ const areas: { [Tool in ReadTool]?: AreaModule[] } = {
   bank_reconciliation: ["cash"],
 };
 
-function isOpen(tool: ReadTool, context: AiContext): boolean {
-  return areas[tool]?.some((area) => hasModule(context, area)) ?? true;
+/** Closed to the user, what a tool counts would seem to be nothing. */
+function summaryFor(tool: ReadTool, summary: string, context: AiContext): string {
+  const isOpen = areas[tool]?.some((area) => hasModule(context, area)) ?? true;
+  return isOpen ? summary : "Dati non visibili con il tuo ruolo.";
 }
 
 /** Counts in the data what a question is about. Without an intent its words decide which tools run. */
@@ -88,16 +83,17 @@ export function executeAiReadTools(
   context: AiContext,
 ): ToolRun {
   const { companyId } = context;
-  const called = intent ? toolsByIntent[intent] : toolsByWords(question);
-  const selected = called.filter((tool) => isOpen(tool, context));
+  const selected = intent ? toolsByIntent[intent] : toolsByWords(question);
   const results = selected.map((id) => ({ id, ...readTools[id](context) }));
-  const tools = results.map(({ id, label, recordCount, summary }) => ({ id, label, recordCount, summary }));
+  const tools = results.map(({ id, label, recordCount, summary }) => ({
+    id,
+    label,
+    recordCount,
+    summary: summaryFor(id, summary, context),
+  }));
   return {
     tools,
-    actions: uniqueActions([
-      ...(leadsToOpenItems.has(intent) ? [{ ...places.banca, tone: "primary" as const, companyId }] : []),
-      ...results.map(({ action }) => ({ tone: "primary" as const, ...action, companyId })),
-    ]),
+    actions: uniqueActions(results.map(({ action }) => ({ tone: "primary", ...action, companyId }))),
     promptContext:
       tools.map(({ id, summary }) => `[${id}] ${summary}`).join("\n") ||
       "Nessuno strumento dati aggiuntivo necessario per questa domanda.",
