@@ -16,6 +16,8 @@ export const accounts = {
   ires: "260.021",
   irap: "260.022",
   inps: "270.001",
+  /** The accounts of what is bought to be sold, or to be made into it, begin like this. */
+  goods: "600.",
   generalCosts: "610.001",
   pensionFundCosts: "610.010",
   taxes: "640.001",

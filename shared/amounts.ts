@@ -267,8 +267,8 @@ export function isOverdue({ dueDate, open }: Pick<OpenInstallment, "dueDate" | "
 }
 
 /**
- * What is open of an invoice, by due date; the parts add up to `open`. A payment settles the instalment that it names, and
- * whatever names none (a bank transfer, a credit note) covers the oldest. What is to be paid back is one part.
+ * What is open of an invoice, by due date; the parts add up to `open`. A payment settles the instalment that it names, one
+ * that names none covers the oldest, and a credit note takes from the last. What is to be paid back is one part.
  */
 export function openInstallments(
   invoice: Invoice,
@@ -282,11 +282,14 @@ export function openInstallments(
   const parts = installments
     .toSorted(ascending((installment) => installment.dueDate))
     .map((installment, index) => ({ ...installment, place: index + 1, open: 0 }));
+  let credited = Math.max(0, roundMoney(invoicePayableAmount(invoice) - settled.paid - open));
   let left = open;
-  // The oldest are covered first: what is left belongs to the newest.
+  // Payments cover the oldest first: what is left belongs to the newest.
   for (const part of parts.toReversed()) {
     const unpaid = Math.max(0, roundMoney(part.amount - (settled.installments[part.id] ?? 0)));
-    part.open = Math.min(unpaid, left);
+    const credit = Math.min(unpaid, credited);
+    credited = roundMoney(credited - credit);
+    part.open = Math.min(roundMoney(unpaid - credit), left);
     left = roundMoney(left - part.open);
   }
   // What was paid by name and then paid back is open again.

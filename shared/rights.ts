@@ -227,6 +227,14 @@ export const rights: Record<GuardedRequest, Right> = {
   "file.showExportInFolder": { permission: "reports:read" },
 };
 
+/** Whoever enters the invoices that a company receives may correct one until the books hold something of it. */
+export function mayCorrectPurchase(session: Scope | undefined, isInBooks: boolean): boolean {
+  return (
+    sessionHasPermission(session, "accounting:manage") ||
+    (!isInBooks && sessionHasPermission(session, "invoice:manage"))
+  );
+}
+
 /** What keeps a session from sending a request; nothing when it may. */
 export function missingRight(session: Scope, name: GuardedRequest): "platform" | Requirement | undefined {
   const right = rights[name];

@@ -1,4 +1,3 @@
-import { accounts } from "../../shared/accounts";
 import { isPaidForm, onlyMovesMoney } from "../../shared/cash";
 import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
@@ -9,7 +8,6 @@ import {
   type Company,
   type CostCenter,
   collectionKeys,
-  type DeductibilityRule,
   type FixedAsset,
   type KanbanCard,
   type ProfessionalNote,
@@ -162,21 +160,8 @@ const { regimeFiscale: _regime, codiceSdi: _code, ...ordinarySettings } = compan
 
 function completeCompany(company: Company): Company {
   const { inpsManagement, ...others } = company;
-  const deductibilityRules = completeRules(company.deductibilityRules ?? []);
-  return withFields(withDefaults(isInpsAnswered(company) ? company : others, ordinarySettings), { deductibilityRules });
-}
-
-/** The rules that every company starts with once named the account of all costs, which told nothing of a purchase. */
-function completeRules(rules: DeductibilityRule[]): DeductibilityRule[] {
-  const defaults = defaultDeductibilityRules();
-  const accountOf = new Map(defaults.map(({ id, suggestedAccountCode }) => [id, suggestedAccountCode]));
-  const told = updateAll(rules, (rule) => {
-    const suggestedAccountCode = accountOf.get(rule.id);
-    return suggestedAccountCode && rule.suggestedAccountCode === accounts.generalCosts
-      ? { ...rule, suggestedAccountCode }
-      : rule;
-  });
-  return withMissing(told, defaults, idOf);
+  const deductibilityRules = defaultDeductibilityRules();
+  return withDefaults(isInpsAnswered(company) ? company : others, { ...ordinarySettings, deductibilityRules });
 }
 
 /**

@@ -4,7 +4,7 @@ import { proposedShare } from "../../shared/deductibility";
 import { formatEuro } from "../../shared/format";
 import { isFlatRateInvoice, isRejected } from "../../shared/invoices";
 import { closedLiquidation } from "../../shared/vat";
-import { canPostOrManageInvoices } from "../records/access";
+import { mayCorrectReceived } from "../records/access";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -25,7 +25,7 @@ export function renderDeductibleVat(invoice: Invoice): Markup {
   const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, issueDate));
   const taxed = lines.filter(({ vatRate }) => vatRate > 0);
   const shares = new Set(taxed.map(deductibleShare));
-  const proposed = Math.min(...taxed.map(proposedShare(company)));
+  const proposed = Math.min(...taxed.map(proposedShare(company, appState.accounts)));
   const isUndecided = !closed && taxed.some((line) => line.vatRecoverabilityPercent === undefined) && proposed < 100;
   const choices = taxed.map((line): [string, string] => [
     line.id,
@@ -41,7 +41,7 @@ export function renderDeductibleVat(invoice: Invoice): Markup {
       </p>
       ${
         !closed &&
-        canPostOrManageInvoices() &&
+        mayCorrectReceived(invoice) &&
         html`
           <form id="deductible-vat-${id}" class="one-field" data-form="deductible-vat" data-invoice="${id}">
             ${choices.length > 1 && html`<select name="lineId" aria-label="Riga">${options([["", "Tutte le righe"], ...choices], "")}</select>`}

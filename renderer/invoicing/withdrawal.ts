@@ -1,7 +1,7 @@
 import type { Invoice } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
 import { invoiceTitle, isOwnDocument, isRejected } from "../../shared/invoices";
-import { canPostOrManageInvoices } from "../records/access";
+import { mayCorrectReceived } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
@@ -13,7 +13,7 @@ import { html, type Markup, nothing } from "../ui/html";
 // The way back from a received invoice that was imported by mistake.
 
 export function renderWithdrawButton(invoice: Invoice): Markup {
-  if (isOwnDocument(invoice) || isRejected(invoice) || !canPostOrManageInvoices()) return nothing;
+  if (isOwnDocument(invoice) || isRejected(invoice) || !mayCorrectReceived(invoice)) return nothing;
   return html`<button type="button" class="button" data-key="withdraw" data-action="withdraw-invoice" data-id="${invoice.id}">Ritira</button>`;
 }
 

@@ -10,13 +10,14 @@ import type {
   AreaModule,
   CommandName,
   Company,
+  Invoice,
   OperationalRole,
   PermissionCode,
   QueryName,
   RoleId,
   WorkProfile,
 } from "../../shared/contracts";
-import { type GuardedRequest, missingRight } from "../../shared/rights";
+import { type GuardedRequest, mayCorrectPurchase, missingRight } from "../../shared/rights";
 import { appState } from "./state";
 
 // What the session may do. The main process refuses the rest anyway; here it isn't even offered.
@@ -115,6 +116,10 @@ export function canPostOrManageInvoices(): boolean {
 
 export function canUseCash(): boolean {
   return isModuleEnabled("cash") && hasPermissionCode("cash:manage", "accounting:manage", "reports:read");
+}
+
+export function mayCorrectReceived({ accountingMovementId }: Invoice): boolean {
+  return isModuleEnabled("fatture") && mayCorrectPurchase(appState.session, accountingMovementId !== undefined);
 }
 
 export function canUseAccounting(): boolean {

@@ -139,7 +139,7 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
   const slips = slipsTyped(text).map(({ message }) => ` ${message}`);
   await closeSaved(
     wasKnown
-      ? `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore.`
+      ? `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore. I dati che aveva restano quelli.`
       : `${denominazione} salvato in anagrafica.${slips.join("")}`,
   );
 }

@@ -10,7 +10,7 @@ import { appendOperationalAudit } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
 import { upsertFixedAsset } from "./fixed-assets";
 import { postAccounting } from "./posting";
-import { takeBack } from "./reversals";
+import { assertMayCorrect, takeBack } from "./reversals";
 
 /** Changes how much of the VAT of a purchase is deducted, until its period is closed. */
 export function setDeductibleVat(
@@ -34,7 +34,12 @@ export function setDeductibleVat(
     (note) => isAdjustmentNote(note) && note.relatedInvoiceId === invoiceId && !isRejected(note),
   );
   for (const { id } of notes.filter((note) => !closedPeriodOf(draft, note))) {
-    changeShares(draft, scope, recordById(draft.invoices, id)!, proposedShare(company, corrected));
+    changeShares(
+      draft,
+      scope,
+      recordById(draft.invoices, id)!,
+      proposedShare(company, reading(draft.accounts), corrected),
+    );
   }
   const message = `${invoiceTitle(invoice)}: IVA detraibile al ${share}%.`;
   appendOperationalAudit(draft, scope, "invoice.setDeductibleVat", invoice.companyId, "invoice", invoiceId, message);
@@ -52,6 +57,7 @@ function changeShares(draft: Snapshot, scope: Scope, invoice: Invoice, shareOf: 
   const before = reading(invoice);
   const after = withShares(before, shareOf);
   const isChanged = after.lines.some((line, place) => deductibleShare(line) !== deductibleShare(before.lines[place]!));
+  if (isChanged) assertMayCorrect(draft, scope, before);
   const posted = isChanged && recordById(reading(draft.movements), before.accountingMovementId);
   if (posted) takeBack(draft, scope, posted, `Storno fattura ${documentName(before)}: cambia l'IVA detraibile`);
   const { lines, pensionFund } = after;

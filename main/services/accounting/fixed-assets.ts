@@ -20,7 +20,7 @@ import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { accountCodes } from "../common/accounts";
 import { appendOperationalAudit } from "../common/audit";
-import { existingRecord, primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
+import { companyOfRecord, existingRecord, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { companyCounterparty } from "../common/counterparties";
 import { automaticMovement, creditLine, debitLine, storeMovement } from "./movements";
 
@@ -52,7 +52,7 @@ export function upsertFixedAsset(draft: Snapshot, scope: Scope, payload: AssetPa
     throw new Error("Data di dismissione non valida. Usa il formato AAAA-MM-GG.");
   }
 
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const companyId = companyOfRecord(draft, draft.fixedAssets, scope, payload);
   const supplier = assetSupplier(draft, companyId, payload);
   const justification = filledText(payload.manualRegistrationJustification);
   if (!payload.invoiceId && (justification ?? "").length < 10) {

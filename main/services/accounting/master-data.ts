@@ -14,6 +14,7 @@ import { filledText } from "../../../shared/text";
 import { putRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import {
+  companyOfRecord,
   existingRecord,
   primaryCompany,
   primaryCompanyId,
@@ -40,7 +41,7 @@ export function upsertAccountingCause(
   const label = filledText(payload.label);
   if (!code || !label) throw new Error("Codice e descrizione della causale sono obbligatori.");
 
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const companyId = companyOfRecord(draft, draft.accountingCauses, scope, payload);
   const cause: AccountingCause = {
     id: payload.id || randomUUID(),
     companyId,
@@ -91,7 +92,7 @@ export function upsertCostCenter(
   const name = filledText(payload.name);
   if (!code || !name) throw new Error("Codice e nome del centro/commessa sono obbligatori.");
 
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const companyId = companyOfRecord(draft, draft.costCenters, scope, payload);
   const center: CostCenter = {
     id: payload.id || randomUUID(),
     companyId,

@@ -12,6 +12,7 @@ import type {
   CashLedgerDocument,
   CashPayment,
   Commands,
+  Invoice,
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
@@ -21,6 +22,7 @@ import { creditsAnother, documentName, standingInvoice } from "../../../shared/i
 import { exceeds } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
+import { mayCorrectPurchase } from "../../../shared/rights";
 import { assessRisk, taxToCheck } from "../../../shared/risk";
 import { noteMarker } from "../../../shared/studio";
 import { findRecord, reading, recordById } from "../../storage/draft";
@@ -61,6 +63,17 @@ export function reverseMovement(
     message,
   );
   return opposite;
+}
+
+/** What the accountant has made of a purchase, nobody else undoes by correcting it. */
+export function assertMayCorrect(data: Snapshot, scope: Scope, { id, accountingMovementId }: Invoice): void {
+  const isInBooks =
+    recordById(reading(data.movements), accountingMovementId) !== undefined ||
+    reading(data.fixedAssets).some(({ invoiceId }) => invoiceId === id);
+  if (mayCorrectPurchase(scope, isInBooks)) return;
+  throw new Error(
+    "Permesso insufficiente. La fattura e gia registrata in contabilita: la puo correggere solo chi tiene la contabilita.",
+  );
 }
 
 /** What was entered on top of a movement has to go first, or it would hang in the air. */

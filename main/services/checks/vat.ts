@@ -101,10 +101,10 @@ function checkLine(
  * Earlier versions have deducted the VAT of every purchase whole. Until the return of the year is due, in April, that can
  * still be put right.
  */
-function mayDeductTooMuch({ vatLiquidations }: Checked, company: Company, invoice: Invoice): boolean {
+function mayDeductTooMuch({ vatLiquidations, accounts }: Checked, company: Company, invoice: Invoice): boolean {
   const { cycle, issueDate, lines } = invoice;
   if (cycle !== "passiva" || issueDate < yearStart(addDaysIso(todayUtc(), -120)) || isRejected(invoice)) return false;
-  const propose = proposedShare(company);
+  const propose = proposedShare(company, accounts);
   const isDoubtful = lines.some(
     (line) => line.vatRecoverabilityPercent === undefined && line.vatRate > 0 && propose(line) < 100,
   );

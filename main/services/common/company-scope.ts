@@ -94,6 +94,17 @@ export function selectedByCompany<Item extends { companyId?: string }>(
   return scopedByCompany(data, records, scopeForCompanySelection(data, scope, companyId));
 }
 
+/** The company of what a form sends: a known record stays with its own, a new one belongs to the requested company. */
+export function companyOfRecord(
+  data: Pick<Snapshot, "companies">,
+  records: { id: string; companyId?: string }[],
+  scope: Reach,
+  { id, companyId }: { id?: string; companyId?: string },
+): string {
+  const requested = primaryCompanyId(data, scope, companyId);
+  return existingRecord(reading(records), scope, id)?.companyId ?? requested;
+}
+
 /** Stores what a form sends, as a new record or over the one that has its id. */
 export function putReachedRecord<Item extends { id: string; companyId?: string }>(
   records: Item[],

@@ -17,7 +17,7 @@ import { filledText, splitList } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
-import { existingRecord, primaryCompanyId, requireInvoice, selectedByCompany } from "../common/company-scope";
+import { companyOfRecord, existingRecord, requireInvoice, selectedByCompany } from "../common/company-scope";
 
 type RulePayload = Commands["classification.upsertRule"]["payload"];
 
@@ -34,7 +34,7 @@ export function getClassificationRules(
 export function upsertClassificationRule(draft: Snapshot, scope: Scope, payload: RulePayload): ClassificationRule {
   validateClassificationRulePayload(payload);
   assertKnownAccountCodes(draft, [payload.accountCode]);
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const companyId = companyOfRecord(draft, draft.classificationRules, scope, payload);
   const rules = reading(draft.classificationRules);
   const existing = existingRecord(rules, scope, payload.id);
 
@@ -85,7 +85,7 @@ export function applyInvoiceClassification(
   const suggestions = suggestInvoiceClassification(draft, reading(invoice));
   const company = recordById(reading(draft.companies), invoice.companyId);
   // What was proposed for another account follows the new one; what somebody has chosen stays.
-  const proposed = company && invoice.cycle === "passiva" ? proposedShare(company) : undefined;
+  const proposed = company && invoice.cycle === "passiva" ? proposedShare(company, reading(draft.accounts)) : undefined;
   for (const { lineId, accountCode, costCenterCode, projectCode, revenueCenterCode } of suggestions) {
     const line = recordById(invoice.lines, lineId);
     if (!line) continue;

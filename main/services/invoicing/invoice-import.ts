@@ -112,7 +112,9 @@ export async function importXml(
       const related = namedInvoice([...invoices, ...known], { ...document, ...origin });
       const invoice = importedInvoice(document, { ...origin, relatedInvoiceId: related?.id });
       const corrected = isAdjustmentNote(invoice) ? related : undefined;
-      invoices.push(cycle === "passiva" ? withShares(invoice, proposedShare(company, corrected)) : invoice);
+      invoices.push(
+        cycle === "passiva" ? withShares(invoice, proposedShare(company, reading(draft.accounts), corrected)) : invoice,
+      );
     }
     draft.invoices.unshift(...invoices.toReversed());
     linkWaitingNotes(draft, invoices);

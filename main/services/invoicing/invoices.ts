@@ -133,7 +133,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     createdAt: now,
     updatedAt: now,
   };
-  const document = purchase ? withShares(invoice, proposedShare(reading(company))) : invoice;
+  const document = purchase ? withShares(invoice, proposedShare(reading(company), reading(draft.accounts))) : invoice;
   draft.invoices.unshift(document);
   recordById(draft.customers, party.id)!.kind = kindWith(party.kind, purchase ? "fornitore" : "cliente");
   if (refused) {

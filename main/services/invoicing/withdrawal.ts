@@ -3,7 +3,7 @@ import { invoiceTitle, isOwnDocument } from "../../../shared/invoices";
 import { standing } from "../../../shared/reversal";
 import { reading, recordById } from "../../storage/draft";
 import { removeAsset } from "../accounting/fixed-assets";
-import { reverseMovement } from "../accounting/reversals";
+import { assertMayCorrect, reverseMovement } from "../accounting/reversals";
 import { paidAmount } from "../accounting/settlement";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
@@ -25,6 +25,7 @@ export function withdrawInvoice(
     throw new Error("Si ritirano solo le fatture ricevute: un documento emesso si corregge con una nota.");
   }
   if (invoice.withdrawal) throw new Error("Fattura gia ritirata.");
+  assertMayCorrect(draft, scope, invoice);
 
   const posted = recordById(reading(draft.movements), invoice.accountingMovementId);
   const bought = reading(draft.fixedAssets).filter((asset) => asset.invoiceId === invoiceId);

@@ -21,6 +21,7 @@ import { assertKnownAccountCodes } from "../common/accounts";
 import { latestActivityYear } from "../common/activity";
 import { appendOperationalAudit } from "../common/audit";
 import {
+  companyOfRecord,
   onlyCompany,
   primaryCompanyId,
   putReachedRecord,
@@ -42,7 +43,7 @@ type ItemPayload = Commands["management.upsertItem"]["payload"];
 
 export function upsertManagementItem(draft: Snapshot, scope: Scope, payload: ItemPayload): ManagementItem {
   validateManagementItemPayload(payload);
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const companyId = companyOfRecord(draft, draft.costRevenueItems, scope, payload);
   const item: ManagementItem = {
     id: payload.id || randomUUID(),
     companyId,

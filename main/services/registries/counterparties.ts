@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/companies";
+import { companyDefaults, isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/companies";
 import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
@@ -12,7 +12,10 @@ export function listCustomers(data: Snapshot, scope: Scope, { companyId }: Compa
   return selectedByCompany(data, data.customers, scope, companyId);
 }
 
-/** Enters a party. One that the company knows as a supplier alone becomes its customer, too, and the other way round. */
+/**
+ * Enters a party. One that the company knows as a supplier alone becomes its customer, too, and the other way round; of
+ * the rest only what was missing is filled in.
+ */
 export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounterparty): Counterparty {
   validateCustomerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
@@ -25,7 +28,7 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
   if (known) {
     const joined = kind === "entrambi" ? kind : kindWith(known.kind, kind);
     if (joined === (known.kind ?? kind)) throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
-    return Object.assign(known, filledFields(payload), filledFields(nameOf(known)), { kind: joined, partitaIva });
+    return Object.assign(known, filledFields(payload), filledFields(known), { kind: joined });
   }
 
   const counterparty: Counterparty = {
@@ -40,13 +43,10 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
   return counterparty;
 }
 
-/** What a party is called doesn't change with what it is to the company. */
-function nameOf({ denominazione, codiceFiscale, paese }: Counterparty) {
-  return { denominazione, codiceFiscale, paese };
-}
-
-function filledFields<Fields extends object>(fields: Fields): Partial<Fields> {
-  return Object.fromEntries(Object.entries(fields).filter(([, text]) => text)) as Partial<Fields>;
+/** The recipient code of those who have none says nothing: the form sends it of everybody. */
+function filledFields<Party extends Partial<Counterparty>>({ codiceSdi, ...party }: Party): Partial<Counterparty> {
+  const fields = { ...party, codiceSdi: codiceSdi === companyDefaults.codiceSdi ? "" : codiceSdi };
+  return Object.fromEntries(Object.entries(fields).filter(([, text]) => text));
 }
 
 function countryOf({ paese }: Pick<Counterparty, "paese">): string {

@@ -3,7 +3,7 @@ import type { Commands, CompanySelection, Product, Scope, Snapshot } from "../..
 import { isAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { assertKnownAccountCodes } from "../common/accounts";
-import { primaryCompanyId, putReachedRecord, selectedByCompany } from "../common/company-scope";
+import { companyOfRecord, putReachedRecord, selectedByCompany } from "../common/company-scope";
 
 type ProductPayload = Commands["product.upsert"]["payload"];
 
@@ -15,7 +15,7 @@ export function upsertProduct(draft: Snapshot, scope: Scope, payload: ProductPay
   validateProductPayload(payload);
   // Its invoices would be refused, and nobody could put it right there.
   assertKnownAccountCodes(draft, [payload.accountCode]);
-  const companyId = primaryCompanyId(draft, scope, payload.companyId);
+  const companyId = companyOfRecord(draft, draft.products, scope, payload);
   return putReachedRecord(draft.products, scope, { ...payload, id: payload.id || randomUUID(), companyId });
 }
 

@@ -1,4 +1,6 @@
+import { accounts } from "../../../shared/accounts";
 import type { AccountingCause, CostCenter, DeductibilityRule } from "../../../shared/contracts";
+import { carRule } from "../../../shared/deductibility";
 
 type CauseRow = [name: string, code: string, label: string, debitAccountCode?: string, creditAccountCode?: string];
 
@@ -59,21 +61,12 @@ function costCenter(id: string, companyId: string, [, code, name, kind]: CenterR
   return { id, companyId, code, name, kind, active: true };
 }
 
-type RuleRow = [
-  id: string,
-  category: string,
-  account: string | undefined,
-  sector: string,
-  cost: number,
-  vat: number,
-  note: string,
-];
+type RuleRow = [id: string, category: string, sector: string, cost: number, vat: number, note: string];
 
 const deductibilityRules: RuleRow[] = [
   [
     "rule-carburante-promiscuo",
     "Carburante",
-    "630.003",
     "generale",
     20,
     40,
@@ -82,7 +75,6 @@ const deductibilityRules: RuleRow[] = [
   [
     "rule-trasporti-carburante",
     "Carburante",
-    "630.003",
     "trasporti",
     100,
     100,
@@ -91,7 +83,6 @@ const deductibilityRules: RuleRow[] = [
   [
     "rule-telefonia",
     "Telefonia",
-    "610.025",
     "generale",
     80,
     50,
@@ -100,34 +91,25 @@ const deductibilityRules: RuleRow[] = [
   [
     "rule-ordinario",
     "Servizi",
-    "610.020",
     "generale",
     100,
     100,
     "Applicare solo a costi documentati, inerenti e fiscalmente ammessi.",
   ],
-  [
-    "rule-autovetture",
-    "Autovetture",
-    undefined,
-    "generale",
-    20,
-    40,
-    "Auto a uso promiscuo: acquisto, noleggio e manutenzione. Percentuali da validare in base all'impiego.",
-  ],
 ];
 
 /** The rules that every company starts with. */
 export function defaultDeductibilityRules(): DeductibilityRule[] {
-  return deductibilityRules.map(([id, category, account, sector, cost, vat, note]) => ({
+  const rules = deductibilityRules.map(([id, category, sector, cost, vat, note]) => ({
     id,
     category,
     sector,
     costDeductibilityPercent: cost,
     vatRecoverabilityPercent: vat,
-    ...(account && { suggestedAccountCode: account }),
+    suggestedAccountCode: accounts.generalCosts,
     suggestedCause: "DOCUMENTO_SPESA",
     note,
     active: true,
   }));
+  return [...rules, { ...carRule }];
 }

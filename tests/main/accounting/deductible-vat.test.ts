@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import type { AccountingMovement } from "../../../shared/contracts";
+import { defaultDeductibilityRules } from "../../../main/storage/seed/journal";
+import { startingCompany } from "../../../shared/companies";
+import type { AccountingMovement, Company } from "../../../shared/contracts";
 import { receivedXml } from "../../support/received";
 import { application } from "../../support/requests";
 
@@ -69,6 +71,7 @@ test("the account of a line leads to its rule, else its words do", async () => {
     ["Spese di spedizione", "610.001", 100],
     ["Noleggio automobile", "610.001", 30],
     ["Jeans Diesel", "600.001", 100],
+    ["Tagliando autovettura", "630.004", 30],
     ["Merce", "600.001", 100],
     ["Canone linea telefonica", "610.001", 50],
     ["Assistenza telefonica", "610.001", 100],
@@ -89,6 +92,32 @@ test("the account of a line leads to its rule, else its words do", async () => {
       accountCode,
       share,
     ]);
+  }
+});
+
+test("which rule counts follows from the trade of the company, and what it buys to sell follows none", async () => {
+  const own = { id: "own", category: "Carburante", costDeductibilityPercent: 100, active: true };
+  const cases: [ateco: string, goods: string, share: number, more?: Partial<Company>][] = [
+    ["49.41.00", "Gasolio autotrazione", 100],
+    ["49.41.00", "Autovettura Panda", 40],
+    ["45.11.01", "Autovettura Panda", 100],
+    ["45.11.01", "Gasolio autotrazione", 40],
+    ["47.30.00", "Gasolio autotrazione", 100],
+    ["62.01.00", "Autovettura Panda", 40, { deductibilityRules: [] }],
+    ["43.21.01", "Benzina", 80, { deductibilityRules: [{ ...own, sector: "Edilizia", vatRecoverabilityPercent: 80 }] }],
+    [
+      "62.01.00",
+      "Benzina",
+      100,
+      { deductibilityRules: [{ ...own, sector: "Edilizia", vatRecoverabilityPercent: 80 }] },
+    ],
+  ];
+  for (const [ateco, goods, share, more] of cases) {
+    const app = application({
+      companies: [{ ...startingCompany(), deductibilityRules: defaultDeductibilityRules(), ateco, ...more }],
+    });
+    const { lines } = await take(app, { date, goods });
+    expect(lines[0]!.vatRecoverabilityPercent, `${ateco} ${goods}`).toBe(share);
   }
 });
 

@@ -86,6 +86,27 @@ test("what was posted leaves the journal with its asset, and the file can be imp
   expect(await books(app)).toMatchObject({ purchaseVat: 198, costs: 900, open: 1098 });
 });
 
+test("whoever enters invoices corrects a received one until it is in the books", async () => {
+  const app = application();
+  const correct = (invoiceId: string) => [
+    app.command("operator", "invoice.setDeductibleVat", { invoiceId, vatRecoverabilityPercent: 40 }),
+    app.command("operator", "invoice.withdraw", { invoiceId, reason }),
+  ];
+  const bought = await take(app);
+  await post(app, bought.id);
+  const books = () => [app.data.invoices, app.data.movements];
+  const before = books();
+  for (const refused of correct(bought.id)) await expect(refused).rejects.toThrow("solo chi tiene la contabilita");
+  expect(books()).toEqual(before);
+
+  const { id } = await take(app, { number: "2" });
+  await Promise.all(correct(id));
+  expect(app.data.invoices.find((one) => one.id === id)).toMatchObject({
+    state: "archiviata",
+    lines: [{ vatRecoverabilityPercent: 40 }],
+  });
+});
+
 test("what is paid, issued or without a reason is not withdrawn", async () => {
   const app = application();
   const paid = await take(app);

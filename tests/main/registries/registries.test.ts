@@ -103,6 +103,17 @@ test("whoever has sent an invoice can get one, and whoever gets one can send som
   const both = { kind: "entrambi", denominazione: "Rossi Spa", indirizzo: "Via Po 2", codiceSdi: "ABC1234" };
   expect(entered).toMatchObject({ id: "rossi", ...both });
   expect(app.data.customers).toHaveLength(1);
+
+  // The other way round the form knows nothing that the company didn't know better.
+  const known = { ...rossi, kind: "cliente", pec: "rossi@pec.it", email: "" } as const;
+  const selling = application({ customers: [known] });
+  const form = { ...known, ...{ denominazione: "ROSSI", codiceSdi: "0000000", pec: "", email: "a@rossi.it" } };
+  const forged = { ...form, id: "other", companyId: "company-initial", kind: "fornitore" as const };
+  expect(await selling.command("operator", "customer.create", forged)).toEqual({
+    ...known,
+    ...{ kind: "entrambi", email: "a@rossi.it" },
+  });
+
   for (const kind of ["cliente", "fornitore", "entrambi"] as const) {
     const again = app.command("operator", "customer.create", { ...typed, kind });
     await expect(again).rejects.toThrow("Esiste gia un'anagrafica");
@@ -150,6 +161,8 @@ test("an article has a price and either VAT or a reason for none, and stays with
   const { id } = await save({});
   await save({ id, unitPrice: 90 });
   expect(await app.ask("admin", "products.list")).toMatchObject([{ id, unitPrice: 90, companyId: "company-initial" }]);
+  await save({ id, unitPrice: 90, companyId: "company-other" }, "platform");
+  expect(await app.ask("admin", "products.list")).toHaveLength(1);
   const foreign = await save({ companyId: "company-other" }, "platform");
   for (const [change, message] of refusals<Partial<typeof hour>>([
     [{ code: " " }, "Codice articolo obbligatorio."],

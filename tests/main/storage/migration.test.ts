@@ -100,14 +100,17 @@ test("a company gets its centres and rules, but no address of another one", () =
   const { companies, costCenters } = migrated({
     companies: [
       { id: "c1", indirizzo: null, cap: "", paese: "SM" },
-      { id: "c2", deductibilityRules: [{ id: "rule-telefonia", suggestedAccountCode: "610.001" }] },
+      { id: "c2", deductibilityRules: [{ id: "rule-telefonia", suggestedAccountCode: "610.025" }] },
     ],
     costCenters: [{ id: "own", companyId: "c1", code: "GEN", name: "Sede" }],
   });
   expect(companies[0]).toMatchObject({ indirizzo: "", comune: "", email: "", cap: "", ateco: "", paese: "SM" });
   expect(companies[0]!.chartOfAccountsTemplate).toBe("PMI servizi Italia");
-  expect(companies.map(({ deductibilityRules }) => deductibilityRules?.length)).toEqual([5, 5]);
-  expect(companies[1]!.deductibilityRules![0]!.suggestedAccountCode).toBe("610.025");
+  expect(companies[0]!.deductibilityRules!.map(({ suggestedAccountCode }) => suggestedAccountCode)).toEqual(
+    Array(5).fill("610.001"),
+  );
+  // What a company has made of its rules is its own.
+  expect(companies[1]!.deductibilityRules).toEqual([{ id: "rule-telefonia", suggestedAccountCode: "610.025" }]);
   expect(costCenters.filter(({ companyId }) => companyId === "c1").map(({ id }) => id)).toEqual([
     "own",
     "center-c1-amm",
