@@ -51,6 +51,7 @@ export const rights: Record<GuardedRequest, Right> = {
   // Invoicing
   "catalogs.fiscal": { area: "fatture" },
   "invoices.list": { area: "fatture" },
+  "invoices.newest": { area: "fatture" },
   "invoice.detail": { area: "fatture" },
   "invoice.xmlPreview": { area: "fatture" },
   "classification.rules": { area: "controllo" },

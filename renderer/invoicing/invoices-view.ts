@@ -14,13 +14,14 @@ import { companyDisplayName, customerDisplayName, riskLevelTone, sdiTones } from
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, nextDueDate } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
-import { appState } from "../records/state";
+import { appState, fromPart, ifLoaded } from "../records/state";
 import { list } from "../shell/lists";
 import { renderSearchFilter } from "../shell/search";
 import {
   actionLine,
   type Column,
   emptyState,
+  type Figure,
   figures,
   filter,
   filters,
@@ -117,14 +118,21 @@ function filteredInvoices(invoices: Invoice[]): Invoice[] {
 
 // The view
 
+/** The newest invoices are there at once: the list is drawn from them until all have come. */
 export function renderInvoicesView(): Markup {
+  const isWhole = ifLoaded(() => [appState.invoices, appState.customers, appState.settledInvoices]) !== undefined;
+  const newest = isWhole || !appState.loading ? undefined : ifLoaded(() => appState.newestInvoices);
+  return newest ? fromPart(newest, () => renderInvoices(true)) : renderInvoices(false);
+}
+
+function renderInvoices(isPart: boolean): Markup {
   const cycles = cyclesOf(activeCompanyInvoices());
   const shown = cycles[appState.invoiceTab];
   const filtered = filteredInvoices(shown);
   return html`
     ${renderQuickActions()}
-    ${renderSummary(cycles, filtered)}
-    ${renderArchive(cycles, shown, filtered)}
+    ${renderSummary(cycles, filtered, isPart)}
+    ${renderArchive(cycles, shown, filtered, isPart)}
     ${appState.catalogs && renderFiscalCatalogs(appState.catalogs)}`;
 }
 
@@ -162,8 +170,12 @@ function quick(title: string, purpose: string, opens: Markup): Markup {
 
 type Cycles = ReturnType<typeof cyclesOf>;
 
-function renderSummary({ toSend, passive, sent, waiting, creditNotes }: Cycles, filtered: Invoice[]): Markup {
-  return figures("Riepilogo", [
+function renderSummary(
+  { toSend, passive, sent, waiting, creditNotes }: Cycles,
+  filtered: Invoice[],
+  isPart: boolean,
+): Markup {
+  const all: Figure[] = [
     { label: "Attive inviate", value: `${sent}/${toSend}` },
     { label: "Passive ricevute", value: passive.length },
     { label: "Note credito", value: creditNotes },
@@ -174,10 +186,21 @@ function renderSummary({ toSend, passive, sent, waiting, creditNotes }: Cycles, 
       tone: waiting.toSend > 0 ? "amber" : "green",
     },
     { label: "Totale filtrato", value: formatEuro(totalOf(filtered)) },
-  ]);
+  ];
+  const note = "Si calcola quando tutte le fatture sono caricate.";
+  return figures("Riepilogo", isPart ? all.map(({ label }) => ({ label, value: "…", note })) : all);
 }
 
-function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): Markup {
+/** Beside what is found while only the newest are there; the loader sees by it what to fetch first. */
+function renderAwaitedRest(): Markup {
+  const rest = ["invoices", "customers", "settledInvoices"];
+  return html`
+    <span class="muted" role="status">
+      Solo le più recenti: le altre si stanno caricando.${rest.map((field) => html`<i data-awaits="${field}"></i>`)}
+    </span>`;
+}
+
+function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[], isPart: boolean): Markup {
   const passive = appState.invoiceTab === "passive";
   const title = passive ? "Fatture passive" : "Fatture attive";
   return panel({
@@ -185,8 +208,8 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
     tabs: tabs(
       "Ciclo delle fatture",
       {
-        active: html`Fatture attive <small>Inviate ${cycles.sent}/${cycles.toSend}</small>`,
-        passive: html`Fatture passive <small>Ricevute ${cycles.passive.length}</small>`,
+        active: html`Fatture attive ${!isPart && html`<small>Inviate ${cycles.sent}/${cycles.toSend}</small>`}`,
+        passive: html`Fatture passive ${!isPart && html`<small>Ricevute ${cycles.passive.length}</small>`}`,
       },
       appState.invoiceTab,
       (tab) => html`data-invoice-tab="${tab}"`,
@@ -194,7 +217,7 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
     description: passive ? "Documenti ricevuti e importati." : "Documenti emessi e stato invio SDI.",
     tools: renderSearchFilter(),
     content: html`
-      ${renderFilters(passive, filtered.length, shown.length)}
+      ${renderFilters(passive, isPart ? renderAwaitedRest() : renderFound(filtered.length, shown.length))}
       ${list({
         id: `invoices-${appState.invoiceTab}`,
         label: title,
@@ -204,9 +227,17 @@ function renderArchive(cycles: Cycles, shown: Invoice[], filtered: Invoice[]): M
         opens: ({ id }) => html`data-select-invoice="${id}" title="Doppio click per aprire il dettaglio"`,
         hasButton: true,
         selected: ({ id }) => id === appState.selectedInvoiceId,
-        empty: renderNoInvoices(passive, shown.length > 0),
+        empty: isPart ? renderNoneYet() : renderNoInvoices(passive, shown.length > 0),
       })}`,
   });
+}
+
+function renderNoneYet(): Markup {
+  return emptyState({ title: "Nessuna tra le più recenti.", text: "Le altre fatture si stanno caricando." });
+}
+
+function renderFound(found: number, all: number): Markup {
+  return html`<span class="muted" title="${counted(found, "risultato", "risultati")} nell’intero archivio">${found}/${all}</span>`;
 }
 
 function renderNoInvoices(passive: boolean, filteredOut: boolean): Markup {
@@ -239,7 +270,7 @@ const sortings = {
   number: "Numero documento",
 };
 
-function renderFilters(passive: boolean, found: number, all: number): Markup {
+function renderFilters(passive: boolean, end: Markup): Markup {
   const { invoiceStatusFilter, invoicePassiveStatusFilter, invoiceAmountMin, invoiceAmountMax, invoiceSort } = appState;
   const status = passive
     ? filter(
@@ -264,7 +295,7 @@ function renderFilters(passive: boolean, found: number, all: number): Markup {
       ${filter("Importo da", amount("amountMin", invoiceAmountMin, html`placeholder="0,00" data-invoice-amount-min`))}
       ${filter("Importo a", amount("amountMax", invoiceAmountMax, html`placeholder="Nessun limite" data-invoice-amount-max`))}
       ${filter("Ordina", html`<select id="invoice-sort" data-invoice-sort>${options(sortings, invoiceSort)}</select>`, "named")}`,
-    end: html`<span class="muted" title="${counted(found, "risultato", "risultati")} nell’intero archivio">${found}/${all}</span>`,
+    end,
   });
 }
 

@@ -1,3 +1,5 @@
+import type { SettledInvoice } from "./accounting";
+import type { Counterparty } from "./registries";
 import type { CompanySelection, InvoiceReference, Request } from "./request";
 import type { VatSectional } from "./vat";
 
@@ -257,11 +259,20 @@ export interface ImportedInvoice extends Invoice {
   remarks: string[];
 }
 
+/** The newest invoices of both cycles, whom they name, and how far they are settled. */
+export interface NewestInvoices {
+  invoices: Invoice[];
+  customers: Counterparty[];
+  settledInvoices: SettledInvoice[];
+}
+
 export interface InvoicingQueries {
   /** Why a file might not be meant to be imported, a sentence for each reason. */
   "invoice.importDoubts": Request<InvoiceFile, string[]>;
   "catalogs.fiscal": Request<undefined, FiscalCatalogs>;
   "invoices.list": Request<(CompanySelection & { state?: InvoiceState }) | undefined, Invoice[]>;
+  /** What their list shows first, long before the whole archive is there. */
+  "invoices.newest": Request<CompanySelection | undefined, NewestInvoices>;
   "invoice.detail": Request<InvoiceReference, Invoice | undefined>;
   "invoice.xmlPreview": Request<InvoiceReference, string>;
   "classification.rules": Request<CompanySelection | undefined, ClassificationRule[]>;

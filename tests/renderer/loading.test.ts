@@ -26,15 +26,36 @@ test("the page is used while a long list is on its way, which no place takes for
   await page.getByRole("button", { name: "Dati fiscali azienda" }).click();
   await page.getByText("Profilo fiscale consultabile in sola lettura.").waitFor();
 
-  await page.getByRole("button", { name: "Fatture da verificare" }).click();
-  await page.getByText("Caricamento dei dati in corso").waitFor();
+  await page.getByRole("button", { name: "Clienti e fornitori" }).click();
+  await page.getByText("Caricamento dei dati in corso").first().waitFor();
   await page.getByLabel("Ricerca globale").fill("12/2026");
   await page.getByText("Altri dati si stanno caricando").waitFor();
   expect(await page.getByText(/Nessuna fattura/).count()).toBe(0);
 
   arrive();
-  await page.getByRole("main").getByText("Fattura 12/2026").first().waitFor();
   await page.getByText("Altri dati si stanno caricando").waitFor({ state: "detached" });
+});
+
+test("the newest invoices are listed before the others have come, and no figure takes them for all", async () => {
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const { page } = await open("accountant", { "invoices.list": (_, send) => arrived.then(send) });
+  await page.getByRole("button", { name: "Fatture da verificare" }).click();
+  const list = page.getByRole("main");
+  await list.getByText("Fattura 12/2026").waitFor();
+  await list.getByText("Solo le più recenti: le altre si stanno caricando.").waitFor();
+  const total = list.getByRole("listitem").filter({ hasText: "Totale filtrato" });
+  expect(await total.textContent()).toContain("…");
+  await page.getByLabel("Ricerca globale").fill("44/2019");
+  await list.getByText("Nessuna tra le più recenti.").waitFor();
+
+  arrive();
+  await list.getByText("Nessuna fattura attiva trovata.").waitFor();
+  await page.getByLabel("Ricerca globale").fill("");
+  await list.getByText("Fattura 12/2026").waitFor();
+  expect(await total.textContent()).toContain("€");
 });
 
 test("what the screen in sight reads comes before the other long lists", async () => {
@@ -53,7 +74,7 @@ test("what the screen in sight reads comes before the other long lists", async (
     "invoices.list": note("invoices.list"),
   });
   await page.getByRole("button", { name: "Fatture da verificare" }).click();
-  await page.getByText("Caricamento dei dati in corso").waitFor();
+  await page.getByText("Solo le più recenti").waitFor();
   goOn();
   await expect.poll(() => asked).toEqual(["invoices.list", "products.list"]);
 });

@@ -195,6 +195,13 @@ function lasting(invoice: Invoice, settled: SettledInvoice): SettledInvoice {
 /** What whoever sees invoices has to know of the journal, which he may not see. */
 export const listSettledInvoices = listOverCompanies(settledInvoices);
 
+/** How far some invoices are settled. */
+export function settledAmong(data: Settled, invoices: readonly Invoice[]): SettledInvoice[] {
+  const ids = new Set(invoices.map(({ id }) => id));
+  const companies = new Set(invoices.map(({ companyId }) => companyId));
+  return [...companies].flatMap((companyId) => settledInvoices(data, companyId).filter(({ id }) => ids.has(id)));
+}
+
 interface InvoicePayment {
   invoiceId: string;
   date: string;

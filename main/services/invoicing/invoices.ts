@@ -1,10 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { calculateTotals, partyAmount, withVatByRate, withVatDueOf } from "../../../shared/amounts";
 import type {
+  CompanySelection,
   Invoice,
+  InvoiceCycle,
   InvoiceDraftPayload,
   InvoiceLine,
   InvoiceReference,
+  NewestInvoices,
   Queries,
   Scope,
   Snapshot,
@@ -21,8 +24,9 @@ import {
 } from "../../../shared/invoices";
 import { settledMessage } from "../../../shared/pec";
 import { putRecord, reading, recordById } from "../../storage/draft";
-import { recordsOfCompany } from "../../storage/remember";
+import { recordsById, recordsOfCompany } from "../../storage/remember";
 import { moveToNewCustomer } from "../accounting/payments";
+import { settledAmong } from "../accounting/settlement";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { existingRecord, primaryCompany, requireInvoice, scopeForCompanySelection } from "../common/company-scope";
 import { companyCounterparty, kindWith } from "../common/counterparties";
@@ -50,6 +54,31 @@ export function listInvoices(
 ): Invoice[] {
   const invoices = newestFirst(data, scopeForCompanySelection(data, scope, companyId));
   return state ? invoices.filter((invoice) => invoice.state === state) : invoices;
+}
+
+/** Of each cycle, as many as a page of the list can hold. */
+const firstShown = 100;
+
+export function listNewestInvoices(data: Snapshot, scope: Scope, selection: CompanySelection): NewestInvoices {
+  const all = listInvoices(data, scope, selection);
+  const invoices = [...firstOf(all, "attiva"), ...firstOf(all, "passiva")].sort(compareInvoiceDocumentsNewestFirst);
+  const parties = recordsById(data.customers);
+  return {
+    invoices,
+    customers: [...new Set(invoices.map(({ customerId }) => parties.get(customerId)))].filter(
+      (party) => party !== undefined,
+    ),
+    settledInvoices: settledAmong(data, invoices),
+  };
+}
+
+function firstOf(invoices: Invoice[], cycle: InvoiceCycle): Invoice[] {
+  const first: Invoice[] = [];
+  for (const invoice of invoices) {
+    if (first.length === firstShown) break;
+    if (invoice.cycle === cycle) first.push(invoice);
+  }
+  return first;
 }
 
 export function getInvoice(data: Snapshot, scope: Scope, { invoiceId }: InvoiceReference): Invoice | undefined {

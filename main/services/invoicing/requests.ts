@@ -8,7 +8,7 @@ import {
 } from "./classification";
 import { importDoubts } from "./import-doubts";
 import { importPassiveXml, importXml } from "./invoice-import";
-import { createInvoice, getInvoice, listInvoices } from "./invoices";
+import { createInvoice, getInvoice, listInvoices, listNewestInvoices } from "./invoices";
 import {
   exportInvoicePdf,
   exportInvoiceXml,
@@ -27,6 +27,7 @@ export const invoicingRequests = {
   queries: {
     "catalogs.fiscal": () => catalogs,
     "invoices.list": listInvoices,
+    "invoices.newest": listNewestInvoices,
     "invoice.detail": getInvoice,
     "invoice.xmlPreview": xmlPreview,
     "invoice.importDoubts": importDoubts,

@@ -15,11 +15,25 @@ export const fieldsRead = new Set<string>();
  * Notes whenever a field is read, and lets it be read only once its data have come: nobody takes what is still on its way
  * for what is not there.
  */
+/** What some fields are read as for a while. */
+let part: Record<string, unknown> = {};
+
+/** What `read` gives from a part of the archive, where the whole of it is still on its way. */
+export function fromPart<Value>(of: object, read: () => Value): Value {
+  part = { ...of };
+  try {
+    return read();
+  } finally {
+    part = {};
+  }
+}
+
 export function watchField(state: Record<string, unknown>, field: string): void {
   let value = state[field];
   Object.defineProperty(state, field, {
     get: () => {
       fieldsRead.add(field);
+      if (field in part) return part[field];
       if (value === awaited) throw new NotLoaded(field);
       return value;
     },

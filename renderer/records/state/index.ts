@@ -20,7 +20,7 @@ import { type UpdatesState, updatesState } from "./updates";
 import { type UsersState, usersState } from "./users";
 import { type VatState, vatState } from "./vat";
 
-export { awaitField, fieldsRead, ifLoaded, NotLoaded } from "./awaited";
+export { awaitField, fieldsRead, fromPart, ifLoaded, NotLoaded } from "./awaited";
 export type * from "./loaded";
 export { noData, sources } from "./loaded";
 

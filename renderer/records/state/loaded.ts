@@ -108,6 +108,7 @@ const records = {
     client: "books",
     about: ({ balanceYear: year }: BalanceState) => ({ year }),
   }),
+  newestInvoices: from("invoices.newest", ofClient),
   sdiProvider: from("sdi.provider"),
   aiSettings: from("ai.settings"),
   securityStatus: from("security.status"),

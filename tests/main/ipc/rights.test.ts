@@ -37,6 +37,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "products.list",
       "catalogs.fiscal",
       "invoices.list",
+      "invoices.newest",
       "invoices.settled",
       "invoice.detail",
       "invoice.xmlPreview",
