@@ -1,6 +1,8 @@
 import { postAccounting } from "../main/services/accounting/posting";
 import { createCashLedgerDocument } from "../main/services/cash/ledger";
+import { upsertKanbanCard } from "../main/services/kanban/cards";
 import { confirmStudioReconciliation } from "../main/services/studio/bank-matches";
+import { generateStudioClosureChecklist } from "../main/services/studio/closures";
 import { companyDeadlines } from "../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../main/services/studio/f24-payments";
@@ -18,6 +20,7 @@ import type {
   FiscalDeadline,
   Invoice,
   InvoiceCycle,
+  RoleId,
   Scope,
   Snapshot,
   TaxAccount,
@@ -32,7 +35,7 @@ import { partyOf } from "../tests/support/parties";
 
 const firstDay = "2026-01-01";
 
-/** Three people share the clients: the partner answers for all of them. */
+/** Some people share the clients: the partner answers for all of them. */
 export const partner: Scope = {
   id: "partner",
   scope: "company",
@@ -107,17 +110,37 @@ const suffixes: Record<string, string> = {
 /** The id of a client, by his kind and number: "srl-0" to "forfait-9". */
 const clientIds = kinds.flatMap(({ id }) => trades.map((_, number) => `${id}-${number}`));
 
+/** Keeps the books of twelve of them. */
+export const trainee: Scope = {
+  id: "giulia",
+  scope: "company",
+  companyIds: clientIds.slice(0, 12),
+  roleIds: ["role-accountant"],
+  permissionCodes: ["accounting:manage", "reports:read"],
+  enabledModules: ["studio", "controllo", "contabilita"],
+};
+
 /**
- * Forty clients as they stand on the morning of a day of 2026. Whatever was due before it has been done and paid on its
- * very day. The services read the clock: `setClock` moves it, and it stays on the day. `eachMorning` sees the books of
- * one client of each kind before the day's work is done.
+ * Forty clients as they stand on some mornings. Whatever was due before has been done and paid on its very day. The
+ * services read the clock: `setClock` moves it, and it stays on the last day. `eachMorning` sees the books of one client
+ * of each kind before the day's work is done.
  */
 export function firmOfForty(
-  day: string,
+  days: readonly string[],
   setClock: (day: string) => void,
   eachMorning: (books: Snapshot, day: string) => void = () => {},
-): Snapshot {
-  const books = kinds.map(({ id }) => booksOf(id!, day, setClock, eachMorning));
+): Map<string, Snapshot> {
+  const books = new Map(days.map((day): [string, Snapshot[]] => [day, []]));
+  for (const { id } of kinds) {
+    booksOf(id!, [...days].sort().at(-1)!, setClock, (archive, day) => {
+      eachMorning(archive, day);
+      books.get(day)?.push(archive);
+    });
+  }
+  return new Map([...books].map(([day, ofKinds]) => [day, firmWith(ofKinds)]));
+}
+
+function firmWith(books: Snapshot[]): Snapshot {
   const seed = createSeedData();
   const copies = books.flatMap((book) => trades.map((trade, number) => copied(book, trade, number)));
   const own = Object.fromEntries(ownedBy.map((key) => [key, copies.flatMap((copy) => copy[key] as object[])]));
@@ -150,18 +173,19 @@ function copied(books: Books, trade: string, number: number): Books {
 }
 
 function people(): UserAccount[] {
-  const names: [id: string, fullName: string, companyIds: string[]][] = [
+  const names: [id: string, fullName: string, companyIds: string[], roleId?: RoleId][] = [
     ["partner", "Paola Conti", clientIds],
     ["sara", "Sara Villa", clientIds.slice(0, 20)],
     ["luca", "Luca Ferri", clientIds.slice(20)],
+    ["giulia", "Giulia Neri", trainee.companyIds, "role-accountant"],
   ];
-  return names.map(([id, fullName, companyIds]) => ({
+  return names.map(([id, fullName, companyIds, roleId = "role-studio"]) => ({
     id,
     email: `${id}@telvara.test`,
     fullName,
     scope: "company",
     companyIds,
-    roleIds: ["role-studio"],
+    roleIds: [roleId],
     active: true,
     passwordHash: "",
   }));
@@ -261,7 +285,7 @@ function partiesOf(companyId: string): Counterparty[] {
 }
 
 /** An invoice that was sent or received on this day. */
-export function invoiceOf(companyId: string, cycle: InvoiceCycle, day: string): Invoice {
+function invoiceOf(companyId: string, cycle: InvoiceCycle, day: string): Invoice {
   const isSale = cycle === "attiva";
   const line = {
     id: "1",
@@ -377,3 +401,193 @@ function doneNote({ id, companyId, title }: FiscalDeadline) {
     content: `Scadenza verificata e completata dal professionista. ${noteMarker("studio-deadline", id)}`,
   } as const;
 }
+
+// What the firm's people would write down on some mornings
+
+const everyone: Scope = { ...partner, companyIds: clientIds };
+
+interface Morning {
+  /** What has gone wrong or come in, in a firm that is otherwise up to date. */
+  brings: (firm: Snapshot) => Snapshot;
+  /** By when, for whom, what. Critical work has a mark. */
+  toDo: string[];
+}
+
+type Parts = { [Key in keyof Snapshot]?: object[] };
+
+function withRecords(firm: Snapshot, parts: Parts): Snapshot {
+  const added = Object.entries(parts).map(([key, records]) => [
+    key,
+    [...records!, ...(firm[key as keyof Snapshot] as object[])],
+  ]);
+  return { ...firm, ...Object.fromEntries(added) };
+}
+
+function changed(firm: Snapshot, ...changes: ((draft: Snapshot) => unknown)[]): Snapshot {
+  return changes.reduce((archive, change) => applyChange(archive, change).next, firm);
+}
+
+const unsent = { state: "emessa", sdiState: "non_inviata" } as const;
+
+function refusedOn(day: string) {
+  return { state: "scartata", sdiState: "scartata", refusedAt: `${day}T15:00:00.000Z` } as const;
+}
+
+function invoice(number: string, companyId: string, cycle: InvoiceCycle, day: string, parts: Partial<Invoice> = {}) {
+  return { ...invoiceOf(companyId, cycle, day), id: `${companyId}-${number}`, number, ...parts };
+}
+
+function documentRequest(companyId: string, title: string, dueDate: string): object {
+  return { id: `${companyId}-${title}`, companyId, title, status: "richiesta", priority: "high", dueDate };
+}
+
+/** Nobody has done what was due for a client from a day on. */
+function neglected(firm: Snapshot, companyId: string, since: string): Snapshot {
+  const isDone = (record: { companyId: string }, day: string) => record.companyId === companyId && day >= since;
+  return {
+    ...firm,
+    professionalNotes: firm.professionalNotes.filter((note) => !isDone(note, note.createdAt)),
+    studioWorkflowRecords: firm.studioWorkflowRecords.filter((record) => !isDone(record, record.createdAt)),
+    cashLedgerDocuments: firm.cashLedgerDocuments.filter((one) => one.type !== "f24" || !isDone(one, one.date)),
+  };
+}
+
+/** From this day on the firm follows a client, whose older papers have come with him. */
+function takenOver(firm: Snapshot, companyId: string, clientSince: string): Snapshot {
+  const papers = Array.from({ length: 119 }, (_, number) => invoice(`A${number}`, companyId, "passiva", "2022-01-20"));
+  const companies = firm.companies.map((one) => (one.id === companyId ? { ...one, clientSince } : one));
+  return withRecords({ ...firm, companies }, { invoices: papers });
+}
+
+function card(companyId: string, title: string, assignedUserId: string, dueDate: string) {
+  return (draft: Snapshot) =>
+    upsertKanbanCard(draft, everyone, {
+      companyId,
+      title,
+      description: "",
+      status: "todo",
+      priority: "medium",
+      assignee: "contabile",
+      visibility: "solo_studio",
+      tags: [],
+      assignedUserId,
+      dueDate,
+    });
+}
+
+/** The form that pays the VAT of a month is ready, and not paid yet. */
+function formReady(companyId: string, period: string, day: string) {
+  const scope = { ...partner, companyIds: [companyId] };
+  return (draft: Snapshot) => {
+    const { id: liquidationId } = generateVatLiquidation(draft, scope, { companyId, period });
+    closeVatLiquidation(draft, scope, { liquidationId });
+    const taxes = listOpenTaxes(draft, scope).filter(({ tax, ...one }) => tax === "iva" && one.period === period);
+    const { attachmentName: _, attachmentDataUrl: __, f24Protocol: ___, ...form } = paidForm(companyId, taxes, day);
+    createCashLedgerDocument(draft, scope, { ...form, f24DocumentType: undefined, f24PaymentOutcome: undefined });
+  };
+}
+
+const ten = Array.from({ length: 10 }, (_, number) => number);
+
+/** The same row for the ten clients of some kinds. */
+function forAll(ids: string[], row: (id: string) => string): string[] {
+  return ids.flatMap((id) => ten.map((number) => row(`${id}-${number}`)));
+}
+
+export const mornings: Record<string, Morning> = {
+  "2026-12-09": {
+    brings(firm) {
+      const entered = { type: "tributi_locali", status: "da_preparare", detail: "", createdAt: "2026-11-01" };
+      const papers = withRecords(firm, {
+        invoices: [
+          invoice("90", "srl-0", "attiva", "2026-12-04", refusedOn("2026-12-06")),
+          invoice("91", "ditta-3", "attiva", "2026-12-02", unsent),
+          invoice("92", "srl-4", "passiva", "2026-11-25"),
+          invoice("93", "srl-8", "passiva", "2026-11-27"),
+        ],
+        manualFiscalDeadlines: [
+          { ...entered, id: "tari", companyId: "snc-1", title: "TARI", period: "2026-11", dueDate: "2026-11-30" },
+          { ...entered, id: "imu", companyId: "ditta-2", title: "IMU: saldo", period: "2026", dueDate: "2026-12-16" },
+        ],
+        studioDocumentRequests: [documentRequest("snc-5", "Visura", "2026-12-14")],
+      });
+      return changed(
+        takenOver(neglected(papers, "forfait-7", firstDay), "srl-8", "2026-12-01"),
+        formReady("srl-5", "2026-11", "2026-12-16"),
+        (draft) => generateStudioClosureChecklist(draft, everyone, { companyId: "srl-2", period: "2026-11" }),
+        card("srl-3", "Riordinare gli estratti conto", "giulia", "2026-12-10"),
+        card("ditta-6", "Chiedere il nuovo IBAN", "luca", "2026-12-11"),
+      );
+    },
+    toDo: [
+      // Refused on the 6th.
+      "! 11/12/2026 srl-0: Fattura 90/2026",
+      "! 2/11/2026 forfait-7: Dichiarazione Redditi/IRAP",
+      "! 30/11/2026 snc-1: TARI",
+      "! 30/11/2026 forfait-7: Secondo acconto imposte",
+      // Issued on the 2nd.
+      "14/12/2026 ditta-3: Fattura 91/2026",
+      "14/12/2026 snc-5: Richiesta documento: Visura",
+      ...forAll(["srl", "ditta"], (id) => `16/12/2026 ${id}: ${id === "srl-5" ? "F24" : "Liquidazione"} IVA 2026-11`),
+      ...forAll(["srl"], (id) => `16/12/2026 ${id}: Ritenute e contributi dicembre 2026`),
+      "16/12/2026 ditta-2: IMU: saldo",
+      "16/12/2026 srl-4: 1 fattura da registrare in prima nota",
+      // The 119 of 2022 are somebody else's.
+      "16/12/2026 srl-8: 1 fattura da registrare in prima nota",
+      // The taxes of the year before, asked for in June and July.
+      "- forfait-7: 1 scadenza arretrata",
+    ],
+  },
+  "2026-12-22": {
+    brings(firm) {
+      const papers = withRecords(firm, {
+        invoices: [
+          invoice("90", "srl-6", "attiva", "2026-12-18", refusedOn("2026-12-20")),
+          invoice("91", "ditta-3", "attiva", "2026-12-14", unsent),
+          // Its VAT is due on 18 January.
+          invoice("92", "srl-4", "passiva", "2026-12-20"),
+        ],
+      });
+      return neglected(papers, "ditta-9", "2026-12-16");
+    },
+    toDo: [
+      "! 25/12/2026 srl-6: Fattura 90/2026",
+      "! 16/12/2026 ditta-9: F24 IVA 2026-11",
+      "26/12/2026 ditta-3: Fattura 91/2026",
+    ],
+  },
+  "2026-12-28": {
+    brings: (firm) =>
+      withRecords(firm, {
+        invoices: [
+          invoice("90", "srl-6", "attiva", "2026-12-18", refusedOn("2026-12-20")),
+          invoice("91", "ditta-4", "attiva", "2026-12-24", refusedOn("2026-12-27")),
+        ],
+        studioDocumentRequests: [documentRequest("snc-5", "Inventario", "2027-01-04")],
+      }),
+    toDo: [
+      "! 1/1/2027 ditta-4: Fattura 91/2026",
+      "! 25/12/2026 srl-6: Fattura 90/2026",
+      "4/1/2027 snc-5: Richiesta documento: Inventario",
+    ],
+  },
+  "2027-01-04": {
+    brings: (firm) =>
+      withRecords(neglected(firm, "snc-4", "2026-12-28"), {
+        invoices: [
+          invoice("90", "srl-6", "attiva", "2026-12-30", refusedOn("2027-01-02")),
+          invoice("91", "srl-7", "attiva", "2026-12-30", unsent),
+        ],
+      }),
+    toDo: ["! 7/1/2027 srl-6: Fattura 90/2026", "11/1/2027 srl-7: Fattura 91/2026"],
+  },
+};
+
+/** What the trainee finds on 9 December among the work of her twelve clients. */
+export const traineeToDo = [
+  "critical srl-0: 1 scarto SDI da correggere",
+  "high srl-3: Riordinare gli estratti conto",
+  // "Ferramenta Centrale", then "Studio Tecnico".
+  "high srl-8: 1 fattura da registrare in prima nota",
+  "high srl-4: 1 fattura da registrare in prima nota",
+];

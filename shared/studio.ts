@@ -11,7 +11,8 @@ import type {
   ProfessionalNote,
   StudioDocumentRequest,
 } from "./contracts";
-import { addDaysIso, todayUtc } from "./dates";
+import { addDaysIso, dateOrLast, todayUtc } from "./dates";
+import { ascending } from "./lists";
 
 export function isFiscalDeadlineClosedStatus(status: FiscalDeadlineStatus): boolean {
   return ["ok", "completata", "confermata", "annullata"].includes(status);
@@ -50,6 +51,13 @@ export function isKanbanClosed(status: KanbanStatus): boolean {
   return status === "done" || status === "archived" || status === "cancelled";
 }
 
+/** The open cards that somebody was given himself, by their day; what has none comes last. */
+export function cardsGivenTo(cards: readonly KanbanCard[], userId: string | undefined): KanbanCard[] {
+  return cards
+    .filter(({ assignedUserId, status }) => assignedUserId === userId && !isKanbanClosed(status))
+    .sort(ascending(({ dueDate }) => dateOrLast(dueDate)));
+}
+
 /** Whether work waits now: what has a day counts from a week before it. */
 export function isPressing({ dueDate }: { dueDate?: string }): boolean {
   return !dueDate || dueDate <= addDaysIso(todayUtc(), 7);
@@ -75,7 +83,12 @@ export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
 
 /** Whether a deadline lies so far back that it is no work of today: most of what an archive taken over holds. */
 export function isBacklog({ dueDate }: Pick<FiscalDeadline, "dueDate">): boolean {
-  return dueDate < addDaysIso(todayUtc(), -90);
+  return backlogSince(dueDate) <= todayUtc();
+}
+
+/** The day from which on a deadline is told with the others that lie far back. */
+export function backlogSince(dueDate: string): string {
+  return addDaysIso(dueDate, 91);
 }
 
 const priorityWeights: Record<Priority, number> = { critical: 4, high: 3, medium: 2, low: 1 };

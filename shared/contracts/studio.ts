@@ -32,6 +32,10 @@ export interface WorkItem extends CompanyItem {
   dueDate?: string;
   /** What it counts stands among the professional cases one by one. */
   isListed?: true;
+  /** When the last of the records that it counts has come. */
+  since?: string;
+  /** The card with which the user himself was given this work. */
+  cardId?: string;
 }
 
 export interface WorkQueue {
@@ -462,8 +466,14 @@ export interface ProfessionalCase extends CompanyItem {
   reason: string;
   impact: string;
   dueDate?: string;
+  /** Its day has passed. */
+  isLate?: true;
   actionView: ViewId;
   entityId?: string;
+  /** The card with which the user himself was given this work. */
+  cardId?: string;
+  /** When the last of the records that it counts has come. */
+  since?: string;
   /** That of an invoice. */
   cycle?: InvoiceCycle;
   /** What a deadline is about. */

@@ -4,6 +4,7 @@ import { cashDocumentTypeLabel, isPaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CompanySelection,
+  F24OperationalItem,
   FiscalDeadline,
   Invoice,
   ProfessionalCase,
@@ -21,7 +22,7 @@ import { invoiceTitle, isToSend, lastDayToSend } from "../../../shared/invoices"
 import { ascending, ifAny } from "../../../shared/lists";
 import { sumMoney } from "../../../shared/money";
 import { assessRisk } from "../../../shared/risk";
-import { isBacklog, nextSteps, priorityWeight } from "../../../shared/studio";
+import { backlogSince, isBacklog, isUrgent, nextSteps, priorityWeight } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { recordsById } from "../../storage/remember";
 import { reachedCompanyIds } from "../common/company-scope";
@@ -31,7 +32,7 @@ import { asksForPayment } from "../vat/fiscal-calendar";
 import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { workCollections } from "./work-items";
-import { companyWork } from "./work-queue";
+import { companyGivenWork, companyWork } from "./work-queue";
 
 // What a professional has to judge: risky documents, open deadlines, urgent work.
 
@@ -49,10 +50,13 @@ export const companyCases = companyFigures(
     const company = data.companies[0];
     if (!company) return [];
     const isClosed = closedBy(data.professionalNotes);
+    const payments = new Map(companyF24Items(data, companyId).map((item) => [item.fiscalDeadlineId, item]));
+    // Once a liquidation was judged, its payment is next.
+    const deadlines = openDeadlines(data, companyId).filter((deadline) => !isClosed(deadlineCase(deadline)));
     const cases = [
       ...invoiceCases(data),
       ...cashCases(data, companyId),
-      ...nextSteps(openDeadlines(data, companyId)).map(deadlineCase),
+      ...nextSteps(deadlines).map((deadline) => deadlineCase(deadline, payments.get(deadline.id))),
       ...companyWork(data, companyId, profile, seesPrivate).flatMap(workCase),
     ].filter((one) => !isClosed(one));
     const backlog = backlogCase(companyId, cases.filter(isLongPast)).filter((one) => !isClosed(one));
@@ -66,9 +70,13 @@ export const companyCases = companyFigures(
 
 const sourceOrder: Record<ProfessionalCase["source"], number> = { invoice: 0, cash: 1, deadline: 2, work: 3 };
 
-/** What is critical comes first, then what has the nearer day; what has none waits for those that have. */
+/**
+ * What is critical comes first: what can still be done in time before what is late, each by its day. What has no day
+ * waits for those that have.
+ */
 const mostUrgentFirst = ascending<ProfessionalCase>(
   ({ priority }) => -priorityWeight(priority),
+  ({ dueDate, isLate }) => (dueDate ? Number(isLate ?? false) : 2),
   ({ dueDate }) => dateOrLast(dueDate),
   ({ source }) => sourceOrder[source],
 );
@@ -81,10 +89,25 @@ export function listProfessionalCases(
   { companyId }: CompanySelection,
 ): ProfessionalCase[] {
   const [profile, seesPrivate] = [workProfile(scope), canSeeStudioPrivate(scope)];
-  return inOrder(reachedCompanyIds(data, scope, companyId).map((id) => companyCases(data, id, profile, seesPrivate)));
+  const companyIds = reachedCompanyIds(data, scope, companyId);
+  return inOrder([
+    ...companyIds.map((id) => companyCases(data, id, profile, seesPrivate)),
+    ...companyIds.map((id) => givenCases(data, id, profile, scope.id)),
+  ]);
 }
 
-type Gravity = Pick<Case, "riskLevel" | "priority">;
+/** What the user himself was given is his to do, however much it matters to others. */
+const givenCases = companyFigures(
+  ["companies", "kanbanCards"],
+  (data, companyId, profile: WorkProfile, userId: string): ProfessionalCase[] =>
+    companyGivenWork(data, companyId, profile, userId).map((item) => ({
+      companyId,
+      companyName: item.companyName,
+      ...caseOfWork(item),
+    })),
+);
+
+type Gravity = Pick<Case, "riskLevel" | "priority" | "isLate">;
 
 function gravity(level: RiskLevel): Gravity {
   return level === "rosso" ? { riskLevel: "rosso", priority: "critical" } : { riskLevel: "giallo", priority: "high" };
@@ -94,7 +117,7 @@ function gravity(level: RiskLevel): Gravity {
 function gravityOn(dueDate: string | undefined, level: RiskLevel = "giallo"): Gravity {
   const today = todayUtc();
   if (dueDate === today) return { ...gravity(level), priority: "critical" };
-  return gravity(dueDate && dueDate < today ? "rosso" : level);
+  return dueDate && dueDate < today ? { ...gravity("rosso"), isLate: true } : gravity(level);
 }
 
 /** Whether a client is not in order: what is grave in itself, what is late, and what has no time of its own. */
@@ -181,7 +204,8 @@ function cashCase(document: CashLedgerDocument): Case {
 
 // Deadlines and work
 
-function deadlineCase(deadline: FiscalDeadline): Case {
+/** Once the form is there with which it is paid, that says what comes next. */
+function deadlineCase(deadline: FiscalDeadline, payment?: F24OperationalItem): Case {
   const { id, type = "manuale", title, amount, status, detail, dueDate, period, actionView } = deadline;
   return {
     id: `deadline:${id}`,
@@ -190,7 +214,7 @@ function deadlineCase(deadline: FiscalDeadline): Case {
     documentLabel: type.toUpperCase(),
     amount,
     ...gravityOn(dueDate),
-    reason: detail,
+    reason: payment?.cashDocumentId ? payment.detail : detail,
     impact: asksForPayment(deadline)
       ? "Versamento con sanzioni e interessi dopo la scadenza"
       : "Sanzione dopo la scadenza",
@@ -220,53 +244,68 @@ function backlogCase(companyId: string, deadlines: Case[]): Case[] {
     actionView: "studio",
     entityId: companyId,
     actionRequired: "controllo",
+    since: backlogSince(deadlines.at(-1)!.dueDate!),
   }));
 }
 
 /** Work that counts records says nothing new where each of them is a case. */
-function workCase({ id, role, area, priority, title, detail, impact, isListed, ...item }: WorkItem): Case[] {
-  if (isListed || (priority !== "critical" && priority !== "high")) return [];
-  return [
-    {
-      id: `work:${id}`,
-      source: "work",
-      title,
-      documentLabel: area,
-      ...gravityOn(item.dueDate, priority === "critical" ? "rosso" : "giallo"),
-      reason: detail,
-      impact,
-      dueDate: item.dueDate,
-      actionView: item.actionView,
-      entityId: item.entityId,
-      actionRequired: role === "cliente" ? "integrazione" : "controllo",
-    },
-  ];
+function workCase(item: WorkItem): Case[] {
+  return item.isListed || !isUrgent(item) ? [] : [caseOfWork(item)];
+}
+
+function caseOfWork({ id, role, area, priority, title, detail, impact, ...item }: WorkItem): Case {
+  const { dueDate, actionView, entityId, cardId, since } = item;
+  return {
+    id: `work:${id}`,
+    source: "work",
+    title,
+    documentLabel: area,
+    ...gravityOn(dueDate, priority === "critical" ? "rosso" : "giallo"),
+    reason: detail,
+    impact,
+    dueDate,
+    actionView,
+    entityId,
+    cardId,
+    since,
+    actionRequired: role === "cliente" ? "integrazione" : "controllo",
+  };
 }
 
 // What is done, and what is said twice
 
 const closing = /^(?:Validazione|Non rilevante):\s*(.*)$/s;
 
-/**
- * A document or deadline that was judged stays judged. Work of the same id comes back with other facts: whoever has
- * dealt with "2 scarti SDI" has not seen the third.
- */
-function closedBy(notes: ProfessionalNote[]): (one: Case) => boolean {
-  const closed = new Map<string, Set<string>>();
-  for (const { status, title, content } of notes) {
-    const judged = status === "chiusa" && closing.exec(title)?.[1];
-    const id = judged && /\[case:([^\]]+)\]/.exec(content)?.[1];
-    if (id) closed.set(id, (closed.get(id) ?? new Set()).add(factsOf(judged)));
-  }
-  return ({ id, source, title }) => {
-    const facts = closed.get(id);
-    return facts !== undefined && (source !== "work" || facts.has(factsOf(title.trim())));
-  };
+interface Judgement {
+  title: string;
+  at: string;
 }
 
-/** How much there is to do, where a title begins with that: its words have changed, and may again. */
-function factsOf(title: string): string {
-  return /^\d+ /.exec(title)?.[0] ?? title;
+/** A document or deadline that was judged stays judged; work of the same id comes back with other facts. */
+function closedBy(notes: ProfessionalNote[]): (one: Case) => boolean {
+  const closed = new Map<string, Judgement[]>();
+  for (const { status, title, content, createdAt } of notes) {
+    const judged = status === "chiusa" && closing.exec(title)?.[1];
+    const id = judged && /\[case:([^\]]+)\]/.exec(content)?.[1];
+    if (id) closed.set(id, [...(closed.get(id) ?? []), { title: judged.trim(), at: createdAt }]);
+  }
+  return (one) => closed.get(one.id)?.some((judgement) => one.source !== "work" || holds(judgement, one)) ?? false;
+}
+
+/**
+ * Whoever has dealt with "2 scarti SDI" has not seen the third, but has seen the one that is left of them. The words of
+ * such a title have changed, and may again.
+ */
+function holds(judgement: Judgement, { title, since = "" }: Case): boolean {
+  const [seen, left] = [countIn(judgement.title), countIn(title)];
+  if (seen === undefined || left === undefined) return judgement.title === title.trim();
+  return left <= seen && since <= judgement.at;
+}
+
+/** How much there is to do, where a title begins with that. */
+function countIn(title: string): number | undefined {
+  const [count] = /^\d+(?= )/.exec(title) ?? [];
+  return count === undefined ? undefined : Number(count);
 }
 
 /** Several pieces of work may concern one record: those that say the same are told once. */

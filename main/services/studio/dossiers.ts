@@ -1,4 +1,3 @@
-import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import { companyDefaults, noVatNumber } from "../../../shared/companies";
 import type {
@@ -28,6 +27,7 @@ import { caseCollections, companyCases, isFault } from "./cases";
 import { openDeadlines } from "./deadlines";
 import { openReviews } from "./notes";
 import { companyReviews } from "./reviews";
+import { invoicesToPost } from "./work-items";
 import { companyWork } from "./work-queue";
 
 // How each client stands: what is open of his work, and a score that sums it up.
@@ -44,7 +44,7 @@ const companyDossier = companyFigures(
     const company = data.companies[0];
     if (!company) return undefined;
     const counts = {
-      ...bookCounts(data, companyId),
+      ...bookCounts(data, company),
       ...workCounts(data, companyId, profile, seesPrivate),
       ...deadlineCounts(data, companyId),
       missingSetup: companySetupGaps(company),
@@ -91,10 +91,10 @@ export function listClientDossiers(data: Snapshot, scope: Scope, { companyId }: 
 
 // What is counted
 
-function bookCounts(data: Sources, companyId: string) {
+function bookCounts(data: Sources, company: Company) {
   const { invoices, cashLedgerDocuments, movements } = data;
   // This year's, as "Costi e ricavi" has them.
-  const months = computeManagementSeries(data, onlyCompany(companyId));
+  const months = computeManagementSeries(data, onlyCompany(company.id));
   const revenue = sumMoney(months, ({ revenues }) => revenues);
   const costs = sumMoney(months, ({ directCosts, indirectCosts }) => directCosts + indirectCosts);
   return {
@@ -102,11 +102,11 @@ function bookCounts(data: Sources, companyId: string) {
     passiveInvoices: invoices.filter(({ cycle }) => cycle === "passiva").length,
     cashDocuments: cashLedgerDocuments.length,
     movements: movements.length,
-    vatRegisters: computeVatRegisters(data, onlyCompany(companyId)).length,
+    vatRegisters: computeVatRegisters(data, onlyCompany(company.id)).length,
     revenue,
     costs,
     margin: roundMoney(revenue - costs),
-    unpostedInvoices: invoices.filter(canPostInvoiceAccounting).length,
+    unpostedInvoices: invoicesToPost(invoices, company).length,
     cashRisks: cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde").length,
     sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || isSentLate(invoice)).length,
   };

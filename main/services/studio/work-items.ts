@@ -1,6 +1,10 @@
 import { canPostInvoiceAccounting, sidesOf } from "../../../shared/amounts";
 import type {
+  ClosureArea,
   Company,
+  Invoice,
+  KanbanCard,
+  Priority,
   Snapshot,
   StudioClosureTask,
   StudioDocumentRequest,
@@ -12,9 +16,16 @@ import { formatEuro } from "../../../shared/format";
 import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
-import { isDocumentSettled, requestedDocumentTitle } from "../../../shared/studio";
+import { isDocumentSettled, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { isFlatRatePeriod, isOfVatPeriod, vatDueDate, vatLeft, vatPeriodLabel } from "../../../shared/vat";
+import {
+  isFlatRatePeriod,
+  isOfVatPeriod,
+  vatDueDate,
+  vatFollowedSince,
+  vatLeft,
+  vatPeriodLabel,
+} from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
@@ -80,9 +91,14 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
   };
 }
 
-function closureTask({ id, companyId, area, priority, title, detail, dueDate }: StudioClosureTask): Work {
+/** The checks that only count what the queue has as work of its own. */
+const listedChecks = new Set<ClosureArea>(["documenti", "fatture", "prima_nota", "iva", "f24", "fiscale"]);
+
+function closureTask(task: StudioClosureTask): Work {
+  const { id, companyId, area, priority, title, detail, dueDate, generated } = task;
   return {
     id: `closure-${id}`,
+    ...(generated && listedChecks.has(area) && { isListed: true }),
     role: "commercialista",
     area: area === "iva" || area === "f24" ? "iva" : area === "bilancio" ? "bilancio" : "contabilita",
     priority,
@@ -97,12 +113,40 @@ function closureTask({ id, companyId, area, priority, title, detail, dueDate }: 
   };
 }
 
+/** What was given to the one who asks: on its last day it comes first, and in its last week it doesn't wait. */
+export function givenWork(card: KanbanCard, role: WorkProfile): Work {
+  const { id, code, title, description, dueDate } = card;
+  return {
+    id: `card-${id}`,
+    cardId: id,
+    role,
+    area: "controllo",
+    priority: priorityOfGiven(card),
+    title,
+    detail: description || `Scheda ${code} affidata a te.`,
+    impact: "Chi te l'ha affidata conta su di te.",
+    actionLabel: "Apri scheda",
+    actionView: "tasks",
+    dueDate,
+  };
+}
+
+function priorityOfGiven({ priority, dueDate }: KanbanCard): Priority {
+  if (dueDate && dueDate <= todayUtc()) return "critical";
+  return dueDate && isPressing({ dueDate }) && !isUrgent({ priority }) ? "high" : priority;
+}
+
+function latest(times: string[]): string | undefined {
+  return times.sort().at(-1);
+}
+
 /** Invoices on their way to the exchange system. */
 function exchange({ invoices }: Sources, company: Company): Work[] {
   const active = invoices.filter(isOwnDocument);
+  const drafts = active.filter(({ state }) => state === "bozza");
   return [
     ...ifAny(
-      active.filter(({ state }) => state === "bozza"),
+      drafts,
       (count): Work => ({
         id: `drafts-${company.id}`,
         role: "cliente",
@@ -114,6 +158,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
         impact: "Ricavi, IVA e incassi possono risultare sottostimati.",
         actionLabel: "Apri fatture",
         actionView: "invoices",
+        since: latest(drafts.map(({ createdAt }) => createdAt)),
       }),
     ),
     ...ifAny(
@@ -174,12 +219,12 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
 /** The refusal of an invoice that is still to be replaced is told with the invoice. */
 function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] {
   const refused = new Set(invoices.filter(isToReplace).map(({ id }) => id));
+  const critical = pecMessages.filter(
+    (message) => isCriticalPecMessage(message) && !(message.linkedInvoiceId && refused.has(message.linkedInvoiceId)),
+  );
   return [
     ...ifAny(
-      pecMessages.filter(
-        (message) =>
-          isCriticalPecMessage(message) && !(message.linkedInvoiceId && refused.has(message.linkedInvoiceId)),
-      ),
+      critical,
       (count, { linkedInvoiceId }): Work => ({
         id: `pec-critical-${company.id}`,
         role: "cliente",
@@ -192,6 +237,7 @@ function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] 
         actionView: "pec",
         entityType: "invoice",
         entityId: linkedInvoiceId,
+        since: latest(critical.map(({ receivedAt }) => receivedAt)),
       }),
     ),
     ...ifAny(
@@ -211,8 +257,19 @@ function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] 
   ];
 }
 
+/** Those whose VAT falls due in the firm's time: what was entered before is in somebody else's books. */
+export function invoicesToPost(invoices: Invoice[], company: Company): Invoice[] {
+  const since = vatFollowedSince(company);
+  return invoices
+    .filter(
+      (invoice) => canPostInvoiceAccounting(invoice) && vatDueDate(company, invoice.issueDate.slice(0, 7)) >= since,
+    )
+    .sort(ascending(({ issueDate }) => issueDate));
+}
+
 /** What keeps invoices from counting in the books as they should. */
 function bookkeeping({ invoices }: Sources, company: Company): Work[] {
+  const toPost = invoicesToPost(invoices, company);
   const unclassified = invoices
     .filter((invoice) => !isRejected(invoice))
     .flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));
@@ -236,7 +293,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
       }),
     ),
     ...ifAny(
-      invoices.filter(canPostInvoiceAccounting).sort(ascending(({ issueDate }) => issueDate)),
+      toPost,
       (count, { id, issueDate }): Work => ({
         id: `unposted-${company.id}`,
         role: "contabile",
@@ -251,6 +308,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
         entityId: id,
         // Their VAT is due by then.
         dueDate: vatDueDate(company, issueDate.slice(0, 7)),
+        since: latest(toPost.map(({ createdAt }) => createdAt)),
       }),
     ),
   ];

@@ -9,17 +9,21 @@ import type {
   WorkQueue,
 } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
-import { priorityWeight } from "../../../shared/studio";
+import { cardsGivenTo, priorityWeight } from "../../../shared/studio";
 import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
-import { workCollections, workOn } from "./work-items";
+import { givenWork, workCollections, workOn } from "./work-items";
 
 /** What there is to do today for whoever asks, at the companies that he works for. */
 export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: CompanySelection): WorkQueue {
   const selected = scopeForCompanySelection(data, scope, companyId);
   const profile = workProfile(selected);
   const seesPrivate = canSeeStudioPrivate(selected);
-  return queues[profile](scopedCompanyIds(data, selected).map((id) => companyWork(data, id, profile, seesPrivate)));
+  const companyIds = scopedCompanyIds(data, selected);
+  return queues[profile]([
+    ...companyIds.map((id) => companyWork(data, id, profile, seesPrivate)),
+    ...companyIds.map((id) => companyGivenWork(data, id, profile, scope.id)),
+  ]);
 }
 
 /** Whose work each profile sees, and in which order. */
@@ -41,6 +45,19 @@ export const companyWork = companyFigures(
   },
 );
 
+/** The cards of a company that a user was given himself. */
+export const companyGivenWork = companyFigures(
+  ["companies", "kanbanCards"],
+  ({ companies: [company], kanbanCards }, companyId, profile: WorkProfile, userId: string): WorkItem[] => {
+    if (!company) return [];
+    return cardsGivenTo(kanbanCards, userId).map((card) => ({
+      ...givenWork(card, profile),
+      companyId,
+      companyName: company.ragioneSociale,
+    }));
+  },
+);
+
 function queueOf(profile: WorkProfile) {
   return joined((companies: WorkItem[][]): WorkQueue => {
     const items = companies
@@ -49,7 +66,7 @@ function queueOf(profile: WorkProfile) {
       .sort(
         ascending(
           ({ priority }) => -priorityWeight(priority),
-          ({ role }) => visibleRoles[profile][role] ?? 0,
+          ({ cardId, role }) => (cardId ? 0 : (visibleRoles[profile][role] ?? 0)),
         ),
       );
     const count = (priority: Priority) => items.filter((item) => item.priority === priority).length;

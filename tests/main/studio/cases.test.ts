@@ -38,7 +38,7 @@ const request = (id: string, title: string): Partial<StudioDocumentRequest> => {
   return { id, companyId: "delta", title, description: "", status: "richiesta", priority: "high", category: "banca" };
 };
 
-test("what is critical comes first, then what has the nearer day, and each matter once", () => {
+test("what is critical comes first, of that what isn't late yet, then what has the nearer day, and each matter once", () => {
   const { invoices } = firmOn("2026-12-11");
   const like = (id: string, parts: Partial<Invoice>) => ({
     ...invoices.find((one) => one.id === id)!,
@@ -60,8 +60,8 @@ test("what is critical comes first, then what has the nearer day, and each matte
   });
   const found = casesOf(data, "alfa").filter(isPressing);
   expect(found.map(({ title, priority, dueDate }) => `${priority} ${dueDate}: ${title}`)).toEqual([
-    "critical 2026-12-02: Fattura 90/2026",
     "critical 2026-12-11: Fattura 91/2026",
+    "critical 2026-12-02: Fattura 90/2026",
     "high 2026-12-15: Fattura 92/2026",
     "high 2026-12-16: Liquidazione IVA 2026-11",
     "high 2026-12-16: Ritenute e contributi dicembre 2026",
@@ -79,6 +79,10 @@ test("the VAT of a period is one matter: it is settled, then paid, and not asked
   expect(vatOn("2026-06-12")).toEqual(["Liquidazione IVA 2026-05: 132"]);
   const settled = { id: "l1", companyId: "alfa", period: "2026-05", status: "chiusa", balance: 132 };
   expect(vatOn("2026-06-12", { vatLiquidations: [settled] })).toEqual(["F24 IVA 2026-05: 132"]);
+  // Whoever passes over the liquidation still has to pay.
+  const dismissed = note("Non rilevante: Liquidazione IVA 2026-05", "[case:deadline:iva-alfa-2026-05]");
+  const professionalNotes = [{ ...dismissed, companyId: "alfa" }];
+  expect(vatOn("2026-06-12", { professionalNotes })).toEqual(["F24 IVA 2026-05: 132"]);
 });
 
 test("what was due months ago is one row for a client, until somebody answers for it", () => {
@@ -153,15 +157,24 @@ test.each<[string, object, isGone: boolean]>([
   expect(found).toContain("Richiesta documento: Visura");
 });
 
-test("work that was dismissed stays so until there is more of it, whatever its title says by now", () => {
+test("work that was dismissed stays so while it grows less, whatever its title says by now", () => {
   const [sent] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
-  const unposted = (id: string) => ({ ...sent, id, number: id, accountingMovementId: undefined });
-  const professionalNotes = [note("Non rilevante: 1 fatture da registrare", "[case:work:unposted-delta]")];
-  const one = titles(firm("2026-05-19", { invoices: [unposted("90")], professionalNotes }));
-  expect(one.filter((title) => title.includes("da registrare"))).toEqual([]);
-  expect(titles(firm("2026-05-19", { invoices: [unposted("90")] }))).toContain("1 fattura da registrare in prima nota");
-  const two = titles(firm("2026-05-19", { invoices: [unposted("90"), unposted("91")], professionalNotes }));
-  expect(two).toContain("2 fatture da registrare in prima nota");
+  // The firm has judged two of them on 1 May.
+  const professionalNotes = [note("Non rilevante: 2 fatture da registrare", "[case:work:unposted-delta]")];
+  const toPost = (enteredOn: string[], notes = professionalNotes) => {
+    const invoices = enteredOn.map((day, place) => {
+      const id = `unposted-${place}`;
+      return { ...sent, id, number: id, createdAt: `${day}T08:00:00.000Z`, accountingMovementId: undefined };
+    });
+    const found = titles(firm("2026-05-19", { invoices, professionalNotes: notes }));
+    return found.filter((title) => title.includes("da registrare"));
+  };
+  expect(toPost(["2026-03-10"], [])).toEqual(["1 fattura da registrare in prima nota"]);
+  expect(toPost(["2026-03-10", "2026-03-10"])).toEqual([]);
+  expect(toPost(["2026-03-10"])).toEqual([]);
+  expect(toPost(["2026-03-10", "2026-03-10", "2026-03-10"])).toEqual(["3 fatture da registrare in prima nota"]);
+  // One of them is new.
+  expect(toPost(["2026-03-10", "2026-05-12"])).toEqual(["2 fatture da registrare in prima nota"]);
 });
 
 test("a deadline that a professional has completed is no case, whoever entered it", () => {

@@ -37,10 +37,10 @@ export function workRows(context: AiContext): Row[] {
       date: card.startDate,
     }),
   );
-  // What the queue has of invoices, requests and steps stands among them one by one.
+  // What the queue has of invoices, requests, cards and steps stands among them one by one.
   const told = new Set(steps.map(({ id }) => `closure-${id}`));
   const items = context.workItems
-    .filter(({ documentRequestId, id }) => !documentRequestId && !told.has(id))
+    .filter(({ documentRequestId, cardId, id }) => !documentRequestId && !cardId && !told.has(id))
     .filter(({ area }) => area !== "sdi" && area !== "fatture")
     .map((item): Row => ({ ...workRow(item, item.detail), reason: item.detail }));
   return [
