@@ -1,4 +1,5 @@
 import type {
+  RavvedimentoCalculation,
   RavvedimentoF24Row,
   RavvedimentoInput,
   RavvedimentoInterestPeriod,
@@ -6,6 +7,7 @@ import type {
   RavvedimentoTaxType,
 } from "./contracts";
 import { addDaysIso, daysBetween, isValidIsoDate, taxDueDate } from "./dates";
+import { formatDate, formatEuro } from "./format";
 import { roundMoney, sumMoney } from "./money";
 
 // The voluntary late payment of a tax: reduced penalty, legal interest, F24 lines. The page shows a result and sends
@@ -58,6 +60,13 @@ interface Bracket {
 
 const onTime: Bracket = { until: 0, label: "Pagamento nei termini", rate: () => 0 };
 
+/** Those of the first ninety days. */
+const shortDelays: Bracket[] = [
+  { until: 14, label: "Sprint 1-14 giorni", rate: (days) => (days * 12.5) / 15 / 10 },
+  { until: 30, label: "Breve 15-30 giorni", rate: () => 12.5 / 10 },
+  { until: 90, label: "Intermedio 31-90 giorni", rate: () => 12.5 / 9 },
+];
+
 const brackets: Record<Regime, Bracket[]> = {
   ante_2024_09: [
     { until: 14, label: "Sprint 1-14 giorni - disciplina ante 1/9/2024", rate: (days) => (days * 15) / 15 / 10 },
@@ -68,9 +77,7 @@ const brackets: Record<Regime, Bracket[]> = {
     { until: Number.POSITIVE_INFINITY, label: "Oltre due anni - disciplina ante 1/9/2024", rate: () => 30 / 6 },
   ],
   dal_2024_09: [
-    { until: 14, label: "Sprint 1-14 giorni", rate: (days) => (days * 12.5) / 15 / 10 },
-    { until: 30, label: "Breve 15-30 giorni", rate: () => 12.5 / 10 },
-    { until: 90, label: "Intermedio 31-90 giorni", rate: () => 12.5 / 9 },
+    ...shortDelays,
     { until: "return", label: "Entro la dichiarazione dell'anno", rate: () => 25 / 8 },
     {
       until: Number.POSITIVE_INFINITY,
@@ -79,6 +86,21 @@ const brackets: Record<Regime, Bracket[]> = {
     },
   ],
 };
+
+/** For local taxes and others without a yearly return a year counts from the day on which they were due. */
+const withoutReturn: Bracket[] = [
+  ...shortDelays,
+  { until: 365, label: "Entro un anno", rate: () => 25 / 8 },
+  {
+    until: Number.POSITIVE_INFINITY,
+    label: "Oltre un anno, prima di atti o contestazioni",
+    rate: () => 25 / 7,
+  },
+];
+
+function bracketsOf(regime: Regime, taxType: RavvedimentoTaxType): Bracket[] {
+  return regime === "dal_2024_09" && taxType === "altro" ? withoutReturn : brackets[regime];
+}
 
 const normativeReferences: Record<Regime, string> = {
   ante_2024_09:
@@ -138,7 +160,7 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
   const normativeRegime: Regime = dueDate < "2024-09-01" ? "ante_2024_09" : "dal_2024_09";
   const covers = ({ until }: Bracket) =>
     until === "return" ? paymentDate <= returnDueDate(taxType, dueDate) : daysLate <= until;
-  const bracket = (daysLate > 0 && brackets[normativeRegime].find(covers)) || onTime;
+  const bracket = (daysLate > 0 && bracketsOf(normativeRegime, taxType).find(covers)) || onTime;
   const penaltyRate = roundRate(bracket.rate(daysLate));
   const penalty = roundMoney((taxAmount * penaltyRate) / 100);
   const interestBreakdown = calculateInterestBreakdown(taxAmount, dueDate, paymentDate, legalInterestRate);
@@ -195,6 +217,21 @@ export function costOfDelay(late: RavvedimentoInput): number {
   const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
   const { penalty, interest } = calculateRavvedimentoOperoso2026({ legalInterestRate, ...late });
   return roundMoney(penalty + interest);
+}
+
+type Calculated = Pick<RavvedimentoCalculation, "taxAmount" | "taxType" | "dueDate" | "paymentDate">;
+
+/** What is missing where a late payment was made later than it was calculated for. */
+export function missingForDelay(calculated: Calculated, { paid, paidOn }: { paid: number; paidOn: string }): number {
+  const { taxAmount, taxType, dueDate, paymentDate } = calculated;
+  if (paidOn <= paymentDate) return 0;
+  const due = taxAmount + costOfDelay({ taxAmount, taxType, dueDate, paymentDate: paidOn });
+  return Math.max(0, roundMoney(due - paid));
+}
+
+/** The same in words. */
+export function remarkOnDelay({ paymentDate }: Calculated, missing: number): string {
+  return `Ravvedimento calcolato per il ${formatDate(paymentDate)} e pagato dopo: sanzione e interessi sono cresciuti, mancano ${formatEuro(missing)}.`;
 }
 
 /** By when the return is made for the year in which a tax was not paid. */

@@ -9,6 +9,7 @@ import type {
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
+import { missingForDelay, remarkOnDelay } from "../../../shared/ravvedimento";
 import { standing } from "../../../shared/reversal";
 import { assessRisk, costToJudge, possibleDouble, taxToCheck } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
@@ -76,6 +77,7 @@ type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id">>;
 export function assessCashLedgerRisk(document: Assessed, data: Snapshot, companyId: string): Risk {
   const { vatRate, deductible, dueDate } = document;
   const isCost = !onlyMovesMoney(document);
+  const delay = remarkOnLatePayment(document, data);
   const overdue = document.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
   return assessRisk([
     [
@@ -91,9 +93,19 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
     [document.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
     [document.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
     [document.type === "f24" && !isPaidForm(document), "giallo", taxToCheck],
+    [delay !== undefined, "giallo", delay ?? ""],
     [overdue, "giallo", "Scadenza non pagata o superata."],
     [hasTwin(document, data, companyId), "rosso", possibleDouble],
   ]);
+}
+
+/** Of a form that was made for a late payment: its fine grows with each day. */
+function remarkOnLatePayment(document: Assessed, data: Snapshot): string | undefined {
+  if (!isPaidForm(document)) return undefined;
+  const calculated = data.ravvedimentoCalculations.find((one) => one.linkedF24DocumentId === document.id);
+  const payment = { paid: document.amount, paidOn: document.paidAt || document.date };
+  const missing = calculated ? missingForDelay(calculated, payment) : 0;
+  return calculated && missing > 0 ? remarkOnDelay(calculated, missing) : undefined;
 }
 
 /** Whether another document of the same day, subject and total is there. Two taxes may come to the same amount. */

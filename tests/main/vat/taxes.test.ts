@@ -12,6 +12,7 @@ import type {
   F24Row,
   Invoice,
   ManualFiscalDeadline,
+  RavvedimentoTaxType,
 } from "../../../shared/contracts";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { taxKey } from "../../../shared/taxes";
@@ -299,7 +300,7 @@ test("a late payment under another name closes the tax of its kind that was due 
 });
 
 test("the penalty of a late payment rises with the return of its year, not after 365 days", () => {
-  const rate = (taxType: "iva_periodica" | "ritenute", dueDate: string, paymentDate: string) => {
+  const rate = (taxType: RavvedimentoTaxType, dueDate: string, paymentDate: string) => {
     const { penaltyRate, penalty } = calculateRavvedimentoOperoso2026({
       legalInterestRate: 1.6,
       taxAmount: 10_000,
@@ -314,4 +315,7 @@ test("the penalty of a late payment rises with the return of its year, not after
   expect(rate("iva_periodica", "2026-01-16", "2027-03-20")).toEqual([3.125, 312.5]);
   expect(rate("ritenute", "2025-12-16", "2026-10-30")).toEqual([3.125, 312.5]);
   expect(rate("ritenute", "2025-12-16", "2026-11-10")).toEqual([3.5714, 357.14]);
+  // Local taxes have no yearly return: their year runs from the day on which they were due.
+  expect(rate("altro", "2025-06-16", "2026-06-16")).toEqual([3.125, 312.5]);
+  expect(rate("altro", "2025-06-16", "2026-06-17")).toEqual([3.5714, 357.14]);
 });

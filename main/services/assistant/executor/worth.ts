@@ -1,18 +1,25 @@
+import type { RavvedimentoTaxType } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import {
   calculateRavvedimentoOperoso2026,
   DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
 } from "../../../../shared/ravvedimento";
-import type { Query, Row } from "../query";
+import type { Kind, Query, Row } from "../query";
 
 // What rows are worth to a question.
+
+const paidLateAs: [Kind, RavvedimentoTaxType][] = [
+  ["iva", "iva_periodica"],
+  ["tributi_locali", "altro"],
+  ["inail", "altro"],
+];
 
 /** What a tax that is late costs beyond itself, paid on a day. */
 export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = todayUtc()) {
   if (!exceeds(left, 0) || dueDate >= paidOn) return { penalty: 0, interest: 0, totalDue: left };
   const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
-  const taxType = kind.includes("iva") ? "iva_periodica" : "imposte_dirette";
+  const [, taxType = "imposte_dirette"] = paidLateAs.find(([one]) => kind.includes(one)) ?? [];
   return calculateRavvedimentoOperoso2026({
     taxAmount: left,
     dueDate,
