@@ -261,6 +261,11 @@ export interface OpenInstallment extends InvoiceInstallment {
   open: number;
 }
 
+/** What a part of an invoice is known by: the only one by the id of its invoice. */
+export function partId({ id, installments }: Pick<Invoice, "id" | "installments">, part: OpenInstallment): string {
+  return installments.length > 1 && part.open > 0 ? `${id}-${part.place}` : id;
+}
+
 /** Past its day and still to be collected or paid. For what is to be paid back no day was agreed. */
 export function isOverdue({ dueDate, open }: Pick<OpenInstallment, "dueDate" | "open">, today: string): boolean {
   return open > 0 && dueDate < today;

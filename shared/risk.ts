@@ -1,4 +1,4 @@
-import type { Risk, RiskLevel } from "./contracts";
+import type { CashLedgerPayload, Risk, RiskLevel } from "./contracts";
 
 /** A reason to look twice at a document, raised where its condition holds. */
 export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", reason: string];
@@ -6,8 +6,16 @@ export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", 
 /** What is said of a cash document whose cost may not be deducted, or that may have been entered twice. */
 export const costToJudge = "Costo potenzialmente non deducibile o da verificare.";
 export const possibleDouble = "Possibile documento duplicato.";
-/** And of an F24 form that is still to be paid. */
+/** And of an F24 form that nobody has confirmed. */
 export const taxToCheck = "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali.";
+
+/** An F24 form waits for the firm to confirm it, and money that left the bank for the document that it has paid. */
+export function checksOfPayment({ type, direction }: Pick<CashLedgerPayload, "type" | "direction">): RiskCheck[] {
+  return [
+    [type === "f24", "giallo", taxToCheck],
+    [type === "estratto_conto" && direction === "uscita", "giallo", costToJudge],
+  ];
+}
 
 const advice: Record<RiskLevel, string> = {
   rosso: "Verifica professionale consigliata prima della validazione finale.",

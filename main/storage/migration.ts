@@ -180,7 +180,8 @@ function isInpsAnswered(company: Company): boolean {
 /** Earlier versions judged taxes and bank movements as costs, and never took it back. */
 function withoutCostRisk(document: CashLedgerDocument): CashLedgerDocument {
   const { reasons = [] } = document.risk ?? {};
-  if (!onlyMovesMoney(document) || !reasons.includes(costToJudge)) return document;
+  const isOpen = document.type === "estratto_conto" && document.direction === "uscita" && !document.movementId;
+  if (isOpen || !onlyMovesMoney(document) || !reasons.includes(costToJudge)) return document;
   const left = isPaidForm(document) ? [] : reasons.filter((reason) => reason !== costToJudge);
   const risk = assessRisk(left.map((reason) => [true, reason === possibleDouble ? "rosso" : "giallo", reason]));
   return { ...document, risk };

@@ -23,7 +23,7 @@ import { exceeds } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
 import { mayCorrectPurchase } from "../../../shared/rights";
-import { assessRisk, taxToCheck } from "../../../shared/risk";
+import { assessRisk, checksOfPayment } from "../../../shared/risk";
 import { noteMarker } from "../../../shared/studio";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
@@ -246,7 +246,7 @@ function withdrawCashPayment(draft: Snapshot, movementId: string): void {
 
 function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocument): void {
   document.paymentStatus = "non_pagato";
-  document.risk = assessRisk([[true, "giallo", taxToCheck]]);
+  document.risk = assessRisk(checksOfPayment(document));
   delete document.paidAt;
   delete document.movementId;
   delete document.wasPrepared;

@@ -11,9 +11,10 @@ import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import { missingForDelay, remarkOnDelay } from "../../../shared/ravvedimento";
 import { standing } from "../../../shared/reversal";
-import { assessRisk, costToJudge, possibleDouble, taxToCheck } from "../../../shared/risk";
+import { assessRisk, checksOfPayment, costToJudge, possibleDouble } from "../../../shared/risk";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
+import { isF24Confirmed } from "../common/workflows";
 import { lacksFiscalData } from "../registries/missing-data";
 
 /** What the posting did for each special case of a document, and what a professional still has to check. */
@@ -68,12 +69,9 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseC
   return cases.flatMap((control) => (control ? [{ id: `fiscal-case-${control.caseType}`, ...control }] : []));
 }
 
-type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id">>;
+type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id" | "movementId">>;
 
-/**
- * How far a professional should check a document, and why. A tax and a bank movement are no cost to be judged, and of a
- * tax that is paid nothing is left to check.
- */
+/** How far a professional should check a document, and why. A tax and a bank movement have checks of their own. */
 export function assessCashLedgerRisk(document: Assessed, data: Snapshot, companyId: string): Risk {
   const { vatRate, deductible, dueDate } = document;
   const isCost = !onlyMovesMoney(document);
@@ -92,11 +90,16 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
     [document.withholding, "rosso", "Ritenuta presente: controllare registrazione e versamenti."],
     [document.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
     [document.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
-    [document.type === "f24" && !isPaidForm(document), "giallo", taxToCheck],
+    ...(isChecked(document, data) ? [] : checksOfPayment(document)),
     [delay !== undefined, "giallo", delay ?? ""],
     [overdue, "giallo", "Scadenza non pagata o superata."],
     [hasTwin(document, data, companyId), "rosso", possibleDouble],
   ]);
+}
+
+/** A bank movement that is spent has its place in the journal. */
+function isChecked({ id = "", type, movementId }: Assessed, data: Snapshot): boolean {
+  return type === "estratto_conto" ? movementId !== undefined : isF24Confirmed(data, id);
 }
 
 /** Of a form that was made for a late payment: its fine grows with each day. */

@@ -1,5 +1,6 @@
 import type { Scope, Snapshot, StudioWorkflowRecord } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
+import { assessRisk, checksOfPayment } from "../../../shared/risk";
 import { reading, recordById } from "../../storage/draft";
 import { userName } from "./audit";
 import { numberedId } from "./numbers";
@@ -30,6 +31,14 @@ function activeStudioWorkflows(data: Evidence, kind: Kind, entityId: string): St
     );
 }
 
+/** Whether the firm has confirmed that an F24 form is paid. */
+export function isF24Confirmed(data: Evidence, formId: string): boolean {
+  return reading(data.studioWorkflowRecords).some(
+    ({ kind, status, relatedEntityIds }) =>
+      kind === "f24_confirmation" && status === "attivo" && relatedEntityIds.includes(formId),
+  );
+}
+
 /** The confirmation that counts. */
 export function activeStudioWorkflow(data: Evidence, kind: Kind, entityId: string): StudioWorkflowRecord | undefined {
   return activeStudioWorkflows(data, kind, entityId)[0];
@@ -51,7 +60,13 @@ export function annulStudioWorkflows(
   const confirmations = activeStudioWorkflows(draft, kind, entityId).filter(
     ({ relatedEntityIds }) => !documentId || relatedEntityIds.includes(documentId),
   );
-  for (const { id } of confirmations) Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
+  for (const { id, relatedEntityIds } of confirmations) {
+    Object.assign(recordById(draft.studioWorkflowRecords, id)!, annulled);
+    for (const relatedId of relatedEntityIds) {
+      const payment = recordById(draft.cashLedgerDocuments, relatedId);
+      if (payment) payment.risk = assessRisk(checksOfPayment(payment));
+    }
+  }
   return confirmations;
 }
 

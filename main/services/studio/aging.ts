@@ -1,4 +1,4 @@
-import type { OpenInstallment } from "../../../shared/amounts";
+import { type OpenInstallment, partId } from "../../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount, openCashAmount } from "../../../shared/cash";
 import type {
   AgingBucket,
@@ -77,7 +77,7 @@ type Open = Pick<
 
 function invoiceItem(data: Pick<Snapshot, "customers">, invoice: Invoice, part: OpenInstallment): Open {
   return {
-    id: `aging-${invoice.id}-${part.place}`,
+    id: `aging-${partId(invoice, part)}`,
     counterparty: invoiceCounterpartyName(data, invoice),
     documentNumber: documentName(invoice),
     cycle: invoice.cycle,

@@ -26,6 +26,7 @@ import {
   isInBooks,
 } from "../accounting/payments";
 import { allocateCashDocuments, cashDocumentResidual, invoiceResidual, settleableOn } from "../accounting/settlement";
+import { assessCashLedgerRisk } from "../cash/risk";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
@@ -298,7 +299,7 @@ function storeMatch(draft: Snapshot, scope: Scope, reconciled: Reconciled): Bank
     scope,
     "studio.reconciliationConfirmed",
     invoice.companyId,
-    "bankMatch",
+    "studioSettlement",
     match.id,
     `Fattura ${documentName(invoice)}: ${message}`,
   );
@@ -309,6 +310,8 @@ function storeMatch(draft: Snapshot, scope: Scope, reconciled: Reconciled): Bank
 function linkSpentDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementId }: BankMatch): void {
   for (const id of cashDocumentIds) {
     const document = recordById(draft.cashLedgerDocuments, id)!;
-    if (cashDocumentResidual(draft, document) === 0) document.movementId ??= accountingMovementId;
+    if (cashDocumentResidual(draft, document) > 0) continue;
+    document.movementId ??= accountingMovementId;
+    document.risk = assessCashLedgerRisk(document, draft, document.companyId);
   }
 }

@@ -53,12 +53,12 @@ export function confirmStudioF24Payment(
     rows,
     notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
   } satisfies Partial<CashLedgerDocument>);
-  document.risk = assessCashLedgerRisk(document, draft, document.companyId);
   if (!document.movementId) {
     const movement = buildCashLedgerMovement(draft, document, new Date().toISOString());
     document.movementId = storeMovement(draft, scope, movement).id;
   }
   recordConfirmation(draft, scope, item, document, deadlineIds, note);
+  document.risk = assessCashLedgerRisk(document, draft, document.companyId);
   return { ...item, status: "confermato", paidAt: document.paidAt };
 }
 

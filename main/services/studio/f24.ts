@@ -18,6 +18,7 @@ import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
+import { isF24Confirmed } from "../common/workflows";
 import { companyF24Rows } from "../vat/periods";
 import { companyTaxes, isSaidPaid } from "../vat/taxes";
 import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
@@ -71,12 +72,7 @@ function isConfirmed(
   formId: string,
   itemId: string,
 ) {
-  return (
-    data.studioWorkflowRecords.some(
-      ({ kind, status, relatedEntityIds }) =>
-        kind === "f24_confirmation" && status === "attivo" && relatedEntityIds.includes(formId),
-    ) || isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", itemId))
-  );
+  return isF24Confirmed(data, formId) || isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", itemId));
 }
 
 /** The accounts of a company's taxes, by their keys. */

@@ -1,4 +1,4 @@
-import { isOverdue, type OpenInstallment } from "../../../shared/amounts";
+import { isOverdue, type OpenInstallment, partId } from "../../../shared/amounts";
 import { cashDocumentTypeLabel } from "../../../shared/cash";
 import type {
   BankMatch,
@@ -146,7 +146,7 @@ const proposedFrom = 55;
 
 function invoiceItem(data: Ledger, invoice: Invoice, part: OpenInstallment, statements: Statement[]): Item {
   const { id, issueDate } = invoice;
-  const { dueDate, open, place } = part;
+  const { dueDate, open } = part;
   const isRefund = open < 0;
   const amount = Math.abs(open);
   const direction = directionOf(invoice, open);
@@ -156,7 +156,7 @@ function invoiceItem(data: Ledger, invoice: Invoice, part: OpenInstallment, stat
     ? "Importo da rimborsare senza un movimento confermato in banca o prima nota."
     : "Documento scaduto senza incasso/pagamento confermato nei movimenti banca o prima nota caricati.";
   return {
-    id: `bank-invoice-${id}-${place}`,
+    id: `bank-invoice-${partId(invoice, part)}`,
     type: "fattura",
     direction,
     title: `${operation} non riconciliato ${documentName(invoice)}`,

@@ -176,10 +176,12 @@ test("the traffic light and the controls name what a professional has to check",
 
   const levels: [string, Partial<CashLedgerPayload>, number][] = [
     ["giallo", { vatRate: 6 }, 1],
-    // A tax and a bank movement are no cost, and a paid tax is done.
+    // A tax waits to be confirmed, paid or not, and money that left the bank for its document.
     ["giallo", { type: "f24", vatRate: 0, rows: [f24Row("altro", 100)], deductible: "no", ...unpaid }, 1],
-    ["verde", { type: "f24", vatRate: 0, rows: [f24Row("altro", 100)], deductible: "da_verificare" }, 1],
-    ["verde", { type: "estratto_conto", vatRate: 0, deductible: "da_verificare" }, 1],
+    ["giallo", { type: "f24", vatRate: 0, rows: [f24Row("altro", 100)], deductible: "da_verificare" }, 1],
+    ["giallo", { type: "estratto_conto", vatRate: 0, deductible: "da_verificare" }, 1],
+    ["verde", { type: "estratto_conto", direction: "entrata", vatRate: 0, deductible: "da_verificare" }, 1],
+    ["giallo", { deductible: "da_verificare" }, 1],
     ["rosso", { splitPayment: true, paymentStatus: "non_pagato", dueDate: "2026-03-06" }, 2],
   ];
   for (const [level, parts, reasons] of levels) {
@@ -221,7 +223,7 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
   const complete = (parts: Partial<CashLedgerPayload>) =>
     ledger.change(completeF24, { ...document, ...parts, documentId: document.id });
   const paid = { paymentStatus: "pagato", paidAt: "2026-04-20", f24Protocol: "T-1" } as const;
-  const kept = { id: document.id, attachmentName: "modello.pdf", risk: { level: "verde" } };
+  const kept = { id: document.id, attachmentName: "modello.pdf", risk: { level: "giallo" } };
   expect(document.risk.level).toBe("giallo");
   expect(complete({ ...paid, attachmentName: "" })).toMatchObject(kept);
   expect(ledger.data.cashLedgerDocuments).toHaveLength(1);

@@ -281,7 +281,10 @@ test("what earlier versions said of the cost of taxes and bank movements is take
   const cases: [document: OldRecord, reasons: string[], level: string][] = [
     [{ type: "f24", paymentStatus: "pagato" }, [cost, ...others], "verde"],
     [{ type: "f24", paymentStatus: "non_pagato" }, [cost, others[0]!], "giallo"],
-    [{ type: "estratto_conto" }, [cost], "verde"],
+    [{ type: "estratto_conto", direction: "entrata" }, [cost], "verde"],
+    // What left the bank waits for the document that it has paid.
+    [{ type: "estratto_conto", direction: "uscita" }, [cost], "giallo"],
+    [{ type: "estratto_conto", direction: "uscita", movementId: "m1" }, [cost], "verde"],
     [{ type: "estratto_conto" }, [cost, others[1]!], "rosso"],
     [{ type: "ricevuta" }, [cost], "giallo"],
   ];

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { reverseMovement } from "../../../main/services/accounting/reversals";
 import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { computeFiscalDeadlines, updateFiscalDeadlineStatus } from "../../../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
@@ -197,6 +198,45 @@ test("a payment is confirmed on its receipt: the bank account moves and the dead
   expect(item()).toMatchObject({ id: "f24-cash-d1", status: "confermato" });
   vi.setSystemTime("2026-11-01");
   expect(item()).toMatchObject({ status: "confermato" });
+});
+
+test("taking the payment of an F24 back takes its confirmation", () => {
+  const archive = keeping({
+    ...firmOn("2026-08-20"),
+    cashLedgerDocuments: [f24({ ...receipt, date: "2026-08-10" })],
+  });
+  const itemId = "f24-deadline-ritenute-alfa-2026-08";
+  const confirm = () => archive.change(confirmStudioF24Payment, { itemId }, partner);
+  const form = () => archive.data.cashLedgerDocuments[0]!;
+  confirm();
+  expect(form()).toMatchObject({ paymentStatus: "pagato", risk: { level: "verde" } });
+  archive.change(reverseMovement, { movementId: form().movementId! }, partner);
+  expect(form()).toMatchObject({ paymentStatus: "non_pagato", risk: { level: "giallo" } });
+  expect(archive.data.studioWorkflowRecords).toMatchObject([{ status: "annullato" }]);
+  // It waits again, and is confirmed anew once it is paid.
+  expect(itemsOf(archive.data).find(({ cashDocumentId }) => cashDocumentId === "d1")).toMatchObject({
+    id: itemId,
+    status: "allegato",
+  });
+  archive.change((draft) => {
+    Object.assign(draft.cashLedgerDocuments[0]!, { paymentStatus: "pagato", paidAt: "2026-08-20" });
+  }, undefined);
+  expect(itemsOf(archive.data).find(({ cashDocumentId }) => cashDocumentId === "d1")?.status).toBe("pagato");
+});
+
+test("a late payment that is made later than it was calculated for says what is missing", () => {
+  const archive = keeping(firmOn("2026-04-15"));
+  const late = { taxAmount: 1000, dueDate: "2026-03-16", paymentDate: "2026-04-15" };
+  const { id } = archive.change(createRavvedimentoF24, { companyId: "alfa", taxType: "ritenute", ...late }, partner);
+  archive.change((draft) => void Object.assign(draft.cashLedgerDocuments[0]!, receipt), undefined);
+  vi.setSystemTime("2026-04-25");
+  const item = itemsOf(archive.data, "alfa").find(({ cashDocumentId }) => cashDocumentId === id)!;
+  archive.change(confirmStudioF24Payment, { itemId: item.id, paidAt: "2026-04-25" }, partner);
+  // 40 days: 13.89 and 1.75 in place of 12.50 and 1.32.
+  expect(archive.data.cashLedgerDocuments[0]!.risk).toMatchObject({
+    level: "giallo",
+    reasons: [expect.stringMatching(/calcolato per il 15\/4\/2026 e pagato dopo.*mancano 1,82\s€/)],
+  });
 });
 
 test("a part of a tax leaves the rest open, and the firm's check of a payment can be taken back", () => {

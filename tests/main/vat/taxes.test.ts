@@ -172,6 +172,20 @@ test("what is withheld is due in the month after each payment, until it is paid"
   expect(employer.left(withheld)).toEqual([0]);
 });
 
+test("what customers withheld isn't owed to the State", () => {
+  const sale = { ...fee, id: "sale", cycle: "attiva" as const };
+  const collected = { ...feePaid("2026-04-20"), invoiceId: "sale", cause: "INCASSO_FATTURA" };
+  const taking = {
+    ...{ id: "taking", companyId: "alfa", type: "ricevuta", direction: "entrata", date: "2026-04-10", amount: 500 },
+    ...{ vatRate: 0, withholding: true, paymentStatus: "pagato", paidAt: "2026-04-10" },
+  } as CashLedgerDocument;
+  const archive = { invoices: [sale], movements: [collected], cashLedgerDocuments: [taking] };
+  expect(client(archive).left(withheld)).toEqual([0]);
+  // The same papers the other way round.
+  const bought = { ...archive, cashLedgerDocuments: [{ ...taking, direction: "uscita" as const }] };
+  expect(client(bought).left(withheld)).toEqual([100]);
+});
+
 /** What a form pays, row by row. */
 const paidWith = ({ rows = [] }: CashLedgerDocument) =>
   rows.map((row) => [taxKey(row), row.amount, ...(row.surcharge ? [row.surcharge] : [])]);
