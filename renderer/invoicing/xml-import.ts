@@ -110,8 +110,8 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
   const outcomes: Outcome[] = [];
   const doubtful: { name: string; request: InvoiceFile; doubts: string[] }[] = [];
 
-  const take = async (name: string, request: InvoiceFile) => {
-    const invoice = await telvara.command("invoice.importXml", request);
+  const take = async (name: string, request: InvoiceFile, confirmedDoubts: string[] = []) => {
+    const invoice = await telvara.command("invoice.importXml", { ...request, confirmedDoubts });
     invoices.push(invoice);
     const { imported, remarks } = invoice;
     outcomes.push({ name, imported, remarks });
@@ -130,7 +130,7 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
 
   const anyway = doubtful.length > 0 && (await confirmedDoubts(doubtful));
   for (const { name, request, doubts } of doubtful) {
-    if (anyway) await noting(() => take(name, request), name);
+    if (anyway) await noting(() => take(name, request, doubts), name);
     else outcomes.push({ name, reason: doubts.join(" ") });
   }
 

@@ -253,6 +253,11 @@ export interface InvoiceFile extends CompanySelection {
   cycle?: InvoiceCycle;
 }
 
+/** What speaks against a file refuses it, unless the user has confirmed that. A request that names no doubts asks for no check. */
+export interface InvoiceImport extends InvoiceFile {
+  confirmedDoubts?: string[];
+}
+
 /** The first invoice of a file, with the names of all and what is to be known of them, a sentence for each matter. */
 export interface ImportedInvoice extends Invoice {
   imported: string[];
@@ -286,8 +291,8 @@ export interface InvoicingQueries {
 
 export interface InvoicingCommands {
   "invoice.create": Request<InvoiceDraftPayload, Invoice>;
-  "invoice.importXml": Request<InvoiceFile, ImportedInvoice>;
-  "invoice.importPassiveXml": Request<Omit<InvoiceFile, "cycle">, ImportedInvoice>;
+  "invoice.importXml": Request<InvoiceImport, ImportedInvoice>;
+  "invoice.importPassiveXml": Request<Omit<InvoiceImport, "cycle">, ImportedInvoice>;
   /** Takes a received invoice out of the books. Its file can be imported again. */
   "invoice.withdraw": Request<InvoiceReference & { reason: string }, Invoice>;
   /** How much of the VAT of a purchase is deducted: of one line, or of all. What is in the journal follows. */

@@ -1,6 +1,9 @@
+import { randomUUID } from "node:crypto";
+import { isTaxNumber } from "../../../shared/companies";
 import type { Counterparty, CounterpartyKind, Invoice, Snapshot } from "../../../shared/contracts";
 import { recordById } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
+import { numberedId } from "./numbers";
 
 /** The customer or supplier that an id from outside names, if the company deals with him. */
 export function companyCounterparty(
@@ -10,6 +13,11 @@ export function companyCounterparty(
 ): Counterparty | undefined {
   const party = recordsById(data.customers).get(id);
   return party?.companyId && party.companyId !== companyId ? undefined : party;
+}
+
+/** Two workstations that enter the same party at the same moment make the same identity of it. */
+export function partyId(companyId: string, { partitaIva, paese }: Pick<Counterparty, "partitaIva" | "paese">): string {
+  return isTaxNumber(partitaIva) ? numberedId("party", companyId, paese ?? "", partitaIva) : randomUUID();
 }
 
 /** What a party is once the company deals with it in this way, too. */

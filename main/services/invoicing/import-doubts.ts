@@ -6,12 +6,15 @@ import { closeSentence } from "../../../shared/text";
 import { recordsOfCompany } from "../../storage/remember";
 import { primaryCompany } from "../common/company-scope";
 import type { ParsedFatturaPa } from "./fatturapa-reader";
-import { type InvoiceFileContent, readInvoiceFile, recordsOfParty } from "./invoice-import";
+import { recordsOfParty } from "./import-parties";
+import { type InvoiceFileContent, readInvoiceFile } from "./invoice-file";
+
+export function importDoubts(data: Snapshot, scope: Scope, request: InvoiceFile): string[] {
+  return doubtsAbout(data, primaryCompany(data, scope, request.companyId), readInvoiceFile(request));
+}
 
 /** What speaks against importing a file: it belongs to somebody else, or its invoices are there already. */
-export function importDoubts(data: Snapshot, scope: Scope, request: InvoiceFile): string[] {
-  const file = readInvoiceFile(request);
-  const company = primaryCompany(data, scope, request.companyId);
+export function doubtsAbout(data: Snapshot, company: Company, file: InvoiceFileContent): string[] {
   const earlier = file.documents.map((document) => earlierImport(data, company.id, file, document));
   return [otherCompany(company, file), ...earlier].filter((doubt) => doubt !== undefined);
 }

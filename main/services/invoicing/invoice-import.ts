@@ -1,42 +1,25 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import { deductedVat, overaskedPayment } from "../../../shared/amounts";
-import { companyDefaults, foreignRecipientCode, isTaxNumber, withoutCountry } from "../../../shared/companies";
-import type {
-  Commands,
-  Company,
-  Counterparty,
-  ImportedInvoice,
-  Invoice,
-  InvoiceCycle,
-  InvoiceFile,
-  Scope,
-  Snapshot,
-} from "../../../shared/contracts";
-import { isValidIsoDate } from "../../../shared/dates";
+import type { Commands, Company, ImportedInvoice, Invoice, Scope } from "../../../shared/contracts";
 import { proposedShare, withShares } from "../../../shared/deductibility";
 import { formatEuro } from "../../../shared/format";
-import {
-  addsOnlyVat,
-  integratesPurchase,
-  invoiceTitle,
-  isAdjustmentNote,
-  isFlatRateInvoice,
-} from "../../../shared/invoices";
+import { addsOnlyVat, invoiceTitle, isAdjustmentNote, isFlatRateInvoice } from "../../../shared/invoices";
 import { differs } from "../../../shared/money";
-import { closeSentence, filledText } from "../../../shared/text";
-import { findRecord, reading } from "../../storage/draft";
+import { closeSentence } from "../../../shared/text";
+import { reading } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { primaryCompany } from "../common/company-scope";
-import { kindWith } from "../common/counterparties";
-import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
+import { nextFreeNumber, numberedId } from "../common/numbers";
+import type { ParsedFatturaPa } from "./fatturapa-reader";
 import { importedAmounts } from "./import-amounts";
+import { doubtsAbout } from "./import-doubts";
+import { takeOverCounterparty } from "./import-parties";
+import { readInvoiceFile } from "./invoice-file";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
 import { linkWaitingNotes, namedInvoice } from "./note-links";
-import { invoiceXml } from "./signed-file";
-import { calculateXmlHash } from "./xml-hash";
 
 /** Where the lines of an imported document are booked, and what its other party is to the company. */
 const cycles = {
@@ -58,33 +41,12 @@ const cycles = {
   },
 } as const;
 
-/** What a file holds, before it is known whose it is. */
-export interface InvoiceFileContent {
-  documents: ParsedFatturaPa[];
-  cycle: InvoiceCycle;
-  /** Whom the documents name in the place of the company that imports them. */
-  own: ParsedFatturaPaParty;
-  party: ParsedFatturaPaParty;
-  xmlHash: string;
-}
-
-export function readInvoiceFile({ xml: given, cycle: requestedCycle }: InvoiceFile): InvoiceFileContent {
-  if (!filledText(given)) throw new Error("Incolla un XML FatturaPA da importare.");
-  const xml = invoiceXml(given);
-  const documents = parseFatturaPaXml(xml);
-  documents.forEach(assertBookable);
-  const isSale = requestedCycle === "attiva" && !documents.some(integratesPurchase);
-  const [{ customer, supplier }] = documents as [ParsedFatturaPa];
-  const [own, party] = isSale ? [supplier, customer] : [customer, supplier];
-  return { documents, cycle: isSale ? "attiva" : "passiva", own, party, xmlHash: calculateXmlHash(xml) };
-}
-
 export function importPassiveXml(
   services: AppServices,
   scope: Scope,
-  { xml, companyId }: Commands["invoice.importPassiveXml"]["payload"],
+  request: Commands["invoice.importPassiveXml"]["payload"],
 ): Promise<ImportedInvoice> {
-  return importXml(services, scope, { xml, companyId, cycle: "passiva" });
+  return importXml(services, scope, { ...request, cycle: "passiva" });
 }
 
 /**
@@ -96,21 +58,27 @@ export async function importXml(
   scope: Scope,
   request: Commands["invoice.importXml"]["payload"],
 ): Promise<ImportedInvoice> {
-  const { documents, cycle, own, party, xmlHash } = readInvoiceFile(request);
+  const file = readInvoiceFile(request);
+  const { documents, cycle, own, party, xmlHash } = file;
 
   return store.mutate((draft) => {
     const company = reading(primaryCompany(draft, scope, request.companyId));
     const { id: companyId, partitaIva } = company;
     // Nobody could take back a sale that was booked as a purchase.
     if (party.vat === partitaIva && own.vat !== partitaIva) throw new Error(cycles[cycle].mistaken);
-    const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycle);
+    // A colleague may have imported it since the user was asked.
+    const { confirmedDoubts } = request;
+    const doubt = confirmedDoubts && doubtsAbout(draft, company, file).find((one) => !confirmedDoubts.includes(one));
+    if (doubt) throw new Error(doubt);
+    const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycles[cycle].kind);
     const origin = { companyId, customerId: counterparty.id, cycle, xmlHash };
 
     const known = recordsOfCompany(draft.invoices, companyId);
     const invoices: Invoice[] = [];
     for (const document of documents) {
       const related = namedInvoice([...invoices, ...known], { ...document, ...origin });
-      const invoice = importedInvoice(document, { ...origin, relatedInvoiceId: related?.id });
+      const id = importedId([...invoices, ...known], [companyId, cycle, party.vat, party.name], document);
+      const invoice = importedInvoice(document, { ...origin, id, relatedInvoiceId: related?.id });
       const corrected = isAdjustmentNote(invoice) ? related : undefined;
       invoices.push(
         cycle === "passiva" ? withShares(invoice, proposedShare(company, reading(draft.accounts), corrected)) : invoice,
@@ -148,22 +116,22 @@ function deductedInPart(company: Company, invoice: Invoice): string | undefined 
   return `Secondo le regole fiscali dell'azienda si detraggono ${formatEuro(deducted)} di IVA su ${formatEuro(imposta)}: se non e cosi, correggilo nel dettaglio.`;
 }
 
-function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {
-  if (!isValidIsoDate(issueDate)) throw new Error("XML FatturaPA senza una data documento valida.");
-  if (currency !== "EUR") throw new Error(`XML FatturaPA in ${currency}: si importano solo documenti in euro.`);
+/** Two workstations that import the same document at the same moment make the same identity of it. */
+function importedId(invoices: Invoice[], of: string[], { type, issueDate, number }: ParsedFatturaPa): string {
+  const idOf = (time: number) => numberedId("imported", ...of, type, issueDate, number, time);
+  return idOf(nextFreeNumber(0, (time) => invoices.some(({ id }) => id === idOf(time))));
 }
 
-type Origin = Pick<Invoice, "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
+type Origin = Pick<Invoice, "id" | "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
 
 function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const { issueDate, type, relatedInvoices } = document;
-  const { relatedInvoiceId } = origin;
+  const { id, relatedInvoiceId } = origin;
   const others = relatedInvoices.slice(1);
   const { accountCode, costCenterCode } = cycles[origin.cycle];
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
   const { payments, amountDue, ...amounts } = importedAmounts(document, { type, relatedInvoiceId, lines });
 
-  const id = randomUUID();
   const isOwed = !addsOnlyVat({ type, relatedInvoiceId }) && !(amounts.discount && amountDue === 0);
   if (isOwed && amountDue <= 0) {
     throw new Error(
@@ -205,70 +173,4 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
     createdAt: now,
     updatedAt: now,
   };
-}
-
-// Counterparty
-
-const readFields = [
-  "denominazione",
-  "partitaIva",
-  "codiceFiscale",
-  "indirizzo",
-  "comune",
-  "provincia",
-  "cap",
-  "paese",
-] as const;
-
-/** Finds the party in the company's registry and fills what is missing there, or enters it. */
-function takeOverCounterparty(
-  draft: Snapshot,
-  companyId: string,
-  party: ParsedFatturaPaParty,
-  cycle: InvoiceCycle,
-): { counterparty: Counterparty; created: boolean } {
-  const { address, city, province, postalCode, country } = party.address;
-  const read = { ...namesOf(party), indirizzo: address, comune: city, provincia: province, cap: postalCode };
-  const existing = findRecord(draft.customers, (record) => record.companyId === companyId && isSameParty(record, read));
-  if (existing) {
-    for (const field of readFields) existing[field] ||= read[field];
-    existing.kind = kindWith(existing.kind, cycles[cycle].kind);
-    return { counterparty: existing, created: false };
-  }
-
-  const { kind } = cycles[cycle];
-  const codiceSdi = country.toUpperCase() === "IT" ? companyDefaults.codiceSdi : foreignRecipientCode;
-  const counterparty = { id: randomUUID(), companyId, kind, codiceSdi, pec: "", ...read };
-  draft.customers.unshift(counterparty);
-  return { counterparty, created: true };
-}
-
-/** The party's records in the registry of a company. */
-export function recordsOfParty(
-  { customers }: Snapshot,
-  companyId: string,
-  party: ParsedFatturaPaParty,
-): Counterparty[] {
-  const names = namesOf(party);
-  return recordsOfCompany(customers, companyId).filter((record) => isSameParty(record, names));
-}
-
-type PartyNames = Pick<Counterparty, "denominazione" | "partitaIva" | "codiceFiscale" | "paese">;
-
-function namesOf({ name, vat, fiscalCode = "", address }: ParsedFatturaPaParty): Required<PartyNames> {
-  return { denominazione: name, partitaIva: vat, codiceFiscale: fiscalCode, paese: address.country };
-}
-
-/** Homonyms with VAT numbers of their own are two parties. */
-function isSameParty(record: PartyNames, party: PartyNames): boolean {
-  const vatNumbers = [record, party]
-    .map(({ partitaIva, paese }) => withoutCountry(partitaIva ?? "", paese))
-    .filter(isTaxNumber);
-  if (vatNumbers.length === 2 && vatNumbers[0] === vatNumbers[1]) return true;
-  if (isTaxNumber(party.codiceFiscale) && record.codiceFiscale === party.codiceFiscale) return true;
-  return vatNumbers.length < 2 && nameKey(record) === nameKey(party);
-}
-
-function nameKey({ denominazione }: PartyNames): string {
-  return (denominazione ?? "").trim().toLowerCase();
 }

@@ -1,10 +1,9 @@
-import { randomUUID } from "node:crypto";
 import { companyDefaults, isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/companies";
 import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { findRecord } from "../../storage/draft";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
-import { kindWith } from "../common/counterparties";
+import { kindWith, partyId } from "../common/counterparties";
 
 type NewCounterparty = Commands["customer.create"]["payload"];
 
@@ -34,7 +33,7 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
   const counterparty: Counterparty = {
     ...payload,
     partitaIva,
-    id: randomUUID(),
+    id: partyId(companyId, { partitaIva, paese }),
     companyId,
     kind,
     paese,
