@@ -46,8 +46,27 @@ export function ensureWindowsTools(...commands) {
 /** Installs packages of the system where nobody has to be asked: as root on Debian. */
 function installFromDebian(...packages) {
   if (!isDebian() || process.getuid() !== 0) return;
-  const install = "apt-get update -q && DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends";
-  spawnSync("sh", ["-c", `${install} ${packages.join(" ")}`], { stdio: "inherit" });
+  if (aptGet("update", "-q")) aptGet("install", "-qy", "--no-install-recommends", ...packages);
+}
+
+/** A fresh machine may still be installing something itself: it is waited for, ten minutes at the most. */
+function aptGet(...args) {
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive", LC_ALL: "C" };
+  const patience = Date.now() + 600_000;
+  for (;;) {
+    const { status, stderr } = spawnSync("apt-get", args, {
+      env,
+      stdio: ["ignore", "inherit", "pipe"],
+      encoding: "utf8",
+    });
+    const isLocked = status !== 0 && /Could not get lock/.test(stderr);
+    if (!isLocked || Date.now() > patience) {
+      process.stderr.write(stderr ?? "");
+      return status === 0;
+    }
+    console.error("Un'altra installazione e in corso su questo computer: attendo che finisca.");
+    spawnSync("sleep", ["5"]);
+  }
 }
 
 function isDebian() {
