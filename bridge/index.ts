@@ -43,11 +43,29 @@ function receive(channel: string, envelope: Partial<IpcEnvelope>): Promise<Messa
   });
 }
 
-async function dispatch(channel: string): Promise<void> {
-  const group = outgoing.get(channel) ?? [];
-  outgoing.delete(channel);
+/** In characters: the way to the main process holds no more, and nothing that is taken there comes near to it. */
+const longestRequest = 100_000_000;
+
+/** What is too long to be sent is refused by itself. */
+function textOfRequest({ envelope, fail }: Waiting): string | undefined {
   try {
-    const body = JSON.stringify(group.map(({ envelope }) => ({ ...envelope, authToken })));
+    const text = JSON.stringify({ ...envelope, authToken });
+    if (text.length <= longestRequest) return text;
+  } catch {
+    // No text holds that much.
+  }
+  fail(new Error("File troppo grande: la richiesta non e stata inviata."));
+  return undefined;
+}
+
+async function dispatch(channel: string): Promise<void> {
+  const waiting = outgoing.get(channel) ?? [];
+  outgoing.delete(channel);
+  const texts = waiting.map(textOfRequest);
+  const group = waiting.filter((_, place) => texts[place] !== undefined);
+  if (group.length === 0) return;
+  try {
+    const body = `[${texts.filter(Boolean).join()}]`;
     const response = await fetch(`/${channel}`, { method: "POST", body });
     const lines = (await textOf(response)).split("\n");
     for (const [place, { take }] of group.entries()) take([JSON.parse(lines[2 * place]!), lines[2 * place + 1]!]);

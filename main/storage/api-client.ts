@@ -62,6 +62,12 @@ export async function requestApi<Answer extends object>(config: ApiConfig, reque
   });
 }
 
+/** An answer that says nothing confirms nothing: nobody knows what has become of the request. */
+export function confirming<Answer extends object>(answer: Answer): Answer {
+  if (Object.keys(answer).length > 0) return answer;
+  throw new Error("Il server non ha confermato l'operazione. Controlla prima di ripeterla.");
+}
+
 /** The slowest line on which a long request still arrives. */
 const sentBytesPerMs = 50;
 

@@ -1,7 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Snapshot } from "../../shared/contracts";
-import { type ApiConfig, type ApiRequest, isRefusal, isTimeout, isUnanswered, requestApi } from "./api-client";
+import {
+  type ApiConfig,
+  type ApiRequest,
+  confirming,
+  isRefusal,
+  isTimeout,
+  isUnanswered,
+  requestApi,
+} from "./api-client";
 import { applyChange } from "./changes";
 import type { CentralSession } from "./data-store";
 import {
@@ -135,7 +143,9 @@ export class CentralSignIn {
   async changePassword(currentPassword: string, newPassword: string): Promise<CentralSession> {
     const body = { currentPassword, newPassword };
     await this.inTurn(async () => {
-      this.credentials = await this.request({ method: "POST", path: "/api/core-gateway/auth/change-password", body });
+      this.credentials = confirming(
+        await this.request<Credentials>({ method: "POST", path: "/api/core-gateway/auth/change-password", body }),
+      );
       this.held = undefined;
     });
     await this.load();
@@ -147,7 +157,7 @@ export class CentralSignIn {
     return this.inTurn(async () => {
       for (const path of legalAcceptancePaths) {
         try {
-          this.credentials = await this.insist({ method: "POST", path, body: acceptance });
+          this.credentials = confirming(await this.insist<Credentials>({ method: "POST", path, body: acceptance }));
           return this.session;
         } catch (error) {
           if (!isRefusal(error, 404)) throw error;
@@ -227,7 +237,7 @@ export class CentralSignIn {
       );
     }
     try {
-      const answer = await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta });
+      const answer = confirming(await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta }));
       this.hold(confirmDocument(held, next, answer));
       this.settle(repeated);
       return result;

@@ -6,7 +6,7 @@ import type {
   Snapshot,
 } from "../../shared/contracts";
 import type { UserEncryption } from "../desktop";
-import { type ApiConfig, requestApi } from "./api-client";
+import { type ApiConfig, confirming, requestApi } from "./api-client";
 import { CentralSignIn, type Credentials, snapshotPath } from "./central-sign-in";
 import { withSecurityEvent } from "./changes";
 import type { CentralSession, CentralStore, KelvoRequest, NewSecurityEvent } from "./data-store";
@@ -33,11 +33,9 @@ export class RemoteSnapshotDataStore implements CentralStore {
   }
 
   async authenticate(email: string, password: string): Promise<CentralSession> {
-    const credentials = await requestApi<Credentials>(this.config, {
-      method: "POST",
-      path: "/api/core-gateway/auth/login",
-      body: { email, password },
-    });
+    const path = "/api/core-gateway/auth/login";
+    const body = { email, password };
+    const credentials = confirming(await requestApi<Credentials>(this.config, { method: "POST", path, body }));
     const signIn = new CentralSignIn(this.config, credentials, this.signIn);
     this.signIn = signIn;
     await signIn.load();
@@ -102,13 +100,9 @@ export class RemoteSnapshotDataStore implements CentralStore {
     return serializeBackup(await this.load(), this.encryption);
   }
 
-  createPreloginSupportTicket(request: PreloginSupportPayload): Promise<PreloginSupportReceipt> {
-    return requestApi(this.config, {
-      method: "POST",
-      path: "/api/core-gateway/support/prelogin",
-      body: request,
-      timeoutMs: 15_000,
-    });
+  async createPreloginSupportTicket(request: PreloginSupportPayload): Promise<PreloginSupportReceipt> {
+    const path = "/api/core-gateway/support/prelogin";
+    return confirming(await requestApi(this.config, { method: "POST", path, body: request, timeoutMs: 15_000 }));
   }
 
   completeWithKelvo(request: KelvoRequest): Promise<{ content: string; model?: string }> {

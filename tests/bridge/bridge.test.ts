@@ -46,6 +46,14 @@ test("the token of a sign-in goes with every request until a sign-out succeeds",
   expect(tokens).toEqual([undefined, "t-1", "t-1", "t-1", "t-1", undefined]);
 });
 
+test("a request that no way could carry is refused, and those beside it are answered", async () => {
+  const { telvara } = openPage({ "users.list": { result: [] } });
+  const tooLong = telvara.command("company.upsert", { logoDataUrl: "x".repeat(100_000_001) } as never);
+  const beside = telvara.query("users.list");
+  await expect(tooLong).rejects.toThrow("File troppo grande");
+  expect(await beside).toEqual([]);
+});
+
 test("a list is sent once in a session, then only what has changed in it", async () => {
   let companies = Array.from({ length: 1000 }, (_, id) => ({ id, ragioneSociale: "Azienda" }));
   const { telvara, sizes } = pageOver(async (_, { name }) => (name === "auth.login" ? { token: "t" } : companies));

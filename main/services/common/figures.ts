@@ -15,37 +15,6 @@ import { recordsByCompany, recordsById } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "./company-scope";
 import { orderedJoin } from "./ordered-join";
 
-/** The collections whose records each belong to one company. */
-const ownedCollections = [
-  "customers",
-  "products",
-  "invoices",
-  "costCenters",
-  "movements",
-  "fixedAssets",
-  "ravvedimentoCalculations",
-  "cashLedgerDocuments",
-  "costRevenueItems",
-  "managementSeries",
-  "balanceReports",
-  "vatRegisters",
-  "vatLiquidations",
-  "manualFiscalDeadlines",
-  "classificationRules",
-  "pecMailboxSettings",
-  "pecMessages",
-  "paymentReminders",
-  "conservationSettings",
-  "conservationSubmissions",
-  "professionalNotes",
-  "kanbanCards",
-  "studioDocumentRequests",
-  "studioClosureTasks",
-  "studioClientReports",
-  "studioWorkflowRecords",
-  "studioSettlements",
-] as const satisfies CollectionKey[];
-
 type Collections<Key extends CollectionKey> = Pick<Snapshot, Key>;
 
 /** The one list that holds nothing but this record. */
@@ -84,21 +53,66 @@ const namedAccounts = remembered(
   },
 );
 
-/** What counts of a company in a collection: its own records, or all where companies share them. */
-function narrowed(data: Collections<CollectionKey>, key: CollectionKey): (companyId: string) => object {
-  if (key === "companies") return companyOnly(data.companies);
-  if (key === "accounts") {
-    const companyOf = companyOnly(data.companies);
-    const movementsOf = recordsByCompany(data.movements);
-    return (companyId) => namedAccounts(data.accounts, companyOf(companyId), movementsOf(companyId));
-  }
-  if (key === "cashLedgerDocuments") {
-    const documentsOf = recordsByCompany(data.cashLedgerDocuments);
-    return (companyId) => standing(documentsOf(companyId));
-  }
-  const isOwned = (ownedCollections as readonly CollectionKey[]).includes(key);
-  return isOwned ? recordsByCompany(data[key] as { companyId?: string }[]) : () => data[key];
-}
+type Narrowing = (data: Collections<CollectionKey>, key: CollectionKey) => (companyId: string) => object;
+
+const ownRecords: Narrowing = (data, key) => recordsByCompany(data[key] as { companyId?: string }[]);
+const allRecords: Narrowing = (data, key) => () => data[key];
+
+const accountsOf: Narrowing = ({ accounts, companies, movements }) => {
+  const companyOf = companyOnly(companies);
+  const movementsOf = recordsByCompany(movements);
+  return (companyId) => namedAccounts(accounts, companyOf(companyId), movementsOf(companyId));
+};
+
+const standingDocumentsOf: Narrowing = ({ cashLedgerDocuments }) => {
+  const documentsOf = recordsByCompany(cashLedgerDocuments);
+  return (companyId) => standing(documentsOf(companyId));
+};
+
+/** What counts of a company in each collection: its own records, or all where companies share them. */
+const narrowings: Record<CollectionKey, Narrowing> = {
+  companies: ({ companies }) => companyOnly(companies),
+  customers: ownRecords,
+  products: ownRecords,
+  invoices: ownRecords,
+  accounts: accountsOf,
+  accountingCauses: allRecords,
+  costCenters: ownRecords,
+  movements: ownRecords,
+  fixedAssets: ownRecords,
+  ravvedimentoCalculations: ownRecords,
+  cashLedgerDocuments: standingDocumentsOf,
+  costRevenueItems: ownRecords,
+  managementSeries: ownRecords,
+  balanceReports: ownRecords,
+  vatRegisters: ownRecords,
+  vatLiquidations: ownRecords,
+  manualFiscalDeadlines: ownRecords,
+  permissions: allRecords,
+  roles: allRecords,
+  users: allRecords,
+  classificationRules: ownRecords,
+  pecMailboxSettings: ownRecords,
+  pecMessages: ownRecords,
+  legalDocuments: allRecords,
+  sdiLogs: allRecords,
+  paymentReminders: ownRecords,
+  conservationSettings: ownRecords,
+  conservationSubmissions: ownRecords,
+  aiMessages: allRecords,
+  professionalNotes: ownRecords,
+  kanbanCards: ownRecords,
+  supportTickets: allRecords,
+  supportMessages: allRecords,
+  supportChecklistItems: allRecords,
+  supportKnowledgeArticles: allRecords,
+  studioDocumentRequests: ownRecords,
+  studioClosureTasks: ownRecords,
+  studioClientReports: ownRecords,
+  studioWorkflowRecords: ownRecords,
+  studioSettlements: ownRecords,
+  securityEvents: allRecords,
+};
 
 /**
  * Remembers what a computation gives for one company, until something changes that it reads. It names its collections
@@ -122,7 +136,7 @@ export function companyFigures<Key extends CollectionKey, Options extends unknow
   });
   // While the document is the same, nobody has to look for the company's records in it.
   const ofDocument = remembered((whole: object, today: number, ...options: Options) => {
-    const [first, ...others] = keys.map((key) => narrowed(whole as Collections<CollectionKey>, key));
+    const [first, ...others] = keys.map((key) => narrowings[key](whole as Collections<CollectionKey>, key));
     const known = new Map<string, { result: Result }>();
     return (companyId: string): Result => {
       let figures = known.get(companyId);

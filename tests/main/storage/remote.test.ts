@@ -448,6 +448,7 @@ describe("a change without an answer", () => {
     ["a gateway gives up", () => ({ status: 504, body: "<html>" })],
     ["the server fails over something else", () => ({ status: 500, body: { error: "Disco pieno." } })],
     ["the answer never comes", hang],
+    ["the answer is empty", () => ({ body: "" })],
     [
       "a colleague changes something else",
       () => {
@@ -473,14 +474,20 @@ describe("a change without an answer", () => {
     expect(stored()).toEqual(["a", "b"]);
   });
 
-  test("has failed when the server has answered that it is not there, and can be made again", async () => {
-    const store = await workstation();
-    server.next(routes.change, cut);
-    await expect(store.mutate(customer("a"))).rejects.toThrow("Server non raggiungibile");
-    expect([stored(), sent()]).toEqual([[], 1]);
-    await store.mutate(customer("a"));
-    expect(stored()).toEqual(["a"]);
-  });
+  test.each<[string, () => Answer]>([
+    ["Server non raggiungibile", cut],
+    ["non ha confermato", () => ({ body: "" })],
+  ])(
+    "has failed when the server has answered that it is not there, and can be made again: %s",
+    async (reason, answer) => {
+      const store = await workstation();
+      server.next(routes.change, answer);
+      await expect(store.mutate(customer("a"))).rejects.toThrow(reason);
+      expect([stored(), sent()]).toEqual([[], 1]);
+      await store.mutate(customer("a"));
+      expect(stored()).toEqual(["a"]);
+    },
+  );
 
   test("may be made as long as nobody can tell", async () => {
     const store = newStore(300);
