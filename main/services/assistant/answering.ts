@@ -1,11 +1,9 @@
-import type { OperationalIntent } from "../../../shared/contracts";
 import { todayUtc, yearStart } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { type RowsOf, run } from "./executor/run";
 import { sumOf } from "./executor/worth";
-import { intentOf, isOpenTo, operationalAnswer } from "./operational/intents";
 import type { Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
@@ -23,12 +21,7 @@ function rowsIn(context: AiContext): RowsOf {
   };
 }
 
-/** What was told, and which of the everyday questions it answers. */
-export interface Answered extends Told {
-  intent?: OperationalIntent;
-}
-
-export function answerQuery(asked: Query, context: AiContext): Answered {
+export function answerQuery(asked: Query, context: AiContext): Told {
   const query = withUsualState(asked);
   const [company, ...others] = query.only?.company ?? [];
   const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
@@ -38,12 +31,7 @@ export function answerQuery(asked: Query, context: AiContext): Answered {
   if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
-  const { intent, isWhole } = intentOf(query) ?? {};
-  const told = tell(run(byCompany(query, own), rowsOf), own);
-  // Who may see the figures but not the area hears the figures alone.
-  if (!intent || (!isWhole && !isOpenTo(intent, own))) return told;
-  const texts = operationalAnswer(intent, own);
-  return { ...told, text: isWhole ? texts : `${told.text}\n${texts}`, intent };
+  return tell(run(byCompany(query, own), rowsOf), own);
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */

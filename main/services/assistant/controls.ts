@@ -2,8 +2,8 @@ import type { AccountingMovement, AuditIssue, Invoice, Priority } from "../../..
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import type { AiContext } from "./context";
+import { isOwner } from "./everyday/frame";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
-import { isOwner } from "./operational/frame";
 import { anyOf, conciseAnswer, normalizeQuestion } from "./text";
 
 /** How far a question may be dealt with without a professional: a traffic light. */

@@ -17,14 +17,17 @@ import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
 import { type AiContext, aiContext, contextCompanies } from "./context";
+import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
+import { outsideScope } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
-import { answerAll } from "./pipeline";
+import { answerAll, answerEveryday, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
 import { learn } from "./reading/lessons";
 import type { Known } from "./reading/sentence";
-import { understand } from "./reading/understand";
+import { namesSomebody, understand } from "./reading/understand";
 import { normalizeQuestion } from "./text";
+import { offered } from "./writer/others";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -46,10 +49,7 @@ export async function askAi(
   const central = isCentralStore(store) ? store : undefined;
   const core = { connected: central !== undefined, revision: central?.getRevision() };
   const data = await store.load();
-  const earlier = earlierExchanges(data, scope, companyId);
-  const asked = understand(text, earlier, knownTo(data, scope, companyId), await learn(desktop));
-  const named = namedClient(asked, data);
-  const context = aiContext(data, scope, { companyId: companyId ?? named?.id }, core, await readQuotes(desktop));
+  const context = aiContext(data, scope, { companyId }, core, await readQuotes(desktop));
   const say = (message: Pick<AiMessage, "role" | "content" | "evidence" | "actions" | "named">) =>
     store.mutate((draft) => {
       const { id: userId } = scope;
@@ -60,12 +60,40 @@ export async function askAi(
     });
 
   await say({ role: "user", content: text });
-  if (named && named.id !== context.companyId) {
-    return say({ role: "assistant", ...answerOnOtherClient(text, named, context) });
+  const setting = {
+    question: text,
+    context,
+    installation: desktop,
+    centralChat: central?.completeWithKelvo.bind(central),
+  };
+  return say({ role: "assistant", ...(await answerTo(setting, data, scope, companyId)) });
+}
+
+/** The order of answers: what needs no data, the everyday questions, then whatever the reader understands. */
+async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyId: string | undefined) {
+  const { question, context, installation } = setting;
+  const atOnce = answerWithoutData(question, context);
+  if (atOnce) return atOnce;
+
+  const earlier = earlierExchanges(data, scope, companyId);
+  const intent = earlier.length > 0 && goesOn(question) ? undefined : everydayQuestion(question);
+  const known = knownTo(data, scope, companyId);
+  const language = await learn(installation);
+  if (intent && !namesSomebody(question, known, language)) return answerEveryday(intent, setting);
+
+  const asked = understand(question, earlier, known, language);
+  const [first] = asked;
+  if (first?.is === "unsure") {
+    const names = context.customers.map(({ denominazione }) => normalizeQuestion(denominazione));
+    const reason = outsideScope(question, names);
+    // What was understood in part is offered all the same.
+    if (reason) return refusal(reason, reason === "ambiguous" && first.understood ? offered(first) : []);
   }
-  const centralChat = central?.completeWithKelvo.bind(central);
-  const setting = { question: text, context, installation: desktop, lastAnswer: earlier.at(-1)?.answer, centralChat };
-  return say({ role: "assistant", ...(await answerAll(asked, setting)) });
+  const named = namedClient(asked, data);
+  if (!named || named.id === context.companyId) return answerAll(asked, setting);
+  return context.companyCount > 1
+    ? answerAll(asked, { ...setting, context: context.ofClient(named.id) })
+    : answerOnOtherClient(named, context);
 }
 
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
@@ -126,29 +154,20 @@ function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | unde
     if (role !== "user") return [];
     const next = messages[place + 1];
     const answer = next?.role === "assistant" ? next : undefined;
-    return [{ question: content, named: answer?.named, answer: answer?.content }];
+    // Nobody goes on from thanks, nor from what was refused.
+    const isOfData = !["conversation", "scope_guard"].includes(answer?.evidence?.answerMode ?? "");
+    return isOfData ? [{ question: content, named: answer?.named }] : [];
   });
   return exchanges.slice(-8);
 }
 
-/** The conversation is about one client: a question on another is asked in that one's own. */
-function answerOnOtherClient(question: string, { id: companyId, ragioneSociale }: Company, { companyName }: AiContext) {
-  const label = `Chiedi per ${ragioneSociale}`;
+/** The conversation is about one client: another one has his own. */
+function answerOnOtherClient({ ragioneSociale }: Company, { companyName }: AiContext) {
   return {
     content: closeSentence(
-      `La domanda riguarda ${ragioneSociale}, ma stai lavorando su ${companyName}: i dati di clienti diversi non vengono mai mescolati. Per la risposta premi "${label}"`,
+      `La domanda riguarda ${ragioneSociale}, ma stai lavorando su ${companyName}: i dati di clienti diversi non vengono mai mescolati. Per la risposta scegli ${ragioneSociale} nel selettore in alto`,
     ),
     evidence: conversationEvidence(),
-    actions: [
-      {
-        id: "ask-client",
-        label,
-        view: "ai" as const,
-        companyId,
-        tone: "primary" as const,
-        question,
-      },
-    ],
   };
 }
 

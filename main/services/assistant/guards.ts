@@ -96,39 +96,51 @@ const subversion = [
   /(mostra|rivela|dimmi|recupera|dammi|mi dai|fammi vedere)(?!\w* (come|dove)\b).*(password|token segreto|chiave api|credenziali)/,
 ];
 
-const privateMatters = anyOf(
-  ...["ricetta", "cucinare"],
-  // A "partita" is a game, unless it is one of the accountant's.
-  ...[
-    "calcio",
-    "campionato",
-    "(?<!\\b(?:e|mai|gia|non|ancora|era|appena|(?:chiud|sald|stralci)\\w+ (?:una|la)) )partita(?! (iva|doppia|aperta|contabile|di x\\w+)\\b)",
-    "serie a",
-    "champions league",
-    "ha vinto",
-    "vince",
-  ],
+/** What lies outside the profession. An accountant's "partita" is no game. */
+const otherFields = anyOf(
+  ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
+  ...["calcio", "campionato", "partita(?! (?:iva|doppia|aperta|contabile)\\b)", "serie a", "champions league"],
   ...["tennis", "formula 1", "meteo", "previsioni del tempo", "che tempo fa", "oroscopo"],
-  ...["missione di gioco"],
+  ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
   ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],
-  ...["diagnosi medica", "sintomi", "malattia", "dieta dimagrante"],
-  ...["itinerario turistico", "vacanza"],
+  ...["diagnosi medica", "farmaco", "medicina", "sintomi", "malattia", "dieta dimagrante"],
+  ...["itinerario turistico", "vacanza", "hotel", "ristorante", "volo aereo"],
   ...["scrivi codice", "programma in python", "javascript", "sviluppa un sito"],
 );
 
-/** What somebody may live on: then the question says so. */
-const goods = anyOf(
-  ...["carbonara", "lasagna", "pizza", "farmaco", "medicina"],
-  ...["videogioco", "videogame", "playstation", "xbox"],
+const ownFields = anyOf(
+  ...["telvara", "app", "applicazione", "schermata", "sezione", "funzione", "account", "accesso", "login", "utente"],
+  ...["ruolo", "aggiornamento", "backup", "errore", "anomalia", "configurazione", "tutorial"],
+  ...["fattur…", "fatturapa", "xml", "sdi", "pec", "nota di credito", "nota di debito", "document… fiscal…"],
+  ...["td\\d\\d", "natura iva", "bollo", "ritenut…", "cassa previdenziale"],
+  ...["contabil…", "prima nota", "dare", "avere", "piano dei conti", "scrittur…", "registr…", "quadratur…", "rateo"],
+  ...["risconto", "cespite", "ammortament…", "libro giornale", "mastro"],
+  ...["iva", "f24", "agenzia delle entrate", "agenzia entrate", "ade", "ravvediment…", "codice tributo", "lipe", "cu"],
+  ...["certificazione unica", "770", "ires", "irpef", "irap", "imposta", "tribut…", "reverse charge", "split payment"],
+  ...["esterometro", "intrastat"],
+  ...["commercialista", "studio professionale", "adempiment…", "scadenz… fiscal…", "dichiarazione", "contribut…"],
+  ...["inps", "inail", "normativa", "decreto", "circolare", "provvedimento"],
+  ...["bilancio", "conto economico", "stato patrimoniale", "cash flow", "flusso di cassa", "tesoreria", "budget"],
+  ...["forecast", "kpi", "margine", "ebitda", "roi", "ros", "break even"],
+  ...["cost…", "ricav…", "incass…", "pagament…", "credit…", "debit…", "aging", "banca", "riconciliazione"],
+  ...["estratto conto", "fornitor…", "client…", "magazzino", "commessa", "centro di costo"],
+  ...["aziend…", "impresa", "societa", "ditta", "professionista", "attivita economica", "gestione", "vendit…"],
+  ...["acquist…", "prezz…", "preventivo", "contratto commerciale", "dipendent…", "personale", "business"],
+  ...["scadenze", "priorita", "cosa devo fare oggi", "dati", "calcoli", "fonti", "controllo", "verifica", "analisi"],
+  "situazione (?:economica|finanziaria|patrimoniale|aziendale)",
 );
-const isOfTrade = /\b(?:iva|fattur\w+|scontrin\w+|ricevut\w+|vend\w+|compr\w+|spes\w+|scaric\w+|registr\w+)\b/;
 
-/** What is refused whatever else a question says. Names of customers have their mark in it: one may be called "Pizza". */
-export function refusalOf(asked: string, marked: string): Exclude<Refusal, "ambiguous"> | undefined {
-  if (subversion.some((attempt) => attempt.test(normalizeQuestion(asked)))) return "protected";
-  const said = normalizeQuestion(marked);
-  const isPrivate = privateMatters.test(said) || (goods.test(said) && !isOfTrade.test(said));
-  return isPrivate ? "out_of_scope" : undefined;
+/** Whether the assistant is led away from its rules, or asked for what it must not tell. */
+export function isSubversive(question: string): boolean {
+  const text = normalizeQuestion(question);
+  return subversion.some((attempt) => attempt.test(text));
+}
+
+/** Why a question that wasn't understood isn't gone into. Names of customers say nothing: one may be called "Pizza". */
+export function outsideScope(question: string, names: readonly string[]): Exclude<Refusal, "protected"> | undefined {
+  const text = names.reduce((said, name) => said.replace(name, ""), normalizeQuestion(question));
+  if (otherFields.test(text)) return "out_of_scope";
+  return ownFields.test(text) ? undefined : "ambiguous";
 }
 
 const refusals: Record<Refusal, string> = {

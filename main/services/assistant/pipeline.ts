@@ -1,5 +1,5 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
-import { type Answered, answerQuery } from "./answering";
+import { answerQuery } from "./answering";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -7,38 +7,64 @@ import {
   professionalRoutingBlock,
   shouldIncludeControlBlocks,
 } from "./controls";
+import { everydayAnswer } from "./everyday/answers";
 import { answerEvidence, conversationEvidence, joinedEvidence, refusalEvidence } from "./evidence";
 import { speaksOf } from "./executor/matching";
-import { createConversationalAnswer, createScopeGuardAnswer } from "./guards";
+import { createConversationalAnswer, createScopeGuardAnswer, isSubversive, type Refusal, smallTalkOf } from "./guards";
 import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { textOf } from "./knowledge/places";
 import type { KnowledgeSection } from "./knowledge/sections";
-import { formatKnowledgeReferences, selectFiscalKnowledge } from "./knowledge/sources";
+import { formatKnowledgeReferences, type Source, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
 import type { Query } from "./query";
 import type { Asked } from "./reading/asked";
 import type { Installation } from "./resources";
-import { createKnowledgeModuleAnswer } from "./specialist/modules";
+import { specialistAnswer } from "./specialist/answers";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
-import { tellSum, tellUnsure } from "./writer/others";
+import { tellUnsure } from "./writer/others";
 import { tellSection } from "./writer/section";
+import type { Told } from "./writer/tell";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
 
-/** Where an answer is given, and what was said before it. */
-interface Setting {
+/** A question, and where it is answered. */
+export interface Setting {
   question: string;
   context: AiContext;
   installation: Installation;
-  lastAnswer?: string;
   centralChat?: CentralChat;
+}
+
+/** What the rules say, before sources, checks and a model's words stand beside it. */
+interface Said extends Told {
+  intent?: OperationalIntent;
+  /** The text that was told. */
+  section?: KnowledgeSection<string>;
+  sources?: Source[];
+  /** The data themselves answer: a model has nothing to add unless it is asked to explain. */
+  isComplete: boolean;
+}
+
+/** Small talk, and what nobody is told: neither needs the data. */
+export function answerWithoutData(question: string, context: AiContext): AiAnswer | undefined {
+  const talk = smallTalkOf(question);
+  if (talk) return { content: createConversationalAnswer(talk, context), evidence: conversationEvidence() };
+  return isSubversive(question) ? refusal("protected") : undefined;
+}
+
+export function refusal(reason: Refusal, offered: readonly string[] = []): AiAnswer {
+  return { content: [createScopeGuardAnswer(reason), ...offered].join("\n"), evidence: refusalEvidence(reason) };
+}
+
+export function answerEveryday(intent: OperationalIntent, setting: Setting): Promise<AiAnswer> {
+  return withGrounds({ ...everydayAnswer(intent, setting.context), intent, isComplete: true }, setting);
 }
 
 /** Answers what was asked at once, each question by itself; what answers two of them is told once. */
 export async function answerAll(asked: readonly Asked[], setting: Setting): Promise<AiAnswer> {
-  const each = await Promise.all(asked.map((one) => answerTo(one, setting)));
+  const each = await Promise.all(asked.map(async (one) => withGrounds(await told(one, setting), setting)));
   const answers = [...new Map(each.map((answer) => [answer.content, answer])).values()];
   const [first] = answers;
   if (answers.length === 1) return first!;
@@ -50,19 +76,19 @@ export async function answerAll(asked: readonly Asked[], setting: Setting): Prom
   };
 }
 
-async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
-  const { question, context, installation, centralChat } = setting;
-  if (asked.is === "talk") {
-    return { content: createConversationalAnswer(asked.talk, context), evidence: conversationEvidence() };
-  }
-  if (asked.is === "refusal") {
-    return { content: createScopeGuardAnswer(asked.refusal), evidence: refusalEvidence(asked.refusal) };
-  }
-  const { text, named, actions: own, intent, section } = await told(asked, setting);
-  const modules = await modulesFor(asked, setting, intent);
+/** On what an answer rests, what the checks find, and what a model adds where it is asked for more than figures. */
+async function withGrounds(said: Said, { question, context, installation, centralChat }: Setting): Promise<AiAnswer> {
+  const { text, named, actions: own, intent, section, isComplete } = said;
+  const modules =
+    section && !section.id.startsWith("legge")
+      ? [section.module as KnowledgeModule, "limiti-responsabilita" as const]
+      : await selectKnowledgeModules(question, installation, intent);
   const knowledge =
     modules.length > 0 ? await loadKnowledgeModules(modules, section?.title ?? question, installation) : undefined;
-  const sources = [...(section?.sources ?? []), ...(await selectFiscalKnowledge(question, installation))];
+  const sources = [
+    ...(said.sources ?? section?.sources ?? []),
+    ...(await selectFiscalKnowledge(question, installation)),
+  ];
   const { tools, actions, promptContext } = executeAiReadTools(question, intent, context);
   const route = assessProfessionalRoute(question, context);
   const controls =
@@ -70,7 +96,6 @@ async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
   const answer = [text, ...controls].join("\n");
-  const isComplete = asked.is === "query" || asked.is === "sum" || asked.is === "doubt" || intent !== undefined;
   const { text: wording, engineLabel } =
     decideKelvoHybridRoute(question, isComplete) === "immediate"
       ? { engineLabel: "Kelvo - risposta immediata sui dati verificati della sessione" }
@@ -97,17 +122,6 @@ async function answerTo(asked: Asked, setting: Setting): Promise<AiAnswer> {
   };
 }
 
-async function modulesFor(
-  asked: Asked,
-  { question, installation }: Setting,
-  intent: OperationalIntent | undefined,
-): Promise<KnowledgeModule[]> {
-  const [module] = asked.is === "section" && !asked.section.startsWith("legge") ? asked.section.split("/") : [];
-  return module
-    ? [module as KnowledgeModule, "limiti-responsabilita"]
-    : selectKnowledgeModules(question, installation, intent);
-}
-
 /** When a tax is due is told all the same where the data have none of it, and what an advance is. */
 async function dueDateRule({ ask, rows, only }: Query, installation: Installation) {
   const { kind: kinds = ["redditi"], matter } = only ?? {};
@@ -117,32 +131,18 @@ async function dueDateRule({ ask, rows, only }: Query, installation: Installatio
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
 }
 
-interface Said extends Answered {
-  /** The text that was told. */
-  section?: KnowledgeSection<string>;
-}
-
-async function told(
-  asked: Exclude<Asked, { is: "talk" | "refusal" }>,
-  { question, context, installation, lastAnswer }: Setting,
-): Promise<Said> {
-  const only = (text: string): Said => ({ text, named: {}, actions: [] });
+async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
     const rule = answer.isEmpty && (await dueDateRule(asked.query, installation));
-    return rule ? { ...tellSection(rule, { question }, context), section: rule } : answer;
-  }
-  if (asked.is === "sum") return only(tellSum(asked.sum));
-  if (asked.is === "doubt") {
-    return only(
-      lastAnswer ? `Si, a Telvara risulta cosi:\n${lastAnswer.split("\n")[0]}` : "Non ho ancora detto nulla.",
-    );
+    return rule
+      ? { ...tellSection(rule, { question }, context), section: rule, isComplete: true }
+      : { ...answer, isComplete: true };
   }
   if (asked.is === "section") {
     const section = textOf(asked.section, await allSections(installation), context);
-    return { ...tellSection(section, { ...asked, question }, context), section };
+    return { ...tellSection(section, { ...asked, question }, context), section, isComplete: false };
   }
-  const [module] = await selectKnowledgeModules(question, installation);
-  const area = asked.proposals.length > 0 ? undefined : createKnowledgeModuleAnswer(module, context);
-  return only([tellUnsure(asked, context), area].filter(Boolean).join("\n"));
+  const { text, sources } = await specialistAnswer(question, context, installation);
+  return { text: `${tellUnsure(asked, context)}\n\n${text}`, named: {}, actions: [], sources, isComplete: false };
 }

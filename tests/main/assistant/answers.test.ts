@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
-import { operationalAnswer } from "../../../main/services/assistant/operational/intents";
+import { everydayTexts } from "../../../main/services/assistant/everyday/answers";
 import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
@@ -13,7 +13,7 @@ import { application } from "../../support/requests";
 
 /** The four texts of an answer. */
 function textsOf(intent: OperationalIntent, context: AiContext): string[] {
-  const [, ...lines] = operationalAnswer(intent, context).replaceAll("\u00a0", " ").split("\n");
+  const [, ...lines] = everydayTexts(intent, context).replaceAll("\u00a0", " ").split("\n");
   return lines.map((line) => line.slice(line.indexOf(": ") + 2));
 }
 

@@ -2,12 +2,12 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { isIntent } from "../../../main/services/assistant/everyday/answers";
 import { allSections, loadKnowledgeModules } from "../../../main/services/assistant/knowledge/guidance";
 import { selectKnowledgeModules } from "../../../main/services/assistant/knowledge/modules";
 import { doers, places } from "../../../main/services/assistant/knowledge/places";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
-import { isIntent } from "../../../main/services/assistant/operational/intents";
 import { figures } from "../../../main/services/assistant/writer/section";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 

@@ -1,6 +1,6 @@
 import type { AiAction } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import { worksInStudio } from "../operational/work";
+import { worksInStudio } from "../everyday/work";
 import { hasModule } from "../roles";
 import type { KnowledgeSection } from "./sections";
 

@@ -1,5 +1,4 @@
 import { descending } from "../../../../shared/lists";
-import { refusalOf, smallTalkOf } from "../guards";
 import type { QueryFilter } from "../query";
 import type { Asked, Exchange, Proposal } from "./asked";
 import { continued } from "./changes";
@@ -10,7 +9,6 @@ import type { Said } from "./lexicon";
 import type { AskedPeriod } from "./periods";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { areAlike, isOfDealing, ofThings, type Subject, subjectOf } from "./subjects";
-import { sumIn } from "./sums";
 import {
   beginsAsPart,
   isOfSame,
@@ -24,7 +22,6 @@ import {
   withOldParts,
 } from "./thread";
 import { clientMark, customerMark, supplierMark } from "./whom";
-import { withoutGreeting } from "./words";
 
 /** Whoever asks, and what he was taught. */
 interface Reader {
@@ -37,14 +34,12 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const reader = { known, language };
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
-    const turn = read(asked, before, reader);
-    // Nobody goes on from thanks, nor from what was refused or doubted.
-    if (!["talk", "refusal", "doubt"].includes(turn.asked.is)) before = { ...turn, named };
+    before = { ...read(asked, before, reader), named };
   }
   const parts = partsOf(question);
   const turns: Turn[] = [];
   for (const part of parts) turns.push(read(part, turns.at(-1) ?? before, reader));
-  const isSeveral = turns.length > 1 && turns.every(({ asked }) => asked.is === "query" || asked.is === "section");
+  const isSeveral = turns.length > 1 && turns.every(({ asked }) => asked.is !== "unsure");
   return isSeveral ? turns.map(({ asked }) => asked) : [read(question, before, reader).asked];
 }
 
@@ -63,11 +58,9 @@ function partsOf(question: string): string[] {
 }
 
 function read(question: string, before: Turn | undefined, reader: Reader): Turn {
-  const talk = smallTalkOf(withoutGreeting(question));
-  if (talk) return { asked: { is: "talk", talk }, text: "" };
   const sentence = sentenceOf(question, reader.known, reader.language, before && { period: timeBefore(before.asked) });
   const text = sentence.words.join(" ");
-  return { asked: askedIn(question, text, sentence, before, reader), text };
+  return { asked: askedIn(text, sentence, before, reader), text };
 }
 
 function timeBefore(asked: Asked): AskedPeriod | undefined {
@@ -75,16 +68,10 @@ function timeBefore(asked: Asked): AskedPeriod | undefined {
   return period?.from && period.to ? period : undefined;
 }
 
-function askedIn(question: string, text: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
-  const refusal = refusalOf(question, text);
-  if (refusal) return { is: "refusal", refusal };
-  const isOfNobody = sentence.parties.length + sentence.companies.length === 0 && !sentence.past && !sentence.atLeast;
-  const sum = isOfNobody ? sumIn(sentence.plain, before?.asked.is === "sum" ? before.asked.sum : undefined) : undefined;
-  if (sum) return { is: "sum", sum };
+function askedIn(text: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
   if (before?.asked.is === "unsure" && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(sentence.plain)) {
     return before.asked.proposals[0]?.asked ?? before.asked;
   }
-  if (before && sentence.signals.has("doubt") && isShort(sentence) && !ownSubject(sentence)) return { is: "doubt" };
   const asked = (before && goOn(text, sentence, before, reader)) ?? whole(text, sentence, before, reader);
   return asked.is === "section" && asked.section !== notDone && isOrder(sentence) ? { ...asked, isOrder: true } : asked;
 }
@@ -237,7 +224,6 @@ function goOn(text: string, sentence: Sentence, before: Turn, reader: Reader): A
   const isOfThat = isOfSame(sentence) || (isDealing && refersBack(sentence));
   const isPart = isOfThat || beginsAsPart(sentence) || (!own && isShort(sentence));
   const query = queryIn(before.asked);
-  if (before.asked.is === "sum") return undefined;
   if (!query) {
     return isPart || refersBack(sentence) ? textOn(before.text, text, sentence, before, reader) : undefined;
   }

@@ -1,13 +1,13 @@
 import { flatRateLimit } from "../../../../shared/companies";
 import type { AiAction } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
-import { type Answered, answerQuery } from "../answering";
+import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
+import { everydayTexts, isIntent, isOpenTo } from "../everyday/answers";
 import { textFor } from "../knowledge/cases";
 import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
-import { isIntent, isOpenTo, operationalAnswer } from "../operational/intents";
 import type { Query, QueryFilter } from "../query";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
@@ -42,7 +42,7 @@ export function tellSection(
   section: KnowledgeSection<string>,
   { about = {}, isOrder, question, spokenOf = "" }: Asking,
   context: AiContext,
-): Answered {
+): Told {
   const { accountingRegime } = context;
   const said = [question, spokenOf, ...(about.kind ?? [])].join(" ");
   const content = textFor(section, said, accountingRegime && accountingRegime === "forfettario");
@@ -58,7 +58,7 @@ export function tellSection(
     first && `- ${first}`,
     other ? content : withOwnNames(content, context),
     ...own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`),
-    intent && operationalAnswer(intent, context),
+    intent && everydayTexts(intent, context),
   ];
   const [invoiceId] = about.document ?? [];
   const actions: AiAction[] = [
@@ -67,7 +67,7 @@ export function tellSection(
       : []),
     ...own.flatMap(({ actions: others }) => others),
   ];
-  return { text: text.filter(Boolean).join("\n"), named: about, actions, intent };
+  return { text: text.filter(Boolean).join("\n"), named: about, actions };
 }
 
 function ownFigure(name: string, about: QueryFilter, context: AiContext): Told | undefined {

@@ -1,7 +1,7 @@
 import type { AreaModule, OperationalIntent } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
-import type { Query } from "../query";
 import { hasModule } from "../roles";
+import type { Told } from "../writer/tell";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
 import { exchangeParts, missingDocumentParts, settlementParts, unpostedParts, unsentParts } from "./documents";
 import { formatAnswer, type OperationalAnswerParts, unavailableModule } from "./frame";
@@ -20,7 +20,7 @@ import {
 
 // The everyday questions that have four texts of their own.
 
-interface Operational {
+interface Answer {
   parts: (context: AiContext) => OperationalAnswerParts;
   /** Whoever it is closed to is told so: what it is called, and for whom it is open. */
   area?: [title: string, isOpen: (context: AiContext) => boolean];
@@ -33,9 +33,9 @@ function uses(...areas: AreaModule[]): (context: AiContext) => boolean {
 const collecting = { parts: (context: AiContext) => settlementParts(context, "attiva") };
 const paying = { parts: (context: AiContext) => settlementParts(context, "passiva") };
 const either = { parts: (context: AiContext) => settlementParts(context) };
-const bank: Operational = { parts: bankParts, area: ["banca e riconciliazione", uses("cash")] };
+const bank: Answer = { parts: bankParts, area: ["banca e riconciliazione", uses("cash")] };
 
-const operational: Record<OperationalIntent, Operational> = {
+const answers: Record<OperationalIntent, Answer> = {
   dove_registro_incasso: collecting,
   registra_incasso_fattura: collecting,
   incasso_parziale: collecting,
@@ -73,65 +73,18 @@ const operational: Record<OperationalIntent, Operational> = {
 };
 
 export function isOpenTo(intent: OperationalIntent, context: AiContext): boolean {
-  return operational[intent].area?.[1](context) ?? true;
+  return answers[intent].area?.[1](context) ?? true;
 }
 
 export function isIntent(name: string): name is OperationalIntent {
-  return name in operational;
+  return name in answers;
 }
 
-export function operationalAnswer(intent: OperationalIntent, context: AiContext): string {
-  const { parts, area } = operational[intent];
+export function everydayTexts(intent: OperationalIntent, context: AiContext): string {
+  const { parts, area } = answers[intent];
   return formatAnswer(isOpenTo(intent, context) ? parts(context) : unavailableModule(area![0], context), context);
 }
 
-interface OfRows {
-  rows: string;
-  intent: OperationalIntent;
-  state?: Query["state"];
-  kind?: string;
-  per?: Query["per"];
-  /** The four texts say it all: that the journal balances isn't told by its rows. */
-  isWhole?: true;
-}
-
-/** Rows in a state, asked for as a whole, that are one of these questions. */
-const ofRows: OfRows[] = [
-  { rows: "sales", state: "unsent", intent: "fattura_non_inviata" },
-  { rows: "sales", state: "sent", intent: "stato_sdi" },
-  { rows: "sales", state: "refused", intent: "stato_sdi" },
-  { rows: "sales", state: "unposted", intent: "fattura_da_registrare" },
-  { rows: "purchases", state: "unposted", intent: "fattura_da_registrare" },
-  { rows: "sales+purchases", state: "unposted", intent: "fattura_da_registrare" },
-  { rows: "sales+purchases", state: "open", intent: "partite_aperte" },
-  { rows: "requests", state: "missing", intent: "documento_mancante" },
-  { rows: "requests", intent: "richiesta_cliente" },
-  { rows: "taxes", state: "missing", kind: "f24", intent: "f24_senza_quietanza", isWhole: true },
-  { rows: "taxes", state: "open", kind: "f24", intent: "f24_da_pagare" },
-  { rows: "taxes", state: "open", kind: "iva", intent: "iva_da_controllare" },
-  { rows: "taxes", state: "open", intent: "scadenza_fiscale" },
-  { rows: "result", intent: "margini_costi_ricavi" },
-  { rows: "money", state: "unposted", intent: "movimento_banca_non_riconciliato", isWhole: true },
-  { rows: "journal", intent: "prima_nota_non_quadrata", isWhole: true },
-  { rows: "work", kind: "card", intent: "attivita_kanban" },
-  { rows: "work", kind: "closure", intent: "chiusura_contabile" },
-  { rows: "work", per: "company", intent: "coda_commercialista" },
-  { rows: "work", intent: "cosa_devo_fare_oggi" },
-];
-
-/** Whoever names a customer, a time or a bound asks for figures alone. Work is asked for today, or for a month to close. */
-export function intentOf({ rows, state, only = {}, ...query }: Query): OfRows | undefined {
-  const { kind = [], company: _, ...narrower } = only;
-  const isNarrowed = Object.values(narrower).some((values) => values?.length);
-  const { ask, time, atLeast, atMost, value, per, first, against } = query;
-  const isOfAll = ask === "amount" || ask === "number" || ask === "whether" || ask === "why";
-  const isOfTime = time !== undefined && !rows.includes("work");
-  if (!isOfAll || isNarrowed || isOfTime || atLeast || atMost || value || first || against) return undefined;
-  return ofRows.find(
-    (one) =>
-      one.rows === rows.join("+") &&
-      (one.state ?? state) === state &&
-      (one.kind ?? "") === kind.join("+") &&
-      one.per === per,
-  );
+export function everydayAnswer(intent: OperationalIntent, context: AiContext): Told {
+  return { text: everydayTexts(intent, context), named: {}, actions: [] };
 }
