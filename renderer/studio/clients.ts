@@ -10,7 +10,7 @@ import { list } from "../shell/lists";
 import { type Column, pill, twoLines, type ViewTab } from "../ui/components";
 import { html, nothing } from "../ui/html";
 import { dossierStatus, openF24Count, renderDossier } from "./dossier";
-import { isPerson, studioClient, studioDossiers } from "./perimeter";
+import { studioClient, studioDossiers } from "./perimeter";
 
 // All clients with how they stand, and everything about the one that is chosen.
 
@@ -39,7 +39,7 @@ export function renderClientsTab(): ViewTab {
 /** Whoever has most to do answers for a client. */
 const responsibles = remembered((rows: TeamWorkloadRow[]) => {
   const byClient = new Map<string, TeamWorkloadRow>();
-  for (const row of rows.filter(isPerson)) {
+  for (const row of rows) {
     for (const id of row.companyIds) {
       const known = byClient.get(id);
       if (!known || row.loadScore > known.loadScore) byClient.set(id, row);

@@ -9,6 +9,7 @@ import type { Arguments } from "../shell/registry";
 import {
   ask,
   checkbox,
+  confirmed,
   facts,
   folded,
   formFoot,
@@ -133,6 +134,13 @@ export async function submitClosure(form: HTMLFormElement): Promise<void> {
     const message = "Conferma la dichiarazione di verifica prima di finalizzare la chiusura.";
     throw new WrongField(message, "declaration");
   }
+  const missing = companyId ? (closureOf(companyId, period)?.missing ?? []) : [];
+  const question = {
+    question: `Chiudere ${monthLabel(period)}, anche se manca qualcosa?`,
+    text: `${missing.join("; ")}.`,
+    yes: "Chiudi comunque",
+  };
+  if (missing.length > 0 && !(await confirmed(question))) return;
   await telvara.command("studio.finalizeClosure", { companyId, period, declaration: true });
   appState.notice = `Periodo ${monthLabel(period)} chiuso.`;
   await loadAppData();

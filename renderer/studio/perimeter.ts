@@ -98,11 +98,6 @@ export function studioWorkload(): TeamWorkloadRow[] {
   return client ? rows.filter(({ companyIds }) => companyIds.includes(client.id)) : rows;
 }
 
-/** One row is for what nobody was given. */
-export function isPerson({ userId }: TeamWorkloadRow): boolean {
-  return userId !== "";
-}
-
 /** What clients or colleagues have together of something that is counted for each. */
 export function total<Row>(rows: readonly Row[], count: (row: Row) => number): number {
   return rows.reduce((sum, row) => sum + count(row), 0);

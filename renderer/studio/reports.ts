@@ -77,7 +77,7 @@ function renderReportFigures(rows: ReportRow[], period: string): Markup {
     rows.filter(({ report }) => report && passes(report)).length;
   const drafts = count(({ pdfPath }) => !pdfPath);
   const missing = rows.filter(({ report }) => !report).length;
-  const withIssues = count(({ metrics }) => metrics.openIssues > 0);
+  const withIssues = count(needsCare);
   return figures(`Report di ${monthLabel(period)}`, [
     { label: "Bozze", value: drafts, note: "Da completare", tone: drafts > 0 ? "amber" : "green" },
     { label: "Pronti", value: count(({ pdfPath }) => Boolean(pdfPath)), note: "PDF disponibili" },
@@ -123,9 +123,14 @@ function columns(): Column<ReportRow>[] {
   ];
 }
 
+/** What the calendar brings later on is open as well, and worries nobody. */
+function needsCare({ sections }: StudioClientReport): boolean {
+  return sections.some(({ status }) => status !== "ok");
+}
+
 function renderState({ report }: ReportRow): Markup {
   if (!report) return pill("amber", "Da preparare");
-  return pill(report.metrics.openIssues > 0 ? "amber" : "green", report.pdfPath ? "Pronto" : "Bozza");
+  return pill(needsCare(report) ? "amber" : "green", report.pdfPath ? "Pronto" : "Bozza");
 }
 
 function renderSteps({ companyId, period, report }: ReportRow): Markup {

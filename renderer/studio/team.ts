@@ -1,6 +1,7 @@
 import type { TeamWorkloadRow } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { isDocumentSettled } from "../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isPressing } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { appState } from "../records/state";
 import { drawSafely } from "../shell/guidance";
@@ -9,7 +10,7 @@ import { canOpenView } from "../shell/views";
 import { type Column, emptyState, figures, panel, pill, twoLines, type ViewTab } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderNoteList } from "./notes";
-import { inPerimeter, isPerson, studioClient, studioWorkload, total } from "./perimeter";
+import { inPerimeter, openRequests, studioClient, studioWorkload } from "./perimeter";
 
 // Who works for which clients, how much waits for him, and what was noted.
 
@@ -66,13 +67,22 @@ function completedWork(): number {
   return cards.length + checks.length + requests.length;
 }
 
+/** All that somebody has to do, each piece once: what waits for a role counts for all who have it. */
+function openWork(): { dueDate?: string }[] {
+  return [
+    ...openRequests().filter(({ assignedUserId }) => assignedUserId),
+    ...inPerimeter(appState.kanbanCards).filter(({ status }) => !isKanbanClosed(status)),
+    ...inPerimeter(appState.studioClosureTasks).filter(({ status }) => status !== "completata"),
+  ];
+}
+
 function renderTeamFigures(): Markup {
-  const rows = studioWorkload();
-  const soon = total(rows, ({ due7Items }) => due7Items);
-  const overdue = total(rows, ({ overdueItems }) => overdueItems);
+  const work = openWork();
+  const overdue = work.filter(({ dueDate }) => dueDate && dueDate < todayUtc()).length;
+  const soon = work.filter((piece) => piece.dueDate && isPressing(piece)).length - overdue;
   return figures("Indicatori del Team", [
-    { label: "Collaboratori", value: rows.filter(isPerson).length, note: "Nel perimetro selezionato" },
-    { label: "Assegnazioni aperte", value: total(rows, assignments), note: "Richieste, pratiche e chiusure" },
+    { label: "Collaboratori", value: studioWorkload().length, note: "Nel perimetro selezionato" },
+    { label: "Assegnazioni aperte", value: work.length, note: "Richieste, pratiche e chiusure" },
     {
       label: "In scadenza 7 giorni",
       value: soon,

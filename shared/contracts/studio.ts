@@ -421,6 +421,8 @@ export interface StudioClosureSummary extends CompanyItem {
   }[];
   blockers: { taskId: string; area: ClosureArea; title: string; detail: string }[];
   warnings: string[];
+  /** What was asked for or falls due, and isn't there: the month may be closed without it, but not unawares. */
+  missing: string[];
   evidence: { label: string; value: string; status: "ok" | "warning" | "critical" }[];
   closedAt?: string;
   closedByName?: string;

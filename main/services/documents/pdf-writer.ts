@@ -191,7 +191,8 @@ export function buildAccountingTablePdf(options: AccountingTablePdfOptions): Ite
 function* tableObjects(options: AccountingTablePdfOptions): Generator<string> {
   const logo = parseLogoDataUrl(options.company.logoDataUrl);
   const columns = layOutColumns(options.columns);
-  const pages = tablePages(options.rows, columns, options.totals);
+  const totals = options.totals.flatMap((total) => wrapPdfText(total, "bold", 7, widthOf(columns) - 12));
+  const pages = tablePages(options.rows, columns, totals);
   const generatedAt = new Date().toLocaleString("it-IT");
   const logoNumber = 5 + pages.length * 2;
   yield catalogObject;

@@ -12,7 +12,7 @@ import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
-import { isOpenF24, isPressing, isUrgent, nextSteps, noteMarker } from "../../../shared/studio";
+import { isDocumentSettled, isOpenF24, isPressing, isUrgent, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { vatLeft } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
@@ -28,6 +28,7 @@ import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
+import { missingOfPeriod } from "./missing";
 import { leaveClosedNote, openReviews } from "./notes";
 import { companyReconciliation } from "./reconciliation";
 import { companyReviews } from "./reviews";
@@ -88,9 +89,9 @@ type Section = StudioClientReport["sections"][number];
 
 function buildStudioClientReport(data: Snapshot, company: Company, period: string, scope: Scope): ReportContent {
   const facts = factsOf(data, company, period);
-  const { revenues, costs, margin, vatPeriod, aging, late, reviews, f24, bank } = facts;
-  const forms = f24.filter(({ fiscalDeadlineId }) => !fiscalDeadlineId);
-  const openIssues = late.length + reviews.length + forms.length + bank.length;
+  const { revenues, costs, margin, vatPeriod, aging, deadlines, reviews, f24, bank, requests, missing } = facts;
+  const openIssues = deadlines.length + reviews.length + f24.length + bank.length + requests.length;
+  const lacks = missing.length > 0 ? ` Manca ancora: ${missing.join("; ")}.` : "";
   return {
     id: randomUUID(),
     companyId: company.id,
@@ -98,7 +99,7 @@ function buildStudioClientReport(data: Snapshot, company: Company, period: strin
     title: `Report studio ${company.ragioneSociale} - ${period}`,
     summary:
       openIssues > 0
-        ? `Report generato con ${counted(openIssues, "punto operativo aperto", "punti operativi aperti")} da gestire prima della chiusura definitiva.`
+        ? `Report generato con ${counted(openIssues, "punto operativo aperto", "punti operativi aperti")} da gestire prima della chiusura definitiva.${lacks}`
         : "Report generato senza criticita operative aperte rilevate dai dati disponibili.",
     generatedByUserId: scope.id,
     generatedByName: userName(data, scope.id),
@@ -122,43 +123,46 @@ function factsOf(data: Snapshot, company: Company, period: string) {
   const { revenues, costs } = resultOfMonth(data, companyId, period);
   const vatPeriod = vatPeriodOf(data, company, period);
   const earlier = companyVatPeriods(data, companyId).filter((one) => one.period < vatPeriod.period);
-  // What the calendar brings later on is no open point, and what the firm has to set up is none of the client's.
-  const isLate = ({ dueDate }: { dueDate: string }) => dueDate < todayUtc();
-  const due = nextSteps(openDeadlines(data, companyId)).filter(isPressing);
   return {
     revenues,
     costs,
     margin: roundMoney(revenues - costs),
+    /** Once a month is over, its purchases should be there. */
+    withoutCosts: revenues > 0 && costs === 0 && period < todayUtc().slice(0, 7),
     vatPeriod,
     earlierVat: sumMoney(earlier, ({ toPay }) => toPay),
     aging: companyAging(data, companyId),
-    due,
-    late: due.filter(isLate),
-    reviews: openReviews(companyReviews(data, companyId), data).filter(isUrgent),
-    f24: companyF24Items(data, companyId).filter((item) => isOpenF24(item) && (isLate(item) || !item.fiscalDeadlineId)),
+    deadlines: nextSteps(openDeadlines(data, companyId)),
+    reviews: openReviews(companyReviews(data, companyId), data),
+    f24: companyF24Items(data, companyId).filter(isOpenF24),
     bank: companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato"),
     documents: standing(recordsOfCompany(data.cashLedgerDocuments, companyId)).filter(({ date }) =>
       date.startsWith(period),
     ),
+    requests: recordsOfCompany(data.studioDocumentRequests, companyId).filter(
+      ({ status }) => !isDocumentSettled(status),
+    ),
+    missing: missingOfPeriod(data, companyId, period),
   };
 }
 
+/** Each with its colour: what the calendar brings later on is open, but nothing to worry about. */
 function sectionsOf(facts: ReturnType<typeof factsOf>): Section[] {
-  const { revenues, costs, margin, vatPeriod, earlierVat, aging, due, late, reviews, f24, bank, documents } = facts;
+  const { revenues, costs, margin, withoutCosts, vatPeriod, earlierVat, aging } = facts;
+  const { deadlines, reviews, f24, bank, documents, missing } = facts;
   const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";
   const isBlocked =
     f24.some(({ status }) => status === "bloccato") || bank.some(({ status }) => status === "pagamento_scaduto");
-  const hasCritical = reviews.some(({ priority }) => priority === "critical");
   return [
     {
       title: "Andamento economico",
-      status: revenues > 0 && margin < 0 ? "critical" : "ok",
-      detail: `Ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}.`,
+      status: revenues > 0 && margin < 0 ? "critical" : withoutCosts ? "warning" : "ok",
+      detail: `Ricavi ${formatEuro(revenues)}, costi ${formatEuro(costs)}, margine ${formatEuro(margin)}.${withoutCosts ? " Nessun acquisto registrato nel periodo." : ""}`,
     },
     {
       title: "IVA e fiscalita",
-      status: earlierVat > 0 || late.length > 0 ? "warning" : "ok",
-      detail: `Saldo IVA stimato ${formatEuro(vatLeft(vatPeriod))}.${partsOfVat(vatPeriod)}${asLate} Scadenze superate: ${late.length}, nei prossimi 7 giorni: ${due.length - late.length}.`,
+      status: earlierVat > 0 || deadlines.some(isPressing) ? "warning" : "ok",
+      detail: `Saldo IVA stimato ${formatEuro(vatLeft(vatPeriod))}.${partsOfVat(vatPeriod)}${asLate} Scadenze aperte: ${deadlines.length}.`,
     },
     {
       title: "Crediti e debiti",
@@ -167,12 +171,12 @@ function sectionsOf(facts: ReturnType<typeof factsOf>): Section[] {
     },
     {
       title: "Banca e F24",
-      status: isBlocked ? "critical" : f24.length + bank.length > 0 ? "warning" : "ok",
+      status: isBlocked ? "critical" : f24.some(isPressing) || bank.length > 0 ? "warning" : "ok",
       detail: `${f24.length} F24 da completare, ${counted(bank.length, "movimento o documento", "movimenti/documenti")} da riconciliare.`,
     },
     {
       title: "Documenti e review",
-      status: hasCritical ? "critical" : reviews.length > 0 ? "warning" : "ok",
+      status: reviews.some(isUrgent) ? "critical" : reviews.length + missing.length > 0 ? "warning" : "ok",
       detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
     },
   ];

@@ -5,7 +5,7 @@ import { formatEuro } from "../../../shared/format";
 import { hasOpenExchange } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
-import { isDocumentSettled, isPressing, nextSteps } from "../../../shared/studio";
+import { isDocumentSettled, nextSteps } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { isFlatRatePeriod, isOfVatPeriod, vatDueDate } from "../../../shared/vat";
 import { recordsOfCompany } from "../../storage/remember";
@@ -220,17 +220,19 @@ function checkOverdue({ data, company }: Closing): Outcome {
 }
 
 function checkDeadlines({ data, company, now }: Closing): Outcome {
-  const open = nextSteps(openDeadlines(data, company.id)).filter(isPressing);
-  if (open.length === 0) return inOrder("Scadenziario fiscale senza adempimenti in scadenza.");
+  const open = nextSteps(openDeadlines(data, company.id));
+  if (open.length === 0) return inOrder("Scadenziario fiscale senza adempimenti aperti.");
   return toDo(
     `${counted(open.length, "adempimento fiscale aperto", "adempimenti fiscali aperti")} tra LIPE, CU, 770, Redditi, ritenute, INPS e F24.`,
     open.some(({ dueDate }) => dueDate < now.slice(0, 10)) ? "critical" : "high",
   );
 }
 
-function checkTeam({ data, company }: Closing): Outcome {
-  const team = computeStudioTeamWorkload(data, onlyCompany(company.id), {});
-  const overloaded = team.filter(({ userId, loadScore }) => userId && loadScore >= 12).length;
+/** The checklist itself is no load beside the work that it asks for. */
+function checkTeam({ data, company, period }: Closing): Outcome {
+  const studioClosureTasks = data.studioClosureTasks.filter((task) => task.period !== period);
+  const team = computeStudioTeamWorkload({ ...data, studioClosureTasks }, onlyCompany(company.id), {});
+  const overloaded = team.filter(({ loadScore }) => loadScore >= 12).length;
   if (overloaded === 0) return inOrder("Carico operativo studio sostenibile sui dati assegnati.");
   const detail = `${counted(overloaded, "collaboratore", "collaboratori")} con carico alto o scadenze ravvicinate.`;
   return { status: "in_corso", priority: "medium", detail };

@@ -20,6 +20,7 @@ import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { activeStudioWorkflow } from "../common/workflows";
 import { deadlineCollections } from "./deadlines";
+import { missingOfPeriod } from "./missing";
 import { companyRadar } from "./radar";
 
 // Fingerprint
@@ -142,6 +143,7 @@ export const companyClosure = companyFigures(
       stages: stages.map((stage) => stageOf(stage, tasks)),
       blockers: blocked.map(({ id, area, title, detail }) => ({ taskId: id, area, title, detail })),
       ...periodState(data, companyId, period, changedAfterClose),
+      missing: missingOfPeriod(data, companyId, period),
       closedAt: closure?.createdAt ?? note?.createdAt,
       closedByName: closure?.actorName ?? note?.authorName,
       closureVersion: closure?.version,

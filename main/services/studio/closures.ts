@@ -22,6 +22,7 @@ import { listOverCompanies } from "../common/figures";
 import { activeStudioWorkflow, annulStudioWorkflows, recordStudioWorkflow } from "../common/workflows";
 import { closureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
+import { missingOfPeriod } from "./missing";
 import { leaveClosedNote } from "./notes";
 
 // Every month the firm closes the books of each client: it works through a checklist, and records that all was in order.
@@ -197,11 +198,13 @@ function recordClosure(
     relatedEntityIds: tasks.map(({ id }) => id),
     metadata: { declaration: true, taskCount: tasks.length },
   });
+  const missing = missingOfPeriod(draft, company.id, period);
+  const left = missing.length > 0 ? ` Chiuso senza: ${missing.join("; ")}.` : "";
   leaveClosedNote(draft, scope, {
     companyId: company.id,
     category: "contabile",
     title: `Chiusura operativa completata: ${period}`,
-    content: `Checklist, evidenze e controlli operativi del periodo risultano completati. Chiusura gestionale interna: non sostituisce dichiarazioni, bilanci civilistici o validazioni fiscali definitive. ${noteMarker("studio-close", company.id, period)}`,
+    content: `Checklist, evidenze e controlli operativi del periodo risultano completati.${left} Chiusura gestionale interna: non sostituisce dichiarazioni, bilanci civilistici o validazioni fiscali definitive. ${noteMarker("studio-close", company.id, period)}`,
   });
   auditClosure(
     draft,

@@ -44,64 +44,31 @@ const openWork = companyFigures(
   }),
 );
 
-const workloads = remembered((users: UserAccount[], roles: Role[], ...companies: OpenWork[]) => {
-  const team = users.filter(({ active }) => active).map((user) => ({ user, role: mainRoleForUser(roles, user) }));
-  const shared = companies.map((work) => waitingForRoles(work, team));
-  const given = team
-    .map(({ user }) => ({ user, work: companies.filter(({ companyId }) => user.companyIds.includes(companyId)) }))
+const workloads = remembered((users: UserAccount[], roles: Role[], ...companies: OpenWork[]) =>
+  users
+    .filter(({ active }) => active)
+    .map((user) => ({ user, work: companies.filter(({ companyId }) => user.companyIds.includes(companyId)) }))
     .filter(({ work }) => work.length > 0)
-    .map(({ user, work }) => {
-      const requests = work.flatMap((one) => one.requests.filter(({ assignedUserId }) => assignedUserId === user.id));
-      const cards = work.flatMap((one) => one.cards.filter(({ assignedUserId }) => assignedUserId === user.id));
-      const alone = shared.flatMap((one) => one.filter(({ userId }) => userId === user.id));
+    .map(({ user, work }): TeamWorkloadRow => {
+      const role = mainRoleForUser(roles, user);
       return {
         userId: user.id,
         userName: user.fullName,
         roleLabel: roleNamesForUser(roles, user).join(", ") || "Collaboratore",
         companyIds: work.map(({ companyId }) => companyId),
         ...loadOf(
-          requests,
-          [...cards, ...alone.flatMap((one) => one.cards)],
-          alone.flatMap((one) => one.tasks),
+          work.flatMap(({ requests }) => requests.filter(({ assignedUserId }) => assignedUserId === user.id)),
+          work.flatMap(({ cards }) => cards.filter((card) => waitsFor(card, user, role))),
+          work.flatMap(({ tasks }) => tasks.filter(({ assignedTo }) => !assignedTo || assignedTo === role)),
         ),
       };
-    });
-  const free = shared.flatMap((one) => one.filter(({ userId }) => userId === ""));
-  const unassigned = {
-    userId: "",
-    userName: "Da assegnare",
-    roleLabel: "Lavoro senza un incaricato",
-    companyIds: [...new Set(free.map(({ companyId }) => companyId))],
-    ...loadOf(
-      [],
-      free.flatMap(({ cards }) => cards),
-      free.flatMap(({ tasks }) => tasks),
-    ),
-  };
-  return [...given, ...(free.length > 0 ? [unassigned] : [])].sort(
-    (one, other) => other.loadScore - one.loadScore || compareItalian(one.userName, other.userName),
-  );
-});
+    })
+    .sort((one, other) => other.loadScore - one.loadScore || compareItalian(one.userName, other.userName)),
+);
 
-interface RoleWork extends Pick<OpenWork, "companyId" | "cards" | "tasks"> {
-  /** The only one who has the role at this company; nobody where it is shared. */
-  userId: string;
-}
-
-/** What waits for a role and for nobody by name: it counts once, and for him who is alone in that role. */
-function waitingForRoles({ companyId, cards, tasks }: OpenWork, team: { user: UserAccount; role: OperationalRole }[]) {
-  const free = cards.filter(({ assignedUserId }) => !assignedUserId);
-  const roleOfTask = ({ assignedTo }: StudioClosureTask) => assignedTo || "commercialista";
-  const roles = new Set([...free.map(({ assignee }) => assignee), ...tasks.map(roleOfTask)]);
-  return [...roles].map((role): RoleWork => {
-    const able = team.filter((one) => one.role === role && one.user.companyIds.includes(companyId));
-    return {
-      companyId,
-      userId: able.length === 1 ? able[0]!.user.id : "",
-      cards: free.filter(({ assignee }) => assignee === role),
-      tasks: tasks.filter((task) => roleOfTask(task) === role),
-    };
-  });
+/** What waits for a role and for nobody by name may fall to each who has it. */
+function waitsFor({ assignedUserId, assignee }: KanbanCard, { id }: UserAccount, role: OperationalRole): boolean {
+  return assignedUserId ? assignedUserId === id : assignee === role && role !== "nessuno";
 }
 
 function loadOf(requests: StudioDocumentRequest[], cards: KanbanCard[], tasks: StudioClosureTask[]) {

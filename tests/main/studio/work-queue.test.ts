@@ -27,7 +27,8 @@ function busyFirm(): Snapshot {
     add({ state: "emessa", sdiState: "non_inviata", lines: [] });
     add({ sdiState: "scartata", lines: [] });
     add({ sdiState: "in_coda", cycle: "attiva", lines: [] });
-    add({ cycle: "passiva", imponibile: 5000, issueDate: "2026-05-30" });
+    const machine = { id: "l1", description: "Pressa", quantity: 1, unitPrice: 5000, vatRate: 22 };
+    add({ cycle: "passiva", imponibile: 5000, lines: [machine], issueDate: "2026-05-30" });
     Object.assign(draft.companies[0]!, { iban: "", email: "", telefono: "" });
     draft.movements[0]!.lines[0]!.debit += 0.01;
     draft.movements[0]!.companyId = "alfa";

@@ -10,7 +10,7 @@ const card = (parts: Partial<KanbanCard>) =>
 const task = (parts: Partial<StudioClosureTask>) =>
   ({ companyId: "alfa", status: "da_fare", assignedTo: "commercialista", ...parts }) as StudioClosureTask;
 
-test("everybody's load is what he was given, heavier when it is due, and what nobody was given counts once", () => {
+test("everybody's load is what he was given, heavier when it is due, and what waits for his role", () => {
   const data = {
     ...firmOn("2026-05-31"),
     studioDocumentRequests: [
@@ -26,18 +26,17 @@ test("everybody's load is what he was given, heavier when it is due, and what no
       card({ assignee: "cliente", dueDate: "2026-05-31" }),
       card({ assignee: "nessuno", assignedUserId: "manager" }),
     ],
-    studioClosureTasks: [task({ companyId: "gamma" }), task({ status: "completata" })],
+    studioClosureTasks: [task({ companyId: "gamma" }), task({}), task({ status: "completata" })],
   };
   const rows = computeStudioTeamWorkload(data, partner, {});
   expect(rows.map(({ userId, loadScore, nextDueDate }) => [userId, loadScore, nextDueDate])).toEqual([
-    // Two requests, one of them late, and a task at the client whom he looks after alone.
-    ["partner", 3 * 2 + 4 + 5, "2026-05-30"],
+    // Two requests, one of them late; a card and two tasks of his role.
+    ["partner", 3 * 2 + 2 + 4 * 2 + 5 + 2, "2026-05-30"],
+    // The same card and the task of the client that they share.
+    ["assistant", 2 + 4 + 2, "2026-06-07"],
     ["clerk", 2 + 2, "2026-05-31"],
-    // A card for either of two: it counts once, for none of them.
-    ["", 2 + 2, "2026-06-07"],
     ["manager", 2, undefined],
     ["bookkeeper", 0, undefined],
-    ["assistant", 0, undefined],
   ]);
   expect(rows[0]).toMatchObject({ roleLabel: "Commercialista / Studio", companyIds: partner.companyIds });
 

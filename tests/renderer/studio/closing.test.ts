@@ -44,6 +44,10 @@ test("the month of all clients is begun at once, and one of them is closed, chan
   const close = async () => {
     await page.getByLabel("Confermo di avere verificato").check();
     await press(page, "Finalizza chiusura");
+    // Four days before its VAT is due nobody has prepared the form.
+    const question = page.getByRole("dialog", { name: "Chiudere maggio 2026, anche se manca qualcosa?" });
+    await question.getByText("F24 IVA 2026-05 di 132,00").waitFor();
+    await question.getByRole("button", { name: "Chiudi comunque" }).click();
   };
   await close();
   await page.getByText("Periodo chiuso", { exact: true }).waitFor();
