@@ -82,18 +82,23 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   if (intent && !namesSomebody(question, known, language)) return answerEveryday(intent, setting);
 
   const asked = understand(question, earlier, known, language);
-  const [first] = asked;
-  if (first?.is === "unsure") {
+  if (!asked.some(isUnderstood)) {
     const names = context.customers.map(({ denominazione }) => normalizeQuestion(denominazione));
     const reason = outsideScope(question, names);
-    // What was understood in part is offered all the same.
-    if (reason) return refusal(reason, reason === "ambiguous" && first.understood ? offered(first) : []);
+    const [first] = asked;
+    const isHalf = reason === "ambiguous" && first?.is === "unsure" && first.understood;
+    if (reason) return refusal(reason, isHalf ? offered(first) : []);
   }
   const named = namedClient(asked, data);
   if (!named || named.id === context.companyId) return answerAll(asked, setting);
   return context.companyCount > 1
     ? answerAll(asked, { ...setting, context: context.ofClient(named.id) })
     : answerOnOtherClient(named, context);
+}
+
+/** That something isn't in the data may be said of anything. */
+function isUnderstood(asked: Asked): boolean {
+  return asked.is === "query" || (asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/"));
 }
 
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
