@@ -22,13 +22,18 @@ export function isOpenDeadline({ status }: Pick<FiscalDeadline, "status">): bool
   return !isFiscalDeadlineClosedStatus(status);
 }
 
-export function isOpenF24({ status }: Pick<F24OperationalItem, "status">): boolean {
-  return status !== "confermato";
+/** What was prepared for a tax that is paid by now waits for nothing. */
+export function isOpenF24({ status, isNeedless }: Pick<F24OperationalItem, "status" | "isNeedless">): boolean {
+  return status !== "confermato" && !isNeedless;
 }
 
 /** A payment that still lacks its receipt has been made: nobody is told to make it again. */
 export function isPaidF24({ status }: Pick<F24OperationalItem, "status">): boolean {
   return status === "pagato" || status === "confermato";
+}
+
+export function isUnpaidF24(item: Pick<F24OperationalItem, "status" | "isNeedless">): boolean {
+  return isOpenF24(item) && !isPaidF24(item);
 }
 
 /** Whether a requested document is neither awaited nor to be checked any more. */
@@ -63,10 +68,15 @@ export function isPressing({ dueDate }: { dueDate?: string }): boolean {
   return !dueDate || dueDate <= addDaysIso(todayUtc(), 7);
 }
 
+/** The advance of December is the one VAT that is due before its period is over. */
+export function isVatAdvance({ pays, dueDate }: Pick<FiscalDeadline, "pays" | "dueDate">): boolean {
+  return pays?.tax === "iva" && dueDate.startsWith(pays.period);
+}
+
 /**
  * What a firm has to do about open deadlines, each matter once. Of the VAT of a period that is the step whose turn it
  * is: its registers and its liquidation are one piece of work, its payment the next. A period that still runs can't be
- * liquidated, and documents that hold it up are asked for as what they are. A reminder is no work beside the tax
+ * liquidated, its advance waits for nothing, and documents that hold it up are asked for as what they are. A reminder is no work beside the tax
  * that it speaks of.
  */
 export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
@@ -76,6 +86,7 @@ export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
   const toLiquidate = new Set(deadlines.filter((one) => isOfVat(one) && one.type === "iva").map(periodOf));
   return deadlines.filter((one) => {
     if (!isOfVat(one)) return !one.isReminder;
+    if (isVatAdvance(one)) return true;
     if (one.period >= thisMonth && one.dueDate.slice(0, 7) > thisMonth) return false;
     return one.type === "iva" || (one.type === "f24" && !toLiquidate.has(periodOf(one)));
   });

@@ -1,7 +1,7 @@
 import type { FiscalDeadline, FiscalDeadlineStatus } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isFiscalDeadlineClosedStatus, isOpenDeadline } from "../../shared/studio";
+import { isFiscalDeadlineClosedStatus, isOpenDeadline, isVatAdvance } from "../../shared/studio";
 import { canEditCompanyData, hasPermissionCode } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -37,9 +37,9 @@ const statuses: Record<FiscalDeadlineStatus, [tone: Tone, label: string]> = {
   annullata: ["green", "annullata"],
 };
 
-/** VAT is done once it is paid, and not by a word. */
-export function isPaidByForm({ source, type }: FiscalDeadline): boolean {
-  return source === "calcolata" && type === "f24";
+/** VAT is done once it is paid, and not by a word; but of its advance the professional says whether it is owed. */
+export function isPaidByForm(deadline: FiscalDeadline): boolean {
+  return deadline.source === "calcolata" && deadline.type === "f24" && !isVatAdvance(deadline);
 }
 
 export function isOverdueDeadline(deadline: FiscalDeadline): boolean {

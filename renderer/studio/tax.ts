@@ -69,8 +69,12 @@ const lists = {
     "Nessuna scadenza ancora chiusa.",
     (deadline) => !isOpenDeadline(deadline),
   ),
-  openF24: taxList("F24 operativi", f24Items, isOpenF24, (id, items) =>
-    renderF24List(id, items, renderEmpty("Nessun F24 aperto.")),
+  // What nobody needs any more can be withdrawn here.
+  openF24: taxList(
+    "F24 operativi",
+    f24Items,
+    (item) => isOpenF24(item) || item.isNeedless === true,
+    (id, items) => renderF24List(id, items, renderEmpty("Nessun F24 aperto.")),
   ),
   missingReceipts: taxList("Quietanze mancanti", f24Items, lacksReceipt, (id, items) =>
     renderF24List(id, items, renderEmpty("Nessuna quietanza da acquisire.")),

@@ -73,10 +73,7 @@ export interface CashLedgerPayload extends FileAttachment {
   foreignDocument?: boolean;
   /** Of an F24 form: what it pays. Its amount is their sum. */
   rows?: F24Row[];
-  /**
-   * Of an F24 form: what of its amount was paid with VAT credit in place of money. On one for VAT only a credit that no
-   * document tells of: the others are taken off already.
-   */
+  /** Of an F24 form: what of its amount was paid with VAT credit in place of money. It is taken off the credit that is left. */
   vatCredit?: number;
   f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
   f24Protocol?: string;

@@ -70,13 +70,13 @@ export interface VatPeriod {
   remainingCredit: number;
   /** Whether something was owed, and nothing of it is left. */
   isPaid: boolean;
-  /** While that of December can be paid and nothing was: it is due before the period is over. */
+  /** What is still to be paid ahead in December: it is due before the period is over. */
   advance?: VatAdvance;
 }
 
 export interface VatAdvance {
   dueDate: string;
-  /** By what the end of the last year came to; nothing where that isn't known. */
+  /** What is left of it, by what the end of the last year came to; nothing where that isn't known. */
   amount?: number;
 }
 

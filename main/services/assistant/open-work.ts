@@ -8,7 +8,7 @@ import type {
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { exceeds } from "../../../shared/money";
-import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24 } from "../../../shared/studio";
+import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24, isUnpaidF24 } from "../../../shared/studio";
 import type { AiContext } from "./context";
 
 // What is still to be done, by the same rules as in the lists that the user sees.
@@ -18,7 +18,7 @@ export function openDeadlines(context: AiContext): FiscalDeadline[] {
 }
 
 export function openF24(context: AiContext): F24OperationalItem[] {
-  return withoutInterest(context.f24Items, context).filter((item) => !isPaidF24(item));
+  return withoutInterest(context.f24Items, context).filter(isUnpaidF24);
 }
 
 /** The tax of a quarter is paid, and the 1% that comes with it isn't: a few euro that alarm whoever doesn't know why. */

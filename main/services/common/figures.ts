@@ -179,7 +179,7 @@ export function listOverCompanies<Data, Item>(
     join(reachedCompanyIds(data, scope, companyId).map((id) => figures(data, id)));
 }
 
-/** The collections that the books are kept in. */
+/** The collections that the books are kept in, and where the firm has said what is done. */
 export const bookCollections = [
   "companies",
   "customers",
@@ -193,6 +193,8 @@ export const bookCollections = [
   "vatLiquidations",
   "ravvedimentoCalculations",
   "manualFiscalDeadlines",
+  "professionalNotes",
+  "studioWorkflowRecords",
 ] as const satisfies CollectionKey[];
 
 /** All that figures of the books are computed from. */

@@ -168,11 +168,11 @@ function nextStepOf(invoice: Invoice, level: RiskLevel): Case["actionRequired"] 
 
 // Receipts, F24 forms and bank statements
 
-/** An F24 form that is made for a deadline is told with it. */
+/** An F24 form that is made for a deadline is told with it; one whose taxes are paid by now isn't work. */
 function cashCases(data: Sources, companyId: string): Case[] {
   const told = new Set(
-    companyF24Items(data, companyId).flatMap(({ fiscalDeadlineId, cashDocumentId }) =>
-      fiscalDeadlineId ? (cashDocumentId ?? []) : [],
+    companyF24Items(data, companyId).flatMap(({ fiscalDeadlineId, isNeedless, cashDocumentId }) =>
+      fiscalDeadlineId || isNeedless ? (cashDocumentId ?? []) : [],
     ),
   );
   return data.cashLedgerDocuments.filter(({ id, risk }) => risk.level !== "verde" && !told.has(id)).map(cashCase);

@@ -32,15 +32,18 @@ import { existingRecord, primaryCompanyId, reachedRecord } from "../common/compa
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
-import { enteredTax, vatPayment } from "../vat/asked-taxes";
+import { enteredTax } from "../vat/asked-taxes";
 import {
   applyFiscalDeadlineApplicability,
   asksForPayment,
   type ComputedDeadline,
   companyCalendar,
+  deadlineId,
+  vatAdvance,
+  vatPayment,
   withholdingsDue,
 } from "../vat/fiscal-calendar";
-import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
+import { companyVatAdvances, partsOfVat, vatPeriodOf } from "../vat/periods";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyTaxes, isSaidPaid, taxCollections } from "../vat/taxes";
 
@@ -69,8 +72,8 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
 
   const current = currentVatPeriods(data, company);
   const ofPeriods = vatPeriods(data, company).flatMap((period) => deadlinesOfVatPeriod(data, company, period));
-  const vat = [...ofPeriods, ...vatAdvances(data, company)]
-    .map((deadline) => judged(applyFiscalDeadlineApplicability(company, deadline)))
+  const steps = ofPeriods.map((deadline) => judged(applyFiscalDeadlineApplicability(company, deadline)));
+  const vat = [...steps, ...vatAdvances(data, company)]
     // Of what is overdue the payment is asked for until it is made, however long ago it was due.
     .filter((deadline) => current.includes(deadline.period) || (asksForPayment(deadline) && isOpenDeadline(deadline)));
   const entered = data.manualFiscalDeadlines.map((deadline) => judged(enteredDeadline(company, deadline)));
@@ -187,7 +190,7 @@ interface Step
 
 function deadlineOfStep(company: Company, { period, dueDate }: VatPeriod, { stem, ...step }: Step): ComputedDeadline {
   return {
-    id: `${stem}-${company.id}-${period}`,
+    id: deadlineId(stem, company, period),
     companyId: company.id,
     companyName: company.ragioneSociale,
     period,
@@ -251,12 +254,11 @@ function documentsStep(unfinished: number): Step {
 }
 
 /** The advance of December, whether or not its month has documents. */
-function vatAdvances(data: Books, company: Company): ComputedDeadline[] {
-  return companyVatPeriods(data, company.id).flatMap((vatPeriod) => {
+function vatAdvances(data: Sources, company: Company): FiscalDeadline[] {
+  return companyVatAdvances(data, company.id).map((vatPeriod) => {
     const { period, advance } = vatPeriod;
-    if (!advance) return [];
     const step: Step = {
-      stem: vatPayment,
+      stem: vatAdvance,
       type: "f24",
       title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
       pays: { tax: "iva", period },
@@ -265,7 +267,7 @@ function vatAdvances(data: Books, company: Company): ComputedDeadline[] {
       detail:
         "L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.",
     };
-    return deadlineOfStep(company, vatPeriod, step);
+    return judgedByWord(data, applyFiscalDeadlineApplicability(company, deadlineOfStep(company, vatPeriod, step)));
   });
 }
 

@@ -12,7 +12,7 @@ import type {
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
-import { isPaidF24, nextSteps, noteMarker } from "../../../shared/studio";
+import { isPaidF24, isUnpaidF24, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
@@ -246,7 +246,7 @@ function openVatCommunications({ openDeadlines, hasMovements }: Subject): Findin
 }
 
 function overdueF24({ f24Items }: Subject): Finding | undefined {
-  const overdue = f24Items.filter((item) => item.dueDate < todayUtc() && !isPaidF24(item));
+  const overdue = f24Items.filter((item) => item.dueDate < todayUtc() && isUnpaidF24(item));
   if (overdue.length === 0) return undefined;
   return {
     ruleId: "f24-overdue-ravvedimento",

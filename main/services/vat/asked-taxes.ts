@@ -23,9 +23,6 @@ export interface AskedTax extends TaxId {
   accountCode: string;
 }
 
-/** How the ids of deadlines begin that ask for the VAT of a period. */
-export const vatPayment = "f24-iva";
-
 type Asking = Pick<FiscalDeadline, "id" | "type" | "title" | "dueDate" | "amount"> & { pays: TaxId };
 
 /** The tax that a deadline asks for which the firm has entered: each is one of its own. */

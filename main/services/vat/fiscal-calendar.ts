@@ -181,12 +181,21 @@ const contributions: CalendarEntry[] = [
   },
 ];
 
+/** How the ids of the deadlines begin that ask for the VAT of a period, and for the advance of December. */
+export const vatPayment = "f24-iva";
+export const vatAdvance = "acconto-iva";
+
+/** The same for one deadline on every day: notes name it. */
+export function deadlineId(stem: string, company: Company, period: string): string {
+  return `${stem}-${company.id}-${period}`;
+}
+
 /** What a year brings to a company, in the order of the calendar. */
 function deadlinesOfYear(company: Company, year: number): FiscalDeadline[] {
   const entry = ({ stem, quarter, due, ...shown }: CalendarEntry, status: FiscalDeadline["status"]) => {
     const period = quarter ? `${year}-${quarter[0]}` : String(year);
     const dueDate = quarter ? lipeDueDate(`${year}-${quarter[1]}`) : `${year}-${due}`;
-    const id = `${stem}-${company.id}-${period}`;
+    const id = deadlineId(stem, company, period);
     const tax = owedAs(company, stem);
     const pays = shown.type in taxTypes ? { tax, period } : undefined;
     const isReminder = tax === stem ? undefined : true;
@@ -203,7 +212,7 @@ function deadlinesOfYear(company: Company, year: number): FiscalDeadline[] {
 export function withholdingsDue(company: Company, period: string): FiscalDeadline & { pays: TaxId } {
   const pays: TaxId = { tax: "ritenute", period };
   const deadline = calendarDeadline(company, {
-    id: `ritenute-${company.id}-${period}`,
+    id: deadlineId(pays.tax, company, period),
     type: "ritenute",
     title: `Ritenute e contributi ${monthLabel(period)}`,
     period,

@@ -17,6 +17,7 @@ import { f24Rows, paysTaxes, unknownTax, withRestApart } from "../../../shared/t
 import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
 import type { Books } from "../common/figures";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
+import { vatKnownAt } from "./registers";
 import { dayOfForm } from "./tax-payments";
 
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
@@ -103,7 +104,9 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
   );
   if (salesVat === 0 && purchaseVat === 0 && refused === 0) return [row];
 
-  const owed = Math.max(0, roundMoney(Math.max(0, balance) + refused + interest - paid));
+  // What later documents have taken off is credit.
+  const askedFor = Math.max(0, balance, vatKnownAt(data, company, vatPeriod.period, form.createdAt));
+  const owed = Math.max(0, roundMoney(askedFor + refused + interest - paid));
   const surcharge = row.surcharge ?? 0;
   const beyond = roundMoney(row.amount - surcharge - owed);
   if (!exceeds(beyond, 0)) return [row];

@@ -1,11 +1,11 @@
 import { isPaidForm } from "../../../shared/cash";
-import type { CashLedgerDocument, Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
+import type { Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
 import { isValidPeriod, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { f24Rows, f24Total, isOfVat } from "../../../shared/taxes";
+import { isOfVat } from "../../../shared/taxes";
 import {
   bearsInterest,
   isFlatRatePeriod,
@@ -20,9 +20,12 @@ import {
 } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
+import { isSaidDone, lastSaidDone } from "../common/resolutions";
+import { openVatCredit, type VatCredit, withUses } from "./credit";
+import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { rowsOfForms } from "./older-forms";
-import { computeVatRegisters } from "./registers";
-import { dayOfForm, paymentsWith, type TaxPayment } from "./tax-payments";
+import { computeVatRegisters, vatKnownAt } from "./registers";
+import { paymentsWith, type TaxPayment } from "./tax-payments";
 
 // The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and
 // what was paid for it.
@@ -48,13 +51,13 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
   const refused = new Set(
     data.invoices.filter(isRejected).map(({ issueDate }) => vatPeriodEnd(company, issueDate.slice(0, 7))),
   );
-  const used = compensations(data, company);
+  const credit = openVatCredit(data.cashLedgerDocuments, company);
   const periodsWith = (ofForms: Account["rows"]) => {
     const ofVat = paymentsOf(data, ofForms).filter(isOfVat);
     const paid = groupBy(ofVat, ({ period }) => vatPeriodEnd(company, period));
     const corrected = [...refused].filter((period) => paid.has(period) && !totals.has(period));
     const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
-    return accountPeriods(company, known, used, paid);
+    return accountPeriods(company, known, paid, credit);
   };
   const rows = rowsOfForms(data, company, periodsWith);
   return { rows, periods: periodsWith(rows) };
@@ -66,8 +69,35 @@ function paymentsOf({ cashLedgerDocuments: forms }: Books, rows: Account["rows"]
 }
 
 /** The VAT periods of a company, oldest first, up to the present one. Under the flat rate only some quarters owe VAT. */
-export function companyVatPeriods(data: Books, companyId: string): VatPeriod[] {
-  return companyVatAccount(data, companyId).periods;
+export const companyVatPeriods = companyFigures(bookCollections, (data, companyId): VatPeriod[] => {
+  const [company] = data.companies;
+  if (!company) return [];
+  return companyVatAccount(data, companyId).periods.map((vatPeriod) => asSaid(data, company, vatPeriod));
+});
+
+/**
+ * A period as the firm's word leaves it. Once forms are known that pay its VAT, they alone tell what is left. Until then
+ * the word settles what was known to be owed when it was given, unless the period wasn't over.
+ */
+function asSaid(data: Books, company: Company, vatPeriod: VatPeriod): VatPeriod {
+  const { advance, ...running } = vatPeriod;
+  const { period, paid, balance, toPay } = running;
+  if (advance && isSaidDone(data, deadlineId(vatAdvance, company, period))) return running;
+  const payment = deadlineId(vatPayment, company, period);
+  if (toPay === 0 || paid > 0 || !isSaidDone(data, payment)) return vatPeriod;
+  const said = lastSaidDone(data, payment);
+  if (said && said.slice(0, 7) <= period) return vatPeriod;
+  const found = Math.max(0, roundMoney(balance - Math.max(0, vatKnownAt(data, company, period, said))));
+  const interest = bearsInterest(company, period) ? interestOn(found, period, []) : 0;
+  const left = Math.min(toPay, roundMoney(found + interest));
+  return { ...vatPeriod, toPay: left, interestToPay: Math.min(left, interest), isPaid: left === 0 };
+}
+
+/** The periods whose advance is to be paid now, whatever the firm says of it. */
+export function companyVatAdvances(data: Books, companyId: string): (VatPeriod & { advance: VatAdvance })[] {
+  return companyVatAccount(data, companyId).periods.flatMap(({ advance, ...vatPeriod }) =>
+    advance ? [{ ...vatPeriod, advance }] : [],
+  );
 }
 
 /** What each F24 form of a company pays, by the ids of the forms. */
@@ -112,26 +142,40 @@ function periodsOf(company: Company, known: string[]): string[] {
 function accountPeriods(
   company: Company,
   totals: Map<string, Totals>,
-  used: Map<string, number>,
   paid: Map<string, TaxPayment[]>,
+  opening: VatCredit,
 ): VatPeriod[] {
-  let credit = 0;
+  let credit = opening;
   const lastDecember = `${Number(todayUtc().slice(0, 4)) - 1}-12`;
   let lastYear: VatPeriod | undefined;
-  return periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
+  const periods = periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
-    const left = roundMoney(credit - (used.get(period) ?? 0));
-    credit = Math.max(0, left);
+    const useUntil = (day: string) => {
+      credit = withUses(credit, (use) => use.date <= day && (use.period ?? "") < period);
+    };
+    // The credit of a period is there once it is over.
+    useUntil(`${period}-31`);
     if (isFlatRatePeriod(company, period)) {
       // The last return before the flat rate asks for the credit back.
-      credit = 0;
+      credit = { ...credit, left: 0 };
       if (!ofPeriod) return [];
     }
-    const vatPeriod = periodWith(company, period, ofPeriod, paid.get(period) ?? [], credit);
-    credit = vatPeriod.remainingCredit;
+    credit = { ...credit, left: roundMoney(credit.left + Math.max(0, -(ofPeriod?.balance ?? 0))) };
+    const dueDate = vatDueDate(company, period);
+    useUntil(dueDate);
+    const vatPeriod = periodWith(company, period, ofPeriod, paid.get(period) ?? [], credit.left);
+    credit = withUses(
+      { ...credit, left: vatPeriod.remainingCredit },
+      (use) => use.date <= dueDate && use.period === period,
+    );
     if (period === lastDecember) lastYear = vatPeriod;
     const advance = advanceOf(company, vatPeriod, lastYear);
-    return [{ ...vatPeriod, ...(left < 0 && { overdrawnCredit: -left }), ...(advance && { advance }) }];
+    return [{ ...vatPeriod, remainingCredit: credit.left, ...(advance && { advance }) }];
+  });
+  const overdrawn = groupBy(credit.overdrawn, ({ date }) => vatPeriodEnd(company, date.slice(0, 7)));
+  return periods.map((vatPeriod) => {
+    const uses = overdrawn.get(vatPeriod.period);
+    return uses ? { ...vatPeriod, overdrawnCredit: sumMoney(uses, ({ amount }) => amount) } : vatPeriod;
   });
 }
 
@@ -141,15 +185,16 @@ function advanceOf(
   { period, paid }: VatPeriod,
   lastYear: VatPeriod | undefined,
 ): VatAdvance | undefined {
-  const [today, dueDate] = [todayUtc(), vatAdvanceDate(period)];
-  const isInTime = period.endsWith("-12") && `${period}-01` <= today && today <= dueDate;
-  if (!isInTime || paid > 0 || isFlatRatePeriod(company, period)) return undefined;
+  const isRunning = period.endsWith("-12") && period === todayUtc().slice(0, 7);
+  if (!isRunning || isFlatRatePeriod(company, period)) return undefined;
+  const dueDate = vatAdvanceDate(period);
   // A quarter tells nothing of a month.
   const isComparable =
     lastYear && vatPeriodMonths(company, lastYear.period).length === vatPeriodMonths(company, period).length;
-  if (!isComparable) return { dueDate };
-  const amount = vatAdvanceAfter(lastYear);
-  return amount < smallestVatAdvance ? undefined : { dueDate, amount };
+  if (!isComparable) return paid > 0 || todayUtc() > dueDate ? undefined : { dueDate };
+  const owed = vatAdvanceAfter(lastYear);
+  const amount = roundMoney(owed - paid);
+  return owed < smallestVatAdvance || amount <= 0 ? undefined : { dueDate, amount };
 }
 
 function periodWith(
@@ -191,7 +236,7 @@ function periodWith(
     paid,
     toPay,
     interestToPay: Math.min(toPay, roundMoney(interest - interestPaid)),
-    remainingCredit: roundMoney(credit - earlierCredit + tax - balance + excess),
+    remainingCredit: roundMoney(credit - earlierCredit + excess),
     isPaid: owed > 0 && paid >= owed,
   };
 }
@@ -201,17 +246,4 @@ function interestOn(tax: number, period: string, payments: TaxPayment[]): number
   const advances = payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
   const left = tax - sumMoney(advances, ({ amount }) => amount);
   return roundMoney(Math.max(0, left) * 0.01);
-}
-
-/** The credit with which other taxes were paid, by the period in which that was. */
-function compensations({ cashLedgerDocuments }: Books, company: Company): Map<string, number> {
-  const forms = cashLedgerDocuments.filter((form) => isPaidForm(form) && form.vatCredit);
-  const byPeriod = groupBy(forms, (form) => vatPeriodEnd(company, dayOfForm(form).slice(0, 7)));
-  return new Map([...byPeriod].map(([period, ofPeriod]) => [period, sumMoney(ofPeriod, creditForOthers)]));
-}
-
-/** What of its credit a form has used for other taxes than VAT. That with which VAT is paid is older than this account. */
-function creditForOthers(form: CashLedgerDocument): number {
-  const others = f24Rows(form).filter((row) => !isOfVat(row));
-  return Math.min(form.vatCredit ?? 0, f24Total(others));
 }

@@ -26,7 +26,7 @@ import { addsOnlyVat, documentName, integratesPurchase, isFlatRateInvoice } from
 import { descending } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
-import { vatPeriodMonths } from "../../../shared/vat";
+import { vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { onlyCompany, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
@@ -171,4 +171,13 @@ export function entriesForVatPeriod(data: Books, company: Company, period: strin
   return computeVatRegisters(data, onlyCompany(company.id)).filter((entry) =>
     months.some((month) => entry.date.startsWith(month)),
   );
+}
+
+/** What the VAT of a period came to by the documents that were there at a time: above zero it was owed. */
+export function vatKnownAt(data: Books, company: Company, period: string, time: string): number {
+  const invoices = recordsById(data.invoices);
+  const documents = recordsById(data.cashLedgerDocuments);
+  const isKnown = ({ invoiceId }: VatRegisterEntry) =>
+    ((invoices.get(invoiceId) ?? documents.get(invoiceId.slice("cash:".length)))?.createdAt ?? "") <= time;
+  return vatTotals(entriesForVatPeriod(data, company, period).filter(isKnown)).balance;
 }

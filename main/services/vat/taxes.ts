@@ -16,15 +16,15 @@ import { stands } from "../../../shared/reversal";
 import { missingRight } from "../../../shared/rights";
 import { isFiscalDeadlineClosedStatus } from "../../../shared/studio";
 import { paysTaxes, taxKey } from "../../../shared/taxes";
-import { vatFollowedSince, vatPeriodLabel, vatPeriodMonths } from "../../../shared/vat";
+import { vatFollowedSince, vatPeriodLabel } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsById, recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { scopedCompanyIds } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { isSaidDone, lastSaidDone } from "../common/resolutions";
-import { type AskedTax, askedTax, askedTaxes, vatPayment } from "./asked-taxes";
-import { withholdingsDue } from "./fiscal-calendar";
+import { isSaidDone } from "../common/resolutions";
+import { type AskedTax, askedTax, askedTaxes } from "./asked-taxes";
+import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { debtAccount, type TaxPayment } from "./tax-payments";
 import { withheldByDueMonth } from "./withholdings";
@@ -32,13 +32,8 @@ import { withheldByDueMonth } from "./withholdings";
 // Every tax has an account: what is owed for a period, what was paid, what is left. VAT and what was withheld are worked
 // out from documents; of all others the firm or a form says how much they are.
 
-/** All that the accounts are computed from: the books, and what the firm has said of a deadline. */
-export const taxCollections = [
-  ...bookCollections,
-  "studioSettlements",
-  "professionalNotes",
-  "studioWorkflowRecords",
-] as const;
+/** All that the accounts are computed from. */
+export const taxCollections = [...bookCollections, "studioSettlements"] as const;
 
 export type TaxSources = Pick<Snapshot, (typeof taxCollections)[number]>;
 
@@ -108,45 +103,28 @@ function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Ro
 function vatAccounts(data: TaxSources, company: Company): TaxAccount[] {
   return companyVatPeriods(data, company.id)
     .filter(({ salesVat, purchaseVat, paid, advance }) => salesVat !== 0 || purchaseVat !== 0 || paid > 0 || advance)
-    .map((vatPeriod) => vatAccount(data, company, vatPeriod));
+    .map((vatPeriod) => vatAccount(company, vatPeriod));
 }
 
-function vatAccount(data: TaxSources, company: Company, vatPeriod: VatPeriod): TaxAccount {
+function vatAccount(company: Company, vatPeriod: VatPeriod): TaxAccount {
   const { period, owed, paid, toPay, interestToPay, earlierCredit, advance } = vatPeriod;
-  const deadlineId = `${vatPayment}-${company.id}-${period}`;
-  const isPaid = !advance && (toPay === 0 || isVatSaidPaid(data, company, deadlineId, vatPeriod));
+  const asked = advance
+    ? { owed: advance.amount && roundMoney(advance.amount + paid), left: advance.amount, surcharge: 0, isPaid: false }
+    : { owed, left: toPay, surcharge: interestToPay, isPaid: toPay === 0 };
   return {
     companyId: company.id,
-    deadlineId,
+    deadlineId: deadlineId(advance ? vatAdvance : vatPayment, company, period),
     tax: "iva",
     period,
     taxType: "iva_periodica",
     title: `${advance ? "Acconto" : "F24"} IVA ${vatPeriodLabel(company, period)}`,
     dueDate: (advance ?? vatPeriod).dueDate,
-    owed: advance ? advance.amount : owed,
-    left: advance ? advance.amount : isPaid ? 0 : toPay,
+    ...asked,
     ...(period >= todayUtc().slice(0, 7) && { isMinimum: true }),
     paid,
-    surcharge: isPaid || advance ? 0 : interestToPay,
     earlierCredit,
-    isPaid,
     accountCode: debtAccount(company, "iva_periodica", `${period}-01`),
   };
-}
-
-/**
- * Once forms are known that pay the VAT of a period, they alone tell what is left of it. Until then the firm's word is
- * taken for it, which speaks of no sale that came later, nor of a period that wasn't over.
- */
-function isVatSaidPaid(data: TaxSources, company: Company, deadlineId: string, { period, paid }: VatPeriod): boolean {
-  if (paid > 0 || !isSaidDone(data, deadlineId)) return false;
-  const months = vatPeriodMonths(company, period);
-  const said = lastSaidDone(data, deadlineId);
-  if (said && said.slice(0, 7) <= period) return false;
-  return !data.invoices.some(
-    ({ cycle, issueDate, createdAt }) =>
-      cycle === "attiva" && createdAt > said && months.includes(issueDate.slice(0, 7)),
-  );
 }
 
 // All others

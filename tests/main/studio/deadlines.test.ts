@@ -87,7 +87,7 @@ test("overdue VAT is asked for until it is paid", () => {
   expect(vatPayments(firmOn("2029-07-20"), "alfa")[0]).toBe("2026-01: 132 by 2026-02-16");
 });
 
-test("VAT that was said to be paid is asked for again once a sale of its period comes to light", () => {
+test("VAT that was said to be paid stays so, and a sale of its period that comes to light asks for its own", () => {
   const data = firmOn("2026-04-20");
   const content = "Versata [studio-deadline:f24-iva-alfa-2026-03]";
   const note = { companyId: "alfa", status: "chiusa", content, createdAt: "2026-04-16T09:00:00.000Z" };
@@ -99,7 +99,8 @@ test("VAT that was said to be paid is asked for again once a sale of its period 
   const later = { id: "late", createdAt: "2026-04-20T09:00:00.000Z" };
   expect(march()).toEqual([]);
   expect(march({ ...later, cycle: "passiva" }, { ...later, issueDate: "2026-04-01" })).toEqual([]);
-  expect(march(later)).toEqual(["2026-03: 352 by 2026-04-16"]);
+  // The 132 of before stay settled.
+  expect(march(later)).toEqual(["2026-03: 220 by 2026-04-16"]);
 });
 
 test("what a client owes depends on when he came to the firm, and on no document", async () => {

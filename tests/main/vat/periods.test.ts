@@ -97,7 +97,7 @@ test("a credit with which another tax was paid is taken off no VAT", () => {
   const contributions = { rows: [f24Row("inps-02 2026", 1600)], vatCredit: 1500 };
   // It is used on the day of the payment, whenever the form was made.
   const february = paidForm(1600, "2026-01-10", { ...contributions, paidAt: "2026-02-16" });
-  const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 1700", "2026-02: 0 0 200"];
+  const opening = ["2025-12: 0 0 2200", "2026-01: 500 0 200", "2026-02: 0 0 200"];
   expect(periodsOf(monthly, year, [february])).toEqual([
     ...opening,
     "2026-03: 200 1700 0",
@@ -108,12 +108,13 @@ test("a credit with which another tax was paid is taken off no VAT", () => {
   expect(periodsOf(monthly, year, [prepared])).toEqual(periodsOf(monthly, year));
 });
 
-test("a credit from before the first document pays VAT as money does, and is taken off nowhere else", () => {
+test("a credit from before the first document pays VAT as money does", () => {
   const spring = trading({ "2026-03": [880, 0], "2026-04": [440, 0] });
   const march = vatForm("2026-03", 880, "2026-04-16", { vatCredit: 330 });
   expect(periodsOf(monthly, spring, [march])).toEqual(["2026-03: 0 0 0 pagata", "2026-04: 0 440 0", "2026-05: 0 0 0"]);
   const found = withVat(100, "2026-02-20", "passiva");
-  expect(periodsOf(monthly, [found, ...spring], [march])[2]).toBe("2026-04: 100 340 0");
+  // Documents that tell of a part of it give it no second time.
+  expect(periodsOf(monthly, [found, ...spring], [march])[2]).toBe("2026-04: 0 440 0");
 });
 
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
@@ -527,7 +528,7 @@ test("the advance of December can be paid before its first invoice is written", 
   expect(await offered("2026-12-29", "alfa")).toEqual([]);
 });
 
-test("the advance of December is what is due first, by what last December came to, until something is paid", () => {
+test("the advance of December is what is due first, by what last December came to, until it is paid", () => {
   vi.setSystemTime("2026-12-10");
   const due = (last: number, ...forms: CashLedgerDocument[]) => {
     const invoices = trading({ "2025-12": [last, 0], "2026-12": [2500, 0] });
@@ -541,6 +542,11 @@ test("the advance of December is what is due first, by what last December came t
   };
   expect(due(2000)).toBe("Acconto IVA 2026-12: 1760 by 2026-12-28");
   expect(due(2000, vatForm("2026-12", 1760, "2026-12-10"))).toBe("F24 IVA 2026-12: 740 by 2027-01-18");
+  // What is left of it stays asked for, also once its day is over.
+  expect(due(220, vatForm("2026-12", 100, "2026-12-10"))).toBe("Acconto IVA 2026-12: 93.6 by 2026-12-28");
+  vi.setSystemTime("2026-12-30");
+  expect(due(2000)).toBe("Acconto IVA 2026-12: 1760 by 2026-12-28");
+  vi.setSystemTime("2026-12-10");
   // Below 103.29 euro there is none.
   expect(due(110)).toBe("F24 IVA 2026-12: 2500 by 2027-01-18");
 });

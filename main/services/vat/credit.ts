@@ -1,0 +1,56 @@
+import { isPaidForm } from "../../../shared/cash";
+import type { CashLedgerDocument, Company } from "../../../shared/contracts";
+import { ascending } from "../../../shared/lists";
+import { roundMoney, sumMoney } from "../../../shared/money";
+import { f24Rows, f24Total, isOfVat } from "../../../shared/taxes";
+import { vatPeriodEnd } from "../../../shared/vat";
+import { dayOfForm } from "./tax-payments";
+
+// The account of a company's VAT credit. Its entries stand in order of date, and each euro of it is used once.
+
+/** What a paid form has taken from the credit. */
+export interface CreditUse {
+  date: string;
+  amount: number;
+  /** The VAT period that was paid with it: that has taken off first what its payments leave. */
+  period?: string;
+}
+
+export interface VatCredit {
+  left: number;
+  /** What is still to be taken from it. */
+  uses: CreditUse[];
+  /** What was taken without being there, as far as documents tell. */
+  overdrawn: CreditUse[];
+}
+
+export function openVatCredit(forms: CashLedgerDocument[], company: Company): VatCredit {
+  const uses = forms.filter(isPaidForm).flatMap((form) => usesOf(form, company));
+  return { left: 0, uses: uses.sort(ascending(({ date }) => date)), overdrawn: [] };
+}
+
+/** Other taxes are paid with it before VAT is. */
+function usesOf(form: CashLedgerDocument, company: Company): CreditUse[] {
+  const { vatCredit = 0 } = form;
+  if (vatCredit === 0) return [];
+  const rows = f24Rows(form);
+  const date = dayOfForm(form);
+  const others = Math.min(vatCredit, f24Total(rows.filter((row) => !isOfVat(row))));
+  const last = rows.findLast(isOfVat);
+  return [
+    { date, amount: others },
+    { date, amount: roundMoney(vatCredit - others), period: last && vatPeriodEnd(company, last.period) },
+  ].filter(({ amount }) => amount > 0);
+}
+
+/** The account once forms have taken what they have used. It never falls below zero: the rest is named. */
+export function withUses(credit: VatCredit, isDue: (use: CreditUse) => boolean): VatCredit {
+  const due = credit.uses.filter(isDue);
+  if (due.length === 0) return credit;
+  const left = roundMoney(credit.left - sumMoney(due, ({ amount }) => amount));
+  return {
+    left: Math.max(0, left),
+    uses: credit.uses.filter((use) => !isDue(use)),
+    overdrawn: left < 0 ? [...credit.overdrawn, { date: due.at(-1)!.date, amount: -left }] : credit.overdrawn,
+  };
+}
