@@ -167,11 +167,21 @@ describe("the guidance that comes with the application", async () => {
     expect(textOf(ways).match(/\b\d+\b/g)).toBeNull();
   });
 
+  const codeOf = (folder: string) =>
+    readdirSync(folder, { recursive: true, encoding: "utf8" })
+      .filter((path) => path.endsWith(".ts"))
+      .map((path) => readFileSync(`${folder}/${path}`, "utf8"))
+      .join("\n");
+
+  test("has each text of the law that answers quote, with the page it rests on", () => {
+    const quoting = [...codeOf("main/services/assistant").matchAll(/\bquoted\(((?:\s*"[^"]+",?)+)\s*\)/g)];
+    const quoted = quoting.flatMap(([, headings]) => [...headings!.matchAll(/"([^"]+)"/g)].map(([, one]) => one!));
+    const there = sections.filter(({ module, sources }) => module === "legge-richiami" && sources.length > 0);
+    expect([...new Set(quoted)].sort()).toEqual(there.map(({ title }) => title).sort());
+  });
+
   test("calls the application's own views and buttons by their names", () => {
-    const sources = readdirSync("renderer", { recursive: true, encoding: "utf8" }).filter((path) =>
-      path.endsWith(".ts"),
-    );
-    const page = sources.map((path) => readFileSync(`renderer/${path}`, "utf8")).join("\n");
+    const page = codeOf("renderer");
     const names = [...textOf(sections).matchAll(/"([^"\n]+)"/g)].map(([, name]) => name!);
     expect(names.filter((name) => !page.includes(name))).toEqual([]);
   });
