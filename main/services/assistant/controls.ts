@@ -2,7 +2,6 @@ import type { AccountingMovement, AuditIssue, Invoice, Priority } from "../../..
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import type { AiContext } from "./context";
-import { isOwner } from "./everyday/frame";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
 import { anyOf, conciseAnswer, normalizeQuestion } from "./text";
 
@@ -142,19 +141,16 @@ export function professionalRoutingBlock({ level, title, reasons, action }: Prof
   return `Semaforo: ${level.toUpperCase()} - ${title}. Motivo: ${reasons.join("; ")}. Azione: ${action}`;
 }
 
-/** Whether somebody who checks the books asks for that, and not how something is done. */
-export function shouldIncludeControlBlocks(question: string, context: AiContext): boolean {
-  return !isOwner(context) && controlWords.test(normalizeQuestion(question));
+/** Whether a question is about checking or closing something: then the answer says how far the data can be relied on. */
+export function shouldIncludeControlBlocks(question: string): boolean {
+  return controlWords.test(normalizeQuestion(question));
 }
 
 const controlWords = anyOf(
   // "Che multa rischio?" asks for a rule.
   "(?<!(?:cosa|quanto|multa|sanzione) )rischio",
-  "controllo",
-  "valid…",
-  "errore",
-  "anomalia",
-  "problema grave",
+  ...["commercialista", "contabile", "controllo", "valid…", "errore", "anomalia", "problema grave"],
+  ...["chiudere", "registrare", "liquidazione"],
 );
 
 /** How far the data can be relied on. */

@@ -79,12 +79,12 @@ export async function answerAll(asked: readonly Asked[], setting: Setting): Prom
 /** On what an answer rests, what the checks find, and what a model adds where it is asked for more than figures. */
 async function withGrounds(said: Said, { question, context, installation, centralChat }: Setting): Promise<AiAnswer> {
   const { text, named, actions: own, intent, section, isComplete } = said;
-  const modules =
-    section && !section.id.startsWith("legge")
-      ? [section.module as KnowledgeModule, "limiti-responsabilita" as const]
-      : await selectKnowledgeModules(question, installation, intent);
+  const guide = section?.id.startsWith("legge") ? undefined : section;
+  const modules = guide
+    ? [guide.module as KnowledgeModule, "limiti-responsabilita" as const]
+    : await selectKnowledgeModules(question, installation, intent);
   const knowledge =
-    modules.length > 0 ? await loadKnowledgeModules(modules, section?.title ?? question, installation) : undefined;
+    modules.length > 0 ? await loadKnowledgeModules(modules, guide?.title ?? question, installation) : undefined;
   const sources = [
     ...(said.sources ?? section?.sources ?? []),
     ...(await selectFiscalKnowledge(question, installation)),
@@ -92,7 +92,7 @@ async function withGrounds(said: Said, { question, context, installation, centra
   const { tools, actions, promptContext } = executeAiReadTools(question, intent, context);
   const route = assessProfessionalRoute(question, context);
   const controls =
-    section && shouldIncludeControlBlocks(question, context)
+    !isComplete && shouldIncludeControlBlocks(question)
       ? ["", dataQualityBlock(context), "", professionalRoutingBlock(route)]
       : [];
   const answer = [text, ...controls].join("\n");
