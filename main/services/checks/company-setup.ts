@@ -1,17 +1,19 @@
-import { isVatNumber } from "../../../shared/companies";
+import { lacks, seat } from "../../../shared/company-rules";
 import type { Company } from "../../../shared/contracts";
 import { accountCodes } from "../common/accounts";
-import { lacksChannel, lacksName, lacksSeat, namesOfMissing } from "../registries/missing-data";
+import { namesOfMissing } from "../registries/missing-data";
 import type { Check, Finding } from "./check";
 
 /** Whether the books can be kept with what is known of a company and of its accountant. */
 export const checkCompanySetup: Check = ({ accounts }, company) => {
   const findings: Finding[] = [];
   const entity = { entityType: "company", entityId: company.id } as const;
-  const missing = missingData(company, accountCodes(accounts));
+  const chart = accountCodes(accounts);
+  const isAccount = (code: string) => chart.has(code);
+  const missing = missingData(company, isAccount);
   if (missing.length > 0) {
     findings.push({
-      severity: missing.some((item) => /partita IVA|regime|conto/.test(item)) ? "critical" : "warning",
+      severity: lacks(company, critical, isAccount) ? "critical" : "warning",
       title: "Setup azienda incompleto",
       detail: `Dati mancanti o non verificabili: ${missing.join(", ")}.`,
       impact:
@@ -38,24 +40,37 @@ export const checkCompanySetup: Check = ({ accounts }, company) => {
   return findings;
 };
 
-function missingData(company: Company, chart: ReadonlySet<string>): string[] {
+/** Without them postings and returns are wrong. */
+const critical = [
+  "validVatNumber",
+  "accountingRegime",
+  "knownVatAccount",
+  "knownCustomerAccount",
+  "knownSupplierAccount",
+] as const;
+
+function missingData(company: Company, isAccount: (code: string) => boolean): string[] {
   const { defaultVatAccount, defaultCustomerAccount, defaultSupplierAccount } = company;
-  const isUnknown = (code: string) => Boolean(code) && !chart.has(code);
+  const isUnknown = (code: string, datum: (typeof critical)[number]) =>
+    Boolean(code) && lacks(company, [datum], isAccount);
   return namesOfMissing({
-    "ragione sociale reale": lacksName(company),
-    "partita IVA valida": !isVatNumber(company.partitaIva),
-    "codice fiscale": !company.codiceFiscale,
-    "regime contabile": !company.accountingRegime,
-    "periodicita IVA": !company.ivaPeriodicity,
-    "codice ATECO": !company.ateco,
-    "sede legale completa": lacksSeat(company),
-    "IBAN aziendale": !company.iban,
-    "conto IVA": !defaultVatAccount,
-    "conto clienti": !defaultCustomerAccount,
-    "conto fornitori": !defaultSupplierAccount,
-    [`conto IVA ${defaultVatAccount} non presente`]: isUnknown(defaultVatAccount),
-    [`conto clienti ${defaultCustomerAccount} non presente`]: isUnknown(defaultCustomerAccount),
-    [`conto fornitori ${defaultSupplierAccount} non presente`]: isUnknown(defaultSupplierAccount),
-    "canale ricezione SDI/PEC": lacksChannel(company),
+    "ragione sociale reale": lacks(company, ["realName"]),
+    "partita IVA valida": lacks(company, ["validVatNumber"]),
+    "codice fiscale": lacks(company, ["taxCode"]),
+    "regime contabile": lacks(company, ["accountingRegime"]),
+    "periodicita IVA": lacks(company, ["vatRhythm"]),
+    "codice ATECO": lacks(company, ["ateco"]),
+    "sede legale completa": lacks(company, seat),
+    "IBAN aziendale": lacks(company, ["iban"]),
+    "conto IVA": lacks(company, ["vatAccount"]),
+    "conto clienti": lacks(company, ["customerAccount"]),
+    "conto fornitori": lacks(company, ["supplierAccount"]),
+    [`conto IVA ${defaultVatAccount} non presente`]: isUnknown(defaultVatAccount, "knownVatAccount"),
+    [`conto clienti ${defaultCustomerAccount} non presente`]: isUnknown(defaultCustomerAccount, "knownCustomerAccount"),
+    [`conto fornitori ${defaultSupplierAccount} non presente`]: isUnknown(
+      defaultSupplierAccount,
+      "knownSupplierAccount",
+    ),
+    "canale ricezione SDI/PEC": lacks(company, ["channel"]),
   });
 }

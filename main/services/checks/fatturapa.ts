@@ -1,9 +1,8 @@
-import { isVatNumber } from "../../../shared/companies";
+import { lacks } from "../../../shared/company-rules";
 import type { Company, Invoice } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { documentName, isAdjustmentNote, isOwnDocument, isReplaced } from "../../../shared/invoices";
 import { recordsById } from "../../storage/remember";
-import { lacksChannel } from "../registries/missing-data";
 import type { Check, Finding } from "./check";
 
 /** Whether the company and its documents are fit for the exchange system. */
@@ -16,7 +15,7 @@ export const checkFatturaPa: Check = ({ invoices }, company) => {
 function checkCompany(company: Company): Finding[] {
   const entity = { entityType: "company", entityId: company.id } as const;
   const findings: Finding[] = [];
-  if (!isVatNumber(company.partitaIva)) {
+  if (lacks(company, ["validVatNumber"])) {
     findings.push({
       severity: "critical",
       title: "Partita IVA azienda non valida",
@@ -26,7 +25,7 @@ function checkCompany(company: Company): Finding[] {
       ...entity,
     });
   }
-  if (lacksChannel(company)) {
+  if (lacks(company, ["channel"])) {
     findings.push({
       severity: "warning",
       title: "Canale ricezione mancante",

@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
-import { isVatNumber, noVatNumber } from "../../../shared/companies";
+import { lacks, seat } from "../../../shared/company-rules";
 import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { hasOpenExchange } from "../../../shared/invoices";
@@ -11,7 +11,7 @@ import { isFlatRatePeriod, isOfVatPeriod, vatDueDate } from "../../../shared/vat
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
-import { lacksChannel, lacksName, lacksSeat, lacksVatNumber, namesOfMissing } from "../registries/missing-data";
+import { namesOfMissing } from "../registries/missing-data";
 import { partsOfVat, vatPeriodOf } from "../vat/periods";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
@@ -105,21 +105,22 @@ function checkSetup({ data, company }: Closing): Outcome {
 }
 
 function companySetupMissingAreas(company: Company, chart: ReadonlySet<string>): string[] {
-  const { partitaIva, accountantName, accountantEmail, accountantFiscalCode } = company;
+  const { accountantName, accountantEmail, accountantFiscalCode } = company;
+  const isAccount = (code: string) => chart.has(code);
   return namesOfMissing({
-    "ragione sociale reale": lacksName(company),
-    "partita IVA reale": !isVatNumber(partitaIva) || partitaIva === noVatNumber || lacksVatNumber(company),
-    "codice fiscale": !company.codiceFiscale,
-    "regime contabile": !company.accountingRegime,
-    "periodicita IVA": !company.ivaPeriodicity,
-    ATECO: !company.ateco,
-    "sede completa": lacksSeat(company),
-    IBAN: !company.iban,
-    "conto IVA valido": !chart.has(company.defaultVatAccount),
-    "conto clienti valido": !chart.has(company.defaultCustomerAccount),
-    "conto fornitori valido": !chart.has(company.defaultSupplierAccount),
+    "ragione sociale reale": lacks(company, ["realName"]),
+    "partita IVA reale": lacks(company, ["realVatNumber", "validVatNumber"]),
+    "codice fiscale": lacks(company, ["taxCode"]),
+    "regime contabile": lacks(company, ["accountingRegime"]),
+    "periodicita IVA": lacks(company, ["vatRhythm"]),
+    ATECO: lacks(company, ["ateco"]),
+    "sede completa": lacks(company, seat),
+    IBAN: lacks(company, ["iban"]),
+    "conto IVA valido": lacks(company, ["knownVatAccount"], isAccount),
+    "conto clienti valido": lacks(company, ["knownCustomerAccount"], isAccount),
+    "conto fornitori valido": lacks(company, ["knownSupplierAccount"], isAccount),
     "dati professionista": !(accountantName && accountantEmail && accountantFiscalCode),
-    "canale SDI/PEC": lacksChannel(company),
+    "canale SDI/PEC": lacks(company, ["channel"]),
   });
 }
 

@@ -1,5 +1,5 @@
 import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
-import { companyDefaults, noVatNumber } from "../../../shared/companies";
+import { lacks } from "../../../shared/company-rules";
 import type {
   ClientDossier,
   Company,
@@ -153,16 +153,15 @@ function deadlineCounts(data: Sources, companyId: string) {
 }
 
 function companySetupGaps(company: Company): string[] {
-  const { partitaIva, codiceFiscale, accountingRegime, ivaPeriodicity, pec, codiceSdi, sdiChannel } = company;
   return namesOfMissing({
-    "partita IVA": !partitaIva || partitaIva === noVatNumber,
-    "codice fiscale": !codiceFiscale,
-    "regime contabile": !accountingRegime,
-    "periodicita IVA": !ivaPeriodicity,
-    "conto IVA": !company.defaultVatAccount,
-    "conti clienti/fornitori": !company.defaultCustomerAccount || !company.defaultSupplierAccount,
-    "PEC o codice SDI": !pec && (!codiceSdi || codiceSdi === companyDefaults.codiceSdi),
-    "canale SDI manuale": sdiChannel === "manuale",
+    "partita IVA": lacks(company, ["vatNumber"]),
+    "codice fiscale": lacks(company, ["taxCode"]),
+    "regime contabile": lacks(company, ["accountingRegime"]),
+    "periodicita IVA": lacks(company, ["vatRhythm"]),
+    "conto IVA": lacks(company, ["vatAccount"]),
+    "conti clienti/fornitori": lacks(company, ["customerAccount", "supplierAccount"]),
+    "PEC o codice SDI": lacks(company, ["channel"]),
+    "canale SDI manuale": company.sdiChannel === "manuale",
   });
 }
 
