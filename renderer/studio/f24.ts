@@ -1,7 +1,6 @@
 import type { F24OperationalItem, F24WorkflowStatus } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { ascending } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { isOpenF24, isPaidF24 } from "../../shared/studio";
 import { recordById } from "../records/records";
@@ -35,11 +34,6 @@ export function lacksReceipt(item: F24OperationalItem): boolean {
   return isOpenF24(item) && isPaidF24(item) && !item.isProven;
 }
 
-/** What only needs a confirmation comes first. */
-const inOrder = remembered((items: F24OperationalItem[]) =>
-  items.toSorted(ascending((item) => (isOpenF24(item) && item.isProven ? 0 : 1))),
-);
-
 export function renderF24List(id: string, items: F24OperationalItem[], empty: Markup): Markup {
   return list({
     id,
@@ -48,7 +42,8 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
       { title: "Scadenza", kind: "fit", cell: ({ dueDate }) => formatDate(dueDate), order: ({ dueDate }) => dueDate },
       {
         title: "F24",
-        cell: ({ title, attachmentName, detail }) => twoLines(title, attachmentName || detail),
+        cell: ({ title, detail, attachmentName }) =>
+          twoLines(title, [detail, attachmentName].filter(Boolean).join(" - ")),
         order: ({ title }) => title,
         wide: true,
       },
@@ -67,7 +62,7 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },
     ] satisfies Column<F24OperationalItem>[],
-    rows: inOrder(items),
+    rows: items,
     key: ({ id }) => id,
     settledAs: ({ id }) => recordById(appState.studioF24Workflows, id),
     empty,

@@ -9,7 +9,7 @@ import type {
   TaxAccount,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
-import { formatEuro } from "../../../shared/format";
+import { formatDate, formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isMarkedDone, noteMarker } from "../../../shared/studio";
@@ -23,19 +23,8 @@ import { companyF24Rows } from "../vat/periods";
 import { companyTaxes, isSaidPaid } from "../vat/taxes";
 import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
 
-const urgency: Record<F24WorkflowStatus, number> = {
-  bloccato: 0,
-  da_preparare: 1,
-  preparato: 2,
-  allegato: 3,
-  pagato: 4,
-  confermato: 5,
-};
-
-const inOrderOfUrgency = ascending<F24OperationalItem>(
-  ({ status }) => urgency[status],
-  ({ dueDate }) => dueDate,
-);
+/** However far its form is, what is due first stands first. */
+const inDueOrder = ascending<F24OperationalItem>(({ dueDate }) => dueDate);
 
 /** What a company has still to pay, and its F24 forms: those that were paid are to be checked. */
 export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
@@ -61,10 +50,10 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
       const item = formItem(form, rows.get(form.id)!, taxes);
       return isConfirmed(data, form.id, item.id) ? { ...item, status: "confermato" as const } : item;
     });
-  return [...asked, ...others].map((item) => ({ ...companyItem(data, companyId), ...item })).sort(inOrderOfUrgency);
+  return [...asked, ...others].map((item) => ({ ...companyItem(data, companyId), ...item })).sort(inDueOrder);
 });
 
-export const computeF24OperationalItems = listOverCompanies(companyF24Items, inOrderOfUrgency);
+export const computeF24OperationalItems = listOverCompanies(companyF24Items, inDueOrder);
 
 /** Whether the firm has checked the payment of a form. */
 function isConfirmed(
@@ -106,8 +95,9 @@ function taxStatus({ status, dueDate }: FiscalDeadline, form?: CashLedgerDocumen
   return dueDate < todayUtc() ? "bloccato" : "da_preparare";
 }
 
+/** What comes next. Once there is a form, a deadline that asks for one has nothing more to say. */
 function taxDetail(
-  { detail, applicability, missingData = [] }: FiscalDeadline,
+  { detail, dueDate, source, applicability, missingData = [] }: FiscalDeadline,
   { left }: TaxAccount,
   form?: CashLedgerDocument,
   row?: F24Row,
@@ -116,8 +106,12 @@ function taxDetail(
     // Penalty and interest of a late payment come on top of what is owed.
     const { amount, surcharge = 0 } = row;
     const hasChanged = left !== undefined && (left > amount || left < roundMoney(amount - surcharge));
-    const remark = hasChanged ? `Il modello registrato e di ${formatEuro(amount)}: verifica l'importo. ` : "";
-    return withEvidence(`${remark}${detail}`, form);
+    const said = [
+      hasChanged && `Il modello registrato e di ${formatEuro(amount)}: verifica l'importo.`,
+      missingEvidence(form) && `F24 pronto, da versare entro il ${formatDate(dueDate)}.`,
+      source === "manuale" && detail,
+    ];
+    return withEvidence(said.filter(Boolean).join(" "), form);
   }
   if (applicability !== "da_verificare") return detail;
   const remedy = missingData.length > 0 ? ": completa il profilo fiscale aziendale" : "";
@@ -189,5 +183,5 @@ function missingEvidence(document: CashLedgerDocument): string | undefined {
 
 function withEvidence(detail: string, document: CashLedgerDocument): string {
   const missing = missingEvidence(document);
-  return `${detail} ${missing ?? "Quietanza completa: pronta per la conferma del professionista."}`;
+  return `${detail} ${missing ?? "Quietanza completa: pronta per la conferma del professionista."}`.trim();
 }

@@ -81,7 +81,7 @@ test("an F24 document tells how far its payment is", () => {
     const asked = "f24-deadline-ritenute-alfa-2026-07";
     for (const id of [parts.paymentStatus === "pagato" ? "f24-cash-d1" : asked, "f24-cash-d2"]) {
       const item = items.find((one) => one.id === id);
-      expect(item).toMatchObject({ status, amount: 300, detail: expect.stringContaining(` ${lacks}`) });
+      expect(item).toMatchObject({ status, amount: 300, detail: expect.stringContaining(lacks) });
     }
     expect(items.filter(({ id }) => [asked, "f24-cash-d1"].includes(id))).toHaveLength(1);
   }
