@@ -497,7 +497,13 @@ function forAll(ids: string[], row: (id: string) => string): string[] {
 export const mornings: Record<string, Morning> = {
   "2026-12-09": {
     brings(firm) {
-      const entered = { type: "tributi_locali", status: "da_preparare", detail: "", createdAt: "2026-11-01" };
+      const entered = {
+        type: "tributi_locali",
+        status: "da_preparare",
+        detail: "",
+        actionView: "cash",
+        createdAt: "2026-11-01",
+      };
       const papers = withRecords(firm, {
         invoices: [
           invoice("90", "srl-0", "attiva", "2026-12-04", refusedOn("2026-12-06")),

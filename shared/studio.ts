@@ -57,7 +57,7 @@ export function isKanbanClosed(status: KanbanStatus): boolean {
 }
 
 /** The open cards that somebody was given himself, by their day; what has none comes last. */
-export function cardsGivenTo(cards: readonly KanbanCard[], userId: string | undefined): KanbanCard[] {
+export function cardsGivenTo(cards: readonly KanbanCard[], userId: string): KanbanCard[] {
   return cards
     .filter(({ assignedUserId, status }) => assignedUserId === userId && !isKanbanClosed(status))
     .sort(ascending(({ dueDate }) => dateOrLast(dueDate)));

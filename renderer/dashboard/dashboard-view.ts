@@ -10,7 +10,7 @@ import type {
 import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
-import { ascending } from "../../shared/lists";
+import { ascending, ifAny } from "../../shared/lists";
 import { cents, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { isUrgent } from "../../shared/studio";
@@ -28,7 +28,7 @@ import {
   ownProfile,
   visibleCompanies,
 } from "../records/access";
-import { booksHint, visibleWorkQueueItems } from "../records/active-client";
+import { booksHint, cardsGivenToUser, visibleWorkQueueItems } from "../records/active-client";
 import { waitingForSdi } from "../records/invoices";
 import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
@@ -111,6 +111,13 @@ function renderMonth(): Markup {
       tone: urgent.length > 0 ? "red" : undefined,
       opens: html`data-view="tasks" data-filter="work"`,
     },
+    ...ifAny(cardsGivenToUser(), (count, { title, dueDate }) => ({
+      label: "Affidate a te",
+      value: count,
+      note: dueDate ? `${title}, entro il ${formatDate(dueDate)}` : title,
+      tone: dueDate && dueDate <= todayUtc() ? ("red" as const) : ("amber" as const),
+      opens: html`data-view="tasks" data-filter="given"`,
+    })),
   ]);
 }
 

@@ -126,38 +126,56 @@ function people({ assignedUserId: stored }: Partial<KanbanCard>, companyId: stri
   ];
 }
 
-/** Who works on it and how far it is: decided by those who manage the board. */
+/** Who works on it, who sees it and how far it is: decided by those who manage the board. */
 function renderAssignment(card: Partial<KanbanCard>, companyId: string | undefined): Markup {
-  const { status, actionRequiredTo, assignee, assignedUserId } = card;
+  const { status, actionRequiredTo, assignee, assignedUserId, visibility } = card;
+  const mayHide = isAccountantOrStudio() || visibility === "solo_studio";
+  const { cliente_studio } = visibilityNames;
   const awaited = (actionRequiredTo || assignee) ?? "cliente";
   return html`
     ${field({ label: "Stato" }, html`<select name="status">${options(kanbanStatuses, status ?? appState.kanbanDefaultStatus ?? "todo")}</select>`)}
     ${field({ label: "Azione richiesta a" }, html`<select name="actionRequiredTo">${options(kanbanRoles, awaited)}</select>`)}
     ${field({ label: "Assegnata a" }, html`<select name="assignee">${options(kanbanRoles, assignee ?? "cliente")}</select>`)}
-    ${field({ label: "Utente specifico" }, html`<select name="assignedUserId">${options(people(card, companyId), assignedUserId)}</select>`)}`;
+    ${field({ label: "Utente specifico" }, html`<select name="assignedUserId">${options(people(card, companyId), assignedUserId)}</select>`)}
+    ${field({ label: "Visibilita" }, html`<select name="visibility">${options(mayHide ? visibilityNames : { cliente_studio }, visibility)}</select>`)}`;
 }
 
 /** A card waits for the role of whoever gets it, until another is chosen. */
-export function alignRoles(form: HTMLFormElement, changed?: string): void {
-  if (changed !== "assignedUserId") return;
+export function alignAssignment(form: HTMLFormElement, changed?: string): void {
+  if (changed === "assignedUserId") alignRoles(form);
+  if (changed === "visibility") withOwnAudience.add(form);
+  if (changed === "assignedUserId" || changed === "actionRequiredTo") alignAudience(form);
+}
+
+function choose(form: HTMLFormElement, name: string, value: string): void {
+  const choice = form.elements.namedItem(name) as HTMLSelectElement;
+  if ([...choice.options].some((option) => option.value === value)) choice.value = value;
+}
+
+function alignRoles(form: HTMLFormElement): void {
   const user = recordById(appState.users, typedTexts(form)("assignedUserId"));
   if (!user) return;
   const has = (roleId: RoleId) => user.roleIds.includes(roleId);
   const role = has("role-studio") ? "commercialista" : has("role-accountant") ? "contabile" : "cliente";
-  for (const name of ["actionRequiredTo", "assignee"]) {
-    (form.elements.namedItem(name) as HTMLSelectElement).value = role satisfies OperationalRole;
-  }
+  for (const name of ["actionRequiredTo", "assignee"]) choose(form, name, role satisfies OperationalRole);
+}
+
+/** The forms whose author has said himself who sees the card. */
+const withOwnAudience = new WeakSet<HTMLFormElement>();
+
+/** What a new card gives to a colleague is no business of the client, unless its author says so. */
+function alignAudience(form: HTMLFormElement): void {
+  if (editedCard() || withOwnAudience.has(form)) return;
+  const isForFirm = ["commercialista", "contabile"].includes(typedTexts(form)("actionRequiredTo"));
+  choose(form, "visibility", isForFirm ? "solo_studio" : "cliente_studio");
 }
 
 function renderDetails(card: KanbanCard | undefined): Markup {
   const staff = isStudioStaff();
-  const mayHide = isAccountantOrStudio() || card?.visibility === "solo_studio";
-  const { cliente_studio } = visibilityNames;
   return formSection({
     title: "Dettagli",
     fields: html`
       ${staff && field({ label: "Reparto" }, html`<select name="department">${options(kanbanDepartments, card?.department ?? "amministrazione")}</select>`)}
-      ${staff && field({ label: "Visibilita" }, html`<select name="visibility">${options(mayHide ? visibilityNames : { cliente_studio }, card?.visibility)}</select>`)}
       ${field(
         { label: "Richiesta da" },
         html`<input name="requestedBy" autocomplete="off" value="${card?.requestedBy || appState.session?.fullName}" placeholder="Persona o reparto richiedente">`,

@@ -7,7 +7,7 @@ import { renderKanbanBoardModal } from "./board-modal";
 import { deleteCard, moveCard, showMoves, takeCard } from "./changes";
 import { filterControls } from "./filters";
 import {
-  alignRoles,
+  alignAssignment,
   cardDraftKey,
   cardFormTitle,
   closeCardForm,
@@ -38,7 +38,7 @@ export const kanban: Area = {
   details: { "kanban-card": renderCard },
 
   forms: {
-    "kanban-card": { submit: submitCard, refresh: alignRoles, edits: editedCard, draft: cardDraftKey },
+    "kanban-card": { submit: submitCard, refresh: alignAssignment, edits: editedCard, draft: cardDraftKey },
     "requested-document": { submit: submitRequestedDocument },
     "kanban-comment": { submit: addComment },
     "kanban-checklist": { submit: addCheck },

@@ -1,6 +1,8 @@
 import type { KanbanCard } from "../../shared/contracts";
 import { isKanbanClosed, isUrgent } from "../../shared/studio";
-import { visibleWorkQueueItems } from "../records/active-client";
+import { visibleCompanies } from "../records/access";
+import { cardsGivenToUser, companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
+import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import type { KanbanState } from "../records/state/kanban";
@@ -8,18 +10,23 @@ import { openBooksOf } from "../shell/books";
 import { openEntityDetail } from "../shell/detail";
 import { drawSafely } from "../shell/guidance";
 import type { Arguments } from "../shell/registry";
-import { emptyState, type Figure, figures, panel, tabs } from "../ui/components";
+import { type Column, emptyState, type Figure, figures, panel, tabs } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { renderCardList, renderRegister } from "./card-list";
 import { boardCards, isDue } from "./cards";
 import { filterKanbanCards, renderKanbanFilters } from "./filters";
 import { renderWorkList } from "./work-list";
 
-type Tab = KanbanState["kanbanTab"];
+type Tab = NonNullable<KanbanState["kanbanTab"]>;
 
-/** A link may name a tab or a card. */
+function currentTab(): Tab {
+  return appState.kanbanTab ?? (ifLoaded(() => cardsGivenToUser().length > 0) ? "given" : "cards");
+}
+
+/** A link may name a tab or a card. Whoever finishes the last of his cards stays where he is. */
 export function openTasks({ filter, cardId }: Arguments): void {
   if (filter) appState.kanbanTab = filter as Tab;
+  else if (currentTab() === "given") appState.kanbanTab = "given";
   const card = recordById(appState.kanbanCards, cardId);
   if (!card) return;
   openBooksOf(card);
@@ -55,7 +62,30 @@ function renderCards(): Markup {
     )}`;
 }
 
+const client: Column<KanbanCard> = {
+  title: "Azienda",
+  cell: ({ companyId }) => companyDisplayName(companyId),
+  order: ({ companyId }) => companyDisplayName(companyId),
+};
+
+/** The user's own work, whichever client it is for. */
+function renderGivenCards(): Markup {
+  const empty = emptyState({
+    title: "Nessuna attivita affidata a te.",
+    text: "Compaiono qui le schede di tutte le aziende che indicano te come utente specifico.",
+  });
+  return renderCardList("given-cards", cardsGivenToUser(), empty, visibleCompanies().length > 1 ? [client] : []);
+}
+
+function renderClientRequired(): Markup {
+  return emptyState({
+    title: "Seleziona un cliente per visualizzare e gestire le attivita del dossier.",
+    text: "Il selettore e in alto. Cio che e affidato a te compare anche senza.",
+  });
+}
+
 const contents: Record<Tab, () => Markup> = {
+  given: renderGivenCards,
   cards: renderCards,
   work: renderWorkList,
   register: () => renderRegister(boardCards()),
@@ -67,8 +97,10 @@ function tabName(label: string, count: () => number): Content {
 }
 
 export function renderTasksView(): Markup {
-  const { kanbanTab } = appState;
+  const current = currentTab();
+  const hasBoard = companyOfBooks() !== undefined;
   const names: Record<Tab, Content> = {
+    given: tabName("Affidate a te", () => cardsGivenToUser().length),
     cards: "Bacheca cliente",
     work: tabName("Priorita operative", () => visibleWorkQueueItems().length),
     register: tabName(
@@ -77,12 +109,13 @@ export function renderTasksView(): Markup {
     ),
   };
   return html`
-    ${drawSafely(() => figures("Attivita", cardFigures(boardCards())))}
+    ${drawSafely(() => figures("Attivita", cardFigures(current === "given" ? cardsGivenToUser() : boardCards())))}
     ${panel({
       id: "tasks",
       title: "Attivita",
-      tabs: tabs("Attivita", names, kanbanTab, (tab) => html`data-kanban-tab="${tab}"`),
-      tools: html`<button type="button" class="button small" data-modal="kanbanBoard">Apri bacheca</button>`,
-      content: drawSafely(contents[kanbanTab]),
+      tabs: tabs("Attivita", names, current, (tab) => html`data-kanban-tab="${tab}"`),
+      tools: html`
+        <button type="button" class="button small" data-modal="kanbanBoard" ${!hasBoard && html`disabled title="Seleziona prima un cliente"`}>Apri bacheca</button>`,
+      content: drawSafely(hasBoard || current === "given" ? contents[current] : renderClientRequired),
     })}`;
 }

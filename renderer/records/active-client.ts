@@ -11,7 +11,7 @@ import type {
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
-import { cardsOfRequest } from "../../shared/studio";
+import { cardsGivenTo, cardsOfRequest } from "../../shared/studio";
 import {
   canSeeStudioCaseAlerts,
   isProfessionalUser,
@@ -77,6 +77,14 @@ export function activeCompanyCustomers(): Counterparty[] {
 
 export function activeCompanyKanbanCards(): KanbanCard[] {
   return scopeToActiveCompany(appState.kanbanCards);
+}
+
+const givenTo = remembered(cardsGivenTo);
+
+/** The open cards that the user himself was given, over all companies. */
+export function cardsGivenToUser(): KanbanCard[] {
+  const { session, kanbanCards } = appState;
+  return session ? givenTo(kanbanCards, session.id) : nobody;
 }
 
 /** The card with which a client has last sent a requested document. */

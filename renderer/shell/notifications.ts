@@ -1,7 +1,9 @@
 import type { Invoice, SettledInvoice, ViewId } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
+import { formatDate } from "../../shared/format";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../shared/pec";
 import { remembered } from "../../shared/remember";
+import { isPressing } from "../../shared/studio";
 import { counted } from "../../shared/text";
 import {
   canManageInvoices,
@@ -12,7 +14,13 @@ import {
   isModuleEnabled,
   visibleCompanies,
 } from "../records/access";
-import { activeCompanyCashDocuments, activeCompanyInvoices, visibleWorkQueueItems } from "../records/active-client";
+import {
+  activeCompanyCashDocuments,
+  activeCompanyInvoices,
+  cardsGivenToUser,
+  visibleWorkQueueItems,
+} from "../records/active-client";
+import { companyDisplayName } from "../records/labels";
 import { isLate } from "../records/receivables";
 import { appState, ifLoaded } from "../records/state";
 import { emptyState } from "../ui/components";
@@ -49,6 +57,21 @@ function update(): Notice {
     detail: availableVersion ? `Versione ${availableVersion}` : "Apri la sezione aggiornamenti.",
     view: "updates",
     tone: ready ? "red" : "amber",
+  };
+}
+
+function givenWork(): Notice {
+  const cards = cardsGivenToUser().filter(isPressing);
+  const [first] = cards;
+  if (!first) return false;
+  const { title, companyId, dueDate } = first;
+  const day = dueDate && `entro il ${formatDate(dueDate)}`;
+  return {
+    title: counted(cards.length, "attivita affidata a te", "attivita affidate a te"),
+    detail: [title, companyDisplayName(companyId), day].filter(Boolean).join(" - "),
+    view: "tasks",
+    filter: "given",
+    tone: dueDate && dueDate <= todayUtc() ? "red" : "amber",
   };
 }
 
@@ -128,6 +151,7 @@ function professionalCases(): Notice {
 const sources = [
   companySetup,
   update,
+  givenWork,
   urgentWork,
   sdiAlerts,
   dueInvoices,

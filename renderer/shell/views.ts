@@ -208,10 +208,13 @@ export function isOneCompanyView(view: string): boolean {
   return ["tasks", "cash", "accounting", "management", "vat", "balance"].includes(view);
 }
 
-/** These views show one company to a user of an accounting firm: he chooses a client first. */
+/**
+ * These views show one company to a user of an accounting firm: he chooses a client first. What he was given himself
+ * stands beside the board of a client.
+ */
 export function waitsForClient(view: ViewId): boolean {
   const showsOneCompany = isOneCompanyView(view) || ["counterparties", "invoices", "ai"].includes(view);
-  return showsOneCompany && isStudioOnlyUser() && !activeStudioCompanyId();
+  return showsOneCompany && view !== "tasks" && isStudioOnlyUser() && !activeStudioCompanyId();
 }
 
 /** The views that stay open to a session while something must come first. */

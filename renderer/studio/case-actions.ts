@@ -7,6 +7,7 @@ import { defaultAssigneeForCompany } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
+import { openEntityDetail } from "../shell/detail";
 import { closeSaved } from "../shell/forms";
 import { loadNews } from "../shell/loader";
 import { caseKind, findProfessionalCase, judgementsOf } from "./cases";
@@ -85,10 +86,11 @@ export async function noteProfessionalCase(id: string): Promise<void> {
   await leaveNote({ ...note, category }, "aperta", "Nota salvata nel fascicolo del cliente.");
 }
 
-/** Asks the client for what is missing, once: whoever asks again is led to the card that still waits. */
+/** Asks the client for what is missing, once: whoever asks again is led to what still waits. */
 export async function requestProfessionalCaseDocument(id: string): Promise<void> {
   await loadNews();
   const found = requireCase(id);
+  if (found.documentRequestId) return openEntityDetail("document-request", found.documentRequestId);
   const { companyId, source, riskLevel, dueDate, reason, entityId = "" } = found;
   const title = `Documento richiesto: ${found.title}`;
   const isAsked = appState.kanbanCards.some(

@@ -38,7 +38,10 @@ const stageLabels: Record<ProfessionalCase["actionRequired"], string> = {
 
 /** Leads to where the case is worked on. */
 function continueButton(found: ProfessionalCase, label: string): Content {
-  const { id, actionView, companyId, entityId, cycle, period } = found;
+  const { id, actionView, companyId, entityId, cycle, period, cardId } = found;
+  if (cardId) {
+    return html`<button type="button" class="button small" data-detail="kanban-card" data-id="${cardId}">Apri scheda</button>`;
+  }
   if (isBacklogCase(found)) {
     return html`<button type="button" class="button small" data-detail="professional-case" data-id="${id}">${label}</button>`;
   }
@@ -84,8 +87,16 @@ const columns: Column<ProfessionalCase>[] = [
     cell: (found) => html`
       <span class="actions">
         ${continueButton(found, "Continua")}
-        ${iconButton("send", "Richiedi documento", html`data-action="professional-request-doc" data-id="${found.id}"`)}
-        ${iconButton("x", "Non rilevante", html`data-action="professional-dismiss" data-id="${found.id}"`)}
+        ${
+          !found.cardId && [
+            iconButton(
+              "send",
+              "Richiedi documento",
+              html`data-action="professional-request-doc" data-id="${found.id}"`,
+            ),
+            iconButton("x", "Non rilevante", html`data-action="professional-dismiss" data-id="${found.id}"`),
+          ]
+        }
       </span>`,
   },
 ];
@@ -97,7 +108,8 @@ export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Mar
     columns: [...clientColumn<ProfessionalCase>().map((column) => ({ ...column, wide: true })), ...columns],
     rows: cases,
     key: (found) => found.id,
-    opens: (found) => html`data-detail="professional-case" data-id="${found.id}"`,
+    opens: ({ id, cardId }) =>
+      html`data-detail="${cardId ? "kanban-card" : "professional-case"}" data-id="${cardId ?? id}"`,
     wayBack: renderRestore,
     empty,
   });

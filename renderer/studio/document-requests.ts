@@ -42,7 +42,7 @@ import {
 } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { clientColumn } from "./links";
-import { studioClient, studioPeriod } from "./perimeter";
+import { openStudioDeadlines, studioClient, studioPeriod } from "./perimeter";
 
 // Documents that the firm asks its clients for: asked for, handed in, judged, filed.
 
@@ -229,10 +229,17 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
 
 // A new request
 
-/** The end of the month that the documents have reached, but never less than a week from today. */
+/**
+ * The end of the month that the documents have reached, but never less than a week from today: unless VAT falls due
+ * before, which needs them the day before.
+ */
 function proposedDueDate(): string {
+  const today = todayUtc();
   const [year, month] = studioPeriod().split("-").map(Number) as [number, number];
-  return [dateIso(year, month + 1, 0), addDaysIso(todayUtc(), 7)].sort()[1]!;
+  const [, usual] = [dateIso(year, month + 1, 0), addDaysIso(today, 7)].sort() as [string, string];
+  const nextVat = openStudioDeadlines().find(({ type, dueDate }) => type === "iva" && dueDate >= today);
+  if (!nextVat || nextVat.dueDate > usual) return usual;
+  return [today, addDaysIso(nextVat.dueDate, -1)].sort()[1]!;
 }
 
 export function renderDocumentRequestForm(): Markup {

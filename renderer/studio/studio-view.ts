@@ -57,7 +57,8 @@ const studioTabs: Record<StudioTab, Tab> = {
   tax: {
     label: "Scadenze e F24",
     description: "Adempimenti e quietanze",
-    count: (dossiers) => total(dossiers, ({ openDeadlines }) => openDeadlines),
+    // The calendar holds the whole year: what is late or due within a week says something.
+    count: (dossiers) => total(dossiers, ({ overdueDeadlines, due7 }) => overdueDeadlines + due7),
     render: renderTaxTab,
   },
   vat_closing: {

@@ -94,7 +94,8 @@ export function renderVatDeadlines(company: Company): Markup {
   const ofPeriod = periodFigures(company, period);
   const { entries, toPay, dueDate, isPaid, isLate, flatRate, advance } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());
-  const [latest] = forms;
+  const months = vatPeriodMonths(company, period);
+  const form = forms.find((one) => paysVat(one, months));
   const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
   const { tone, text } = verdict(ofPeriod);
   const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
@@ -138,13 +139,14 @@ export function renderVatDeadlines(company: Company): Markup {
       },
       {
         label: "F24 IVA",
-        value: latest?.attachmentName
-          ? "quietanza presente"
-          : open > 0
-            ? counted(open, "aperto", "aperti")
-            : "nessun F24 aperto",
-        note: latest
-          ? `${humanizeCode(latest.paymentStatus)} - ${latest.subjectName} - ${formatDate(latest.paidAt || latest.dueDate || dueDate)}`
+        value:
+          form?.paymentStatus === "pagato" && form.attachmentName
+            ? "quietanza presente"
+            : open > 0
+              ? counted(open, "aperto", "aperti")
+              : "nessun F24 aperto",
+        note: form
+          ? `${humanizeCode(form.paymentStatus)} - ${form.subjectName} - ${formatDate(form.paidAt || form.dueDate || dueDate)}`
           : "Da preparare se saldo a debito",
         tone: open > 0 ? "amber" : "blue",
         opens: html`data-view="cash" data-filter="f24"`,

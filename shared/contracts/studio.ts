@@ -472,6 +472,8 @@ export interface ProfessionalCase extends CompanyItem {
   isLate?: true;
   actionView: ViewId;
   entityId?: string;
+  /** The document that the firm asks for, when that is the work. */
+  documentRequestId?: string;
   /** The card with which the user himself was given this work. */
   cardId?: string;
   /** When the last of the records that it counts has come. */

@@ -254,7 +254,7 @@ function workCase(item: WorkItem): Case[] {
 }
 
 function caseOfWork({ id, role, area, priority, title, detail, impact, ...item }: WorkItem): Case {
-  const { dueDate, actionView, entityId, cardId, since } = item;
+  const { dueDate, actionView, entityId, documentRequestId, cardId, since } = item;
   return {
     id: `work:${id}`,
     source: "work",
@@ -266,6 +266,7 @@ function caseOfWork({ id, role, area, priority, title, detail, impact, ...item }
     dueDate,
     actionView,
     entityId,
+    documentRequestId,
     cardId,
     since,
     actionRequired: role === "cliente" ? "integrazione" : "controllo",

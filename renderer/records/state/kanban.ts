@@ -1,7 +1,8 @@
 import type { KanbanCard, KanbanStatus, OperationalRole, Priority, WorkItem } from "../../../shared/contracts";
 
 export interface KanbanState {
-  kanbanTab: "cards" | "work" | "register";
+  /** Until one is chosen, what the user himself was given, or else the cards of a company. */
+  kanbanTab?: "given" | "cards" | "work" | "register";
   kanbanStatusFilter: KanbanStatus | "all";
   /** Whose turn it is. */
   kanbanAssigneeFilter: OperationalRole | "all";
@@ -23,7 +24,6 @@ export interface KanbanState {
 
 export function kanbanState(): KanbanState {
   return {
-    kanbanTab: "cards",
     kanbanStatusFilter: "all",
     kanbanAssigneeFilter: "all",
     kanbanPriorityFilter: "all",
