@@ -106,12 +106,15 @@ export function beyondDebt(amount: number, tax: TaxAccount | undefined): number 
   return exceeds(beyond, 0) ? beyond : 0;
 }
 
-/** A row without what it pays beyond its tax, and that as a row of its own, which nobody has named yet. */
-export function withRestApart(row: F24Row, beyond: number): F24Row[] {
+/** A row without what it pays beyond its tax, and that as a row of its own: until somebody names it, it pays none. */
+export function withRestApart(
+  row: F24Row,
+  beyond: number,
+  rest: Omit<F24Row, "amount"> = { tax: unknownTax, period: "", accountCode: row.accountCode },
+): F24Row[] {
   if (!(beyond > 0)) return [row];
-  const rest = { tax: unknownTax, period: "", amount: beyond, accountCode: row.accountCode };
   const amount = roundMoney(row.amount - beyond);
-  return amount > 0 ? [{ ...row, amount }, rest] : [rest];
+  return [...(amount > 0 ? [{ ...row, amount }] : []), { ...rest, amount: beyond }];
 }
 
 export function f24Total(rows: readonly F24Row[]): number {

@@ -1,3 +1,4 @@
+import { accounts } from "../../shared/accounts";
 import { isPaidForm, onlyMovesMoney } from "../../shared/cash";
 import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
@@ -191,9 +192,13 @@ const deductiblePercent: Partial<Record<CashLedgerDocument["deductible"], number
 
 function completeCashDocument(document: CashLedgerDocument, movements: AccountingMovement[]): CashLedgerDocument {
   // An F24 that was entered as paid has had its movement since then.
-  const payment = document.type === "f24" && recordsById(movements).get(document.movementId);
+  const payment = document.type === "f24" ? recordsById(movements).get(document.movementId) : undefined;
   const wasPrepared = payment && payment.createdAt !== document.createdAt ? true : undefined;
-  return withDefaults(withoutCostRisk(document), {
+  // What left the bank was paid, whichever way an earlier version was told that it went.
+  const isPayment = payment?.lines.some(({ accountCode, credit }) => accountCode === accounts.bank && credit > 0);
+  const known =
+    isPayment && document.direction === "entrata" ? { ...document, direction: "uscita" as const } : document;
+  return withDefaults(withoutCostRisk(known), {
     ...(wasPrepared && { wasPrepared }),
     subjectType: document.direction === "entrata" ? "cliente" : "fornitore",
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,

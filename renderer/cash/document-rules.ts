@@ -6,7 +6,7 @@ import { f24Total } from "../../shared/taxes";
 import { recordById } from "../records/records";
 import { formatNumber, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, usualAccount } from "./document-choices";
-import { alignF24Rows, completedF24, namedAfter, readF24Rows, remarkOnCredit } from "./f24-rows";
+import { alignF24Rows, completedF24, namedAfter, readF24Rows, remarkOnCredit, remarkOnLatePayment } from "./f24-rows";
 
 // What follows from what is chosen in the form of a cash document. Each rule is told which control has changed.
 
@@ -39,7 +39,14 @@ export function syncCashDocumentForm(form: HTMLFormElement, changed?: string): v
   if (partly) offer(partly, type !== "f24");
   showPart(form, "[data-cash-tax-data]", !onlyMovesMoney({ type }));
   (form.elements.namedItem("consequences") as HTMLOutputElement).value =
-    (type === "f24" && remarkOnCredit(readF24Rows(form, control("accountCode").value))) || consequences[type];
+    (type === "f24" && remarkOnF24(form, control)) || consequences[type];
+}
+
+function remarkOnF24(form: HTMLFormElement, control: Controls): string {
+  const rows = readF24Rows(form, control("accountCode").value);
+  const paid = typedNumber(control("amount").value) || 0;
+  if (rows.length === 0 && paid > 0) return "Senza un tributo spuntato l'F24 resta da indicare, e la scadenza aperta.";
+  return remarkOnLatePayment(paid, control("paidAt").value) || remarkOnCredit(rows);
 }
 
 /** What is hidden is out of the form as well: a wrong value that nobody sees would keep it from being saved. */
@@ -76,7 +83,11 @@ function alignTaxes(form: HTMLFormElement, control: Controls, changed?: string):
   const accountCode = control("accountCode").value;
   alignF24Rows(form, control("paidAt").value || todayUtc(), changed);
   const rows = readF24Rows(form, accountCode);
-  control("amount").value = rows.length > 0 ? formatNumber(f24Total(rows), 2) : "";
+  const amount = control("amount");
+  // Whoever ticks nothing types the amount, and says later what it has paid.
+  if (rows.length > 0) amount.value = formatNumber(f24Total(rows), 2);
+  else if (amount.readOnly) amount.value = "";
+  amount.readOnly = rows.length > 0;
   control("f24Total").value = rows.length > 0 ? `Totale F24 ${formatEuro(f24Total(rows))}` : "";
   const named = changed?.startsWith("tax:") && namedAfter(rows);
   if (!named) return;
@@ -92,8 +103,9 @@ function alignTaxes(form: HTMLFormElement, control: Controls, changed?: string):
 function alignCredit(control: Controls, isF24: boolean): void {
   const credit = control("vatCredit");
   show(credit, isF24);
-  if (!isF24) credit.value = "";
-  control("amount").readOnly = isF24;
+  if (isF24) return;
+  credit.value = "";
+  control("amount").readOnly = false;
 }
 
 /** An F24 that is completed stays one. What the journal holds of it isn't changed here. */

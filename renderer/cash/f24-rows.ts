@@ -2,14 +2,28 @@ import { accounts } from "../../shared/accounts";
 import type { CashLedgerDocument, F24Row, TaxAccount } from "../../shared/contracts";
 import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
+import { groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
-import { otherTax, surchargeIn, taxKey, unknownTax, vatCreditTax, writtenRows } from "../../shared/taxes";
+import { missingForDelay, remarkOnDelay } from "../../shared/ravvedimento";
+import {
+  beyondDebt,
+  f24Surcharge,
+  f24Total,
+  otherTax,
+  rowLabel,
+  surchargeIn,
+  taxKey,
+  unknownTax,
+  vatCreditTax,
+  withRestApart,
+  writtenRows,
+} from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { companyOfBooks } from "../records/active-client";
 import { openTax, openTaxes, taxLabel } from "../records/open-taxes";
 import { recordById } from "../records/records";
-import { appState } from "../records/state";
-import { checkbox, formSection } from "../ui/components";
+import { appState, ifLoaded } from "../records/state";
+import { checkbox, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, computed, formatNumber, typedNumber } from "../ui/inputs";
 
@@ -23,9 +37,17 @@ export function completedF24(): CashLedgerDocument | undefined {
 /** The taxes that the form is opened for. */
 export function proposedRows(): F24Row[] {
   const completed = completedF24();
-  if (completed) return writtenRows(completed);
+  if (completed) return oneForEachTax(writtenRows(completed));
   const tax = appState.taxToPay && openTax(taxKey(appState.taxToPay));
   return tax ? [rowOf(tax)] : [];
+}
+
+function oneForEachTax(rows: F24Row[]): F24Row[] {
+  return [...groupBy(rows, taxKey).values()].map((ofTax) => ({
+    ...ofTax[0]!,
+    amount: f24Total(ofTax),
+    surcharge: f24Surcharge(ofTax) || undefined,
+  }));
 }
 
 function rowOf({ tax, period, left = 0, surcharge, accountCode }: TaxAccount): F24Row {
@@ -53,9 +75,7 @@ function offers(): { now: Offer[]; later: Offer[] } {
   const known = new Set([...open.map(({ offer }) => offer.key), otherTax, creditKey()]);
   const isNow = ({ tax, offer }: (typeof open)[number]) => isOfNow(tax) || rows.has(offer.key);
   const withRow = (offer: Offer): Offer => ({ ...offer, row: rows.get(offer.key) });
-  const paidAlready = [...rows.keys()]
-    .filter((key) => !known.has(key))
-    .map((key) => ({ key, label: key.startsWith(unknownTax) ? "Da indicare: scegli il tributo" : nameOfRow(key) }));
+  const paidAlready = [...rows.keys()].filter((key) => !known.has(key)).map((key) => ({ key, label: nameOfRow(key) }));
   return {
     now: [
       ...paidAlready,
@@ -69,7 +89,10 @@ function offers(): { now: Offer[]; later: Offer[] } {
 
 function nameOfRow(key: string): string {
   const form = completedF24();
-  return form && writtenRows(form).length === 1 ? form.description : key;
+  const rows = proposedRows();
+  const row = rows.find((one) => taxKey(one) === key);
+  if (!row || row.tax === unknownTax) return "Da indicare: scegli il tributo";
+  return form && rows.length === 1 ? form.description : rowLabel(row);
 }
 
 /** VAT beyond what is known belongs to the month before, unless the form says another one. */
@@ -106,24 +129,46 @@ function renderOffer({ key, label, row }: Offer): Markup {
   return html`
     ${checkbox(`tax:${key}`, label, row !== undefined)}
     ${amountInput(`paid:${key}`, row?.amount || undefined, html`min="0" placeholder="0,00" aria-label="Importo di ${label}"`)}
-    ${amountInput(`cost:${key}`, row?.surcharge || undefined, html`min="0" placeholder="0,00" aria-label="Sanzioni e interessi di ${label}"`)}`;
+    ${amountInput(`cost:${key}`, row?.surcharge || undefined, html`min="0" placeholder="0,00" aria-label="Sanzioni e interessi di ${label}"`)}
+    <div class="field whole" data-key="rest:${key}" hidden>
+      <label><span></span><select name="rest:${key}">${options(restsOf(key), "")}</select></label>
+    </div>`;
 }
 
-type Inputs = { tick: HTMLInputElement; paid: HTMLInputElement; cost: HTMLInputElement };
+/** What may be paid with the row of a tax besides it. */
+function restsOf(key: string): Record<string, string> {
+  return {
+    "": "Scegli, o correggi l'importo",
+    [costs]: "Sanzioni e interessi",
+    ...(key.startsWith("iva ") && { [vatCreditTax]: "Altra IVA: documenti non ancora registrati, o credito" }),
+    [otherTax]: "Un altro tributo",
+    [unknownTax]: "Lo indico dopo",
+  };
+}
+
+const costs = "sanzioni";
+
+type Inputs = Record<"tick" | "paid" | "cost", HTMLInputElement> & { rest: HTMLSelectElement };
 
 function inputsOf(form: HTMLFormElement): Map<string, Inputs> {
-  const input = (name: string) => form.elements.namedItem(name) as HTMLInputElement;
+  const input = <Control = HTMLInputElement>(name: string) => form.elements.namedItem(name) as Control;
   const ticks = [...form.querySelectorAll<HTMLInputElement>('[name^="tax:"]')];
   return new Map(
     ticks.map((tick) => {
       const key = tick.name.slice("tax:".length);
-      return [key, { tick, paid: input(`paid:${key}`), cost: input(`cost:${key}`) }];
+      const rest = input<HTMLSelectElement>(`rest:${key}`);
+      return [key, { tick, paid: input(`paid:${key}`), cost: input(`cost:${key}`), rest }];
     }),
   );
 }
 
 /** What follows from what was ticked or typed in the rows. */
 export function alignF24Rows(form: HTMLFormElement, paidOn: string, changed = ""): void {
+  proposeAmounts(form, paidOn, changed);
+  for (const [key, inputs] of inputsOf(form)) askForRest(key, inputs);
+}
+
+function proposeAmounts(form: HTMLFormElement, paidOn: string, changed: string): void {
   const [part, ...rest] = changed.split(":");
   const key = rest.join(":");
   const inputs = inputsOf(form).get(key);
@@ -143,22 +188,51 @@ export function alignF24Rows(form: HTMLFormElement, paidOn: string, changed = ""
   }
 }
 
+/** Who pays more than is left of a tax is asked what the rest is. */
+function askForRest(key: string, inputs: Inputs): void {
+  const { rest, paid } = inputs;
+  const more = beyondTax(key, inputs);
+  rest.closest<HTMLElement>(".field")!.hidden = more === 0;
+  rest.required = more > 0;
+  if (more === 0) rest.value = "";
+  const left = formatEuro(roundMoney(typedNumber(paid.value) - more));
+  rest.previousElementSibling!.textContent = `Risultano da versare ${left}: di cosa sono gli altri ${formatEuro(more)}?`;
+}
+
+/** What the journal holds already was asked about before, and what the State pays back is no payment. */
+function beyondTax(key: string, { tick, paid, cost }: Inputs): number {
+  const isBooked = completedF24()?.movementId && proposedRows().some((row) => taxKey(row) === key);
+  const direction = tick.form!.elements.namedItem("direction") as HTMLSelectElement;
+  if (!tick.checked || isBooked || direction.value === "entrata") return 0;
+  return beyondDebt(roundMoney((typedNumber(paid.value) || 0) - (typedNumber(cost.value) || 0)), openTax(key));
+}
+
 export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[] {
   const before = new Map(proposedRows().map((row) => [taxKey(row), row]));
-  return [...inputsOf(form)]
+  const accountOf = (tax: string) =>
+    tax === vatCreditTax ? companyOfBooks()?.defaultVatAccount || accounts.outputVat : accountCode;
+  const rows = [...inputsOf(form)]
     .filter(([, { tick }]) => tick.checked)
-    .map(([key, { paid, cost }]) => {
+    .flatMap(([key, inputs]): F24Row[] => {
       const [tax = "", ...period] = key.split(" ");
       const known = openTax(key) ?? before.get(key);
-      const ownVat = companyOfBooks()?.defaultVatAccount || accounts.outputVat;
-      return {
+      const row = {
         tax,
         period: period.join(" "),
-        amount: typedNumber(paid.value),
-        surcharge: typedNumber(cost.value) || undefined,
-        accountCode: known?.accountCode ?? (tax === vatCreditTax ? ownVat : accountCode),
+        amount: typedNumber(inputs.paid.value),
+        surcharge: typedNumber(inputs.cost.value) || undefined,
+        accountCode: known?.accountCode ?? accountOf(tax),
       };
+      const { value: rest } = inputs.rest;
+      const beyond = rest ? beyondTax(key, inputs) : 0;
+      if (rest === costs) return [{ ...row, surcharge: roundMoney((row.surcharge ?? 0) + beyond) }];
+      return withRestApart(row, beyond, {
+        tax: rest,
+        period: rest === vatCreditTax ? row.period : "",
+        accountCode: rest === unknownTax ? row.accountCode : accountOf(rest),
+      });
     });
+  return oneForEachTax(rows);
 }
 
 /** What a form is called after what it pays, and by when that is due. */
@@ -167,6 +241,15 @@ export function namedAfter(rows: F24Row[]): { description: string; dueDate: stri
   if (taxes.length === 0) return undefined;
   const [first] = taxes.map(({ dueDate }) => dueDate).sort();
   return { description: taxes.map(({ title }) => title).join(", "), dueDate: first! };
+}
+
+/** A form that was made for a late payment costs more with each day. */
+export function remarkOnLatePayment(paid: number, paidOn: string): string {
+  const id = appState.cashDocumentId;
+  const calculated =
+    id && ifLoaded(() => appState.ravvedimentoHistory.find(({ linkedF24DocumentId }) => linkedF24DocumentId === id));
+  const missing = calculated ? missingForDelay(calculated, { paid, paidOn }) : 0;
+  return calculated && missing > 0 ? remarkOnDelay(calculated, missing) : "";
 }
 
 /** What becomes of the VAT credit that was taken off: whoever pays more than was asked for keeps it. */

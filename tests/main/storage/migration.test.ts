@@ -275,6 +275,16 @@ test("a posted invoice gets the registration that stands in the journal", () => 
   expect(invoices[1]).not.toHaveProperty("accountingRegistrationStatus");
 });
 
+test("an F24 whose money left the bank was a payment, though it was entered as a taking", () => {
+  const paidWith = (side: "debit" | "credit") => {
+    const form = { id: "d1", companyId: "c1", type: "f24", direction: "entrata", movementId: "m1" };
+    const lines = [{ id: "l1", accountCode: "100.001", description: "", debit: 0, credit: 0, [side]: 100 }];
+    const movement = { id: "m1", companyId: "c1", date: "2026-05-16", lines };
+    return migrated({ cashLedgerDocuments: [form], movements: [movement] }).cashLedgerDocuments[0]!.direction;
+  };
+  expect([paidWith("credit"), paidWith("debit")]).toEqual(["uscita", "entrata"]);
+});
+
 test("what earlier versions said of the cost of taxes and bank movements is taken back", () => {
   const cost = "Costo potenzialmente non deducibile o da verificare.";
   const others = ["F24: verificare codici tributo.", "Possibile documento duplicato."];

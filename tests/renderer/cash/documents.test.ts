@@ -2,8 +2,9 @@ import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Counterparty } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
+import { monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
+import { invoice } from "../../support/books";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
 import { choice, field, figure, paysTax, press } from "../../support/steps";
@@ -169,6 +170,44 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   await page.getByLabel("Vista").selectOption("unlinked");
   await page.getByText("Nessun documento in questa vista.").waitFor();
   await page.getByText("Uscite filtrate 0,00 €").waitFor();
+});
+
+test("who pays more than is left of a tax says on the spot what the rest is", async () => {
+  const lastMonth = monthsAfter(todayUtc(), -1);
+  const line = { id: "l1", description: "Merce", quantity: 1, unitPrice: 3000, vatRate: 22 };
+  const sale = invoice({ companyId, issueDate: `${lastMonth}-10`, lines: [line] });
+  const app = application({ users: await people(), companies: [company], invoices: [sale] });
+  const page = await openPage(app);
+  await signInAs(page, "accountant");
+  await press(page, "Spese, F24 e banca");
+  await press(page, "+ Nuovo F24");
+  await choice(page, "Cosa vuoi fare?").selectOption("paid");
+  const question = (rest: string) => page.getByLabel(`di cosa sono gli altri ${rest} €?`);
+  await paysTax(page, /^F24 IVA/, "6600");
+  await question("5.940,00").waitFor();
+  await press(page, "Salva e sincronizza");
+  expect(await question("5.940,00").evaluate((select) => select === document.activeElement)).toBe(true);
+  // It was a slip, but for a hundred that no document tells of.
+  await paysTax(page, /^F24 IVA/, "760");
+  await question("100,00").selectOption({ label: "Altra IVA: documenti non ancora registrati, o credito" });
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  expect(app.data.cashLedgerDocuments[0]).toMatchObject({
+    total: 760,
+    rows: [
+      { tax: "iva", period: lastMonth, amount: 660 },
+      { tax: "credito-iva", period: lastMonth, amount: 100 },
+    ],
+  });
+
+  // Whoever ticks nothing is told that the tax stays open.
+  await press(page, "+ Nuovo F24");
+  await field(page, "Imponibile/importo").fill("50");
+  await page.getByText("Senza un tributo spuntato l'F24 resta da indicare").waitFor();
+  await field(page, "Scadenza").fill("2099-01-16");
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  expect(app.data.cashLedgerDocuments[0]).toMatchObject({ total: 50, rows: [{ tax: "da-indicare", amount: 50 }] });
 });
 
 test("the fields of a document follow its type, its subject and its deductibility", async () => {

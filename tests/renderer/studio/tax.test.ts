@@ -125,7 +125,9 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
 });
 
 test("what is left of a VAT is in sight, though its F24 was confirmed", async () => {
-  const paid = document({ id: "f24", type: "f24", date: "2026-05-18", total: 100, paymentStatus: "pagato" });
+  const paid = document({
+    ...{ id: "f24", type: "f24", direction: "uscita", date: "2026-05-18", total: 100, paymentStatus: "pagato" },
+  });
   const content =
     "F24 confermato. [f24-confirmed:f24-deadline-f24-iva-alfa-2026-04] [studio-deadline:f24-iva-alfa-2026-04]";
   const { page } = await openTaxTab(firmOn("2026-05-20"), {
