@@ -1,5 +1,13 @@
+import { canPostInvoiceAccounting } from "./amounts";
 import { accountingRegimeWithin, isVatQuarterly, type VatRhythm } from "./companies";
-import type { Company, RavvedimentoCalculation, VatLiquidation, VatPeriod, VatRegisterEntry } from "./contracts";
+import type {
+  Company,
+  Invoice,
+  RavvedimentoCalculation,
+  VatLiquidation,
+  VatPeriod,
+  VatRegisterEntry,
+} from "./contracts";
 import {
   addDaysIso,
   isValidIsoDate,
@@ -133,6 +141,15 @@ export function takenOn({ createdAt, clientSince }: Company): string {
 export function vatFollowedSince(company: Company): string {
   const entered = takenOn(company);
   return company.clientSince || [yearStart(entered), addDaysIso(entered, -92)].sort()[0]!;
+}
+
+/**
+ * Whether the firm still has to post an invoice. One whose VAT fell due before its time is in somebody else's books: it
+ * can be posted, but nobody asks for it.
+ */
+export function isToPost(company: Company | undefined, invoice: Invoice): boolean {
+  if (!canPostInvoiceAccounting(invoice)) return false;
+  return !company || vatDueDate(company, invoice.issueDate.slice(0, 7)) >= vatFollowedSince(company);
 }
 
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */

@@ -1,4 +1,4 @@
-import { canPostInvoiceAccounting, invoiceAccountingSign } from "../../shared/amounts";
+import { invoiceAccountingSign } from "../../shared/amounts";
 import type {
   Invoice,
   ManagementSeriesPoint,
@@ -29,7 +29,7 @@ import {
   visibleCompanies,
 } from "../records/access";
 import { booksHint, cardsGivenToUser, visibleWorkQueueItems } from "../records/active-client";
-import { waitingForSdi } from "../records/invoices";
+import { invoicesToPost, waitingForSdi } from "../records/invoices";
 import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
@@ -131,7 +131,6 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
     receivable: sumMoney(sales.filter(isOpenItem), invoiceResidual),
     receivableToPost: stillToPost(sales),
     purchases: sumMoney(purchases, total),
-    toPost: invoices.filter(canPostInvoiceAccounting).length,
     ...waitingForSdi(invoices),
     overdue: sales.filter((invoice) => isLate(invoice, today)).length,
     rejected: invoices.filter(isRejected).length,
@@ -158,8 +157,9 @@ function vatFigure(unpaid: VatPeriod[]): Pick<Figure, "label" | "value"> {
 
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
-  const { invoices, settledInvoices } = appState;
-  const { receivable, receivableToPost, purchases, toPost, toSend, drafts, overdue, rejected } = cycleFigures(
+  const { companies, invoices, settledInvoices } = appState;
+  const toPost = invoicesToPost(invoices, companies).length;
+  const { receivable, receivableToPost, purchases, toSend, drafts, overdue, rejected } = cycleFigures(
     invoices,
     settledInvoices,
     todayUtc(),
@@ -250,7 +250,7 @@ function renderMonthlyChart(): Markup {
 function renderStatus(): Markup {
   const line = (key: string, count: number, text: string) => ({ key, title: `${count} ${text}` });
   if (isAccountantOnlyUser()) {
-    const toPost = appState.invoices.filter(canPostInvoiceAccounting).length;
+    const toPost = invoicesToPost(appState.invoices, appState.companies).length;
     return panel({
       title: "Stato contabile",
       tools: pill(toPost > 0 ? "amber" : "green", `${toPost} da registrare`),

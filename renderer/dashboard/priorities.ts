@@ -1,4 +1,3 @@
-import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type {
   CashLedgerDocument,
   Company,
@@ -18,6 +17,7 @@ import { f24Rows, taxKey } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
+import { invoicesToPost } from "../records/invoices";
 import { isUnlinkedCashDocument } from "../records/labels";
 import { isLate } from "../records/receivables";
 import { appState } from "../records/state";
@@ -72,13 +72,13 @@ const lateInvoices = remembered(
     invoices.filter((invoice) => isLate(invoice, today)).length,
 );
 
-const invoiceFacts = remembered((invoices: Invoice[], today: string) => {
+const invoiceFacts = remembered((invoices: Invoice[], companies: Company[], today: string) => {
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
   const undelivered = sales.filter(
     (invoice) => !["bozza", "archiviata"].includes(invoice.state) && isUndelivered(invoice),
   );
   return {
-    unposted: sales.filter((invoice) => invoice.sdiState === "consegnata" && canPostInvoiceAccounting(invoice)).length,
+    unposted: invoicesToPost(sales, companies).filter(({ sdiState }) => sdiState === "consegnata").length,
     undelivered: undelivered.length,
     late: undelivered.some(({ dueDate }) => dueDate < today),
     purchases: invoices.length - sales.length,
@@ -127,7 +127,7 @@ export function missingSetup(companies = visibleCompanies()): SetupItem[] {
 
 /** The most urgent first. */
 export function buildDailyPriorities({ companies, invoices, cashDocuments, grossMargin }: Records): DailyPriority[] {
-  const sales = invoiceFacts(invoices, todayUtc());
+  const sales = invoiceFacts(invoices, appState.companies, todayUtc());
   const cash = cashFacts(cashDocuments, todayUtc());
   const missing = missingSetup(companies);
   const labels = [...new Set(missing.map(({ label }) => label))].slice(0, 3);
@@ -225,7 +225,7 @@ interface ReconciliationCheck {
 
 export function buildReconciliationChecks(): ReconciliationCheck[] {
   const { invoices, cashDocuments } = allRecords();
-  const { unposted, undelivered, purchases, withoutPurchases } = invoiceFacts(invoices, todayUtc());
+  const { unposted, undelivered, purchases, withoutPurchases } = invoiceFacts(invoices, appState.companies, todayUtc());
   const { withoutFile, unlinked, overdue: lateDocuments } = cashFacts(cashDocuments, todayUtc());
   const unsettled = lateInvoices(invoices, appState.settledInvoices, todayUtc());
   const overdue = unsettled + lateDocuments + lateTaxes(appState.openTaxes, cashDocuments, todayUtc());

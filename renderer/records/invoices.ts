@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
-import type { Invoice } from "../../shared/contracts";
+import type { Company, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import {
   acceptsNotes,
@@ -11,10 +11,12 @@ import {
 } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
+import { isToPost } from "../../shared/vat";
 import { html, type Markup } from "../ui/html";
 import { scopeToBooks } from "./active-client";
 import { customerDisplayName } from "./labels";
 import { showInList } from "./list-places";
+import { recordById } from "./records";
 import { searcher } from "./search-texts";
 import { appState } from "./state";
 
@@ -25,6 +27,11 @@ export function registrationStatusLabel(invoice: Invoice): string {
   if (invoice.accountingMovementId) return "registrata";
   return canPostInvoiceAccounting(invoice) ? "da registrare" : "non registrabile";
 }
+
+/** Those that the firm still has to post. */
+export const invoicesToPost = remembered((invoices: Invoice[], companies: Company[]) =>
+  invoices.filter((invoice) => isToPost(recordById(companies, invoice.companyId), invoice)),
+);
 
 /** The invoices that hold a query, trimmed and in lower case. */
 export const searchInvoices = searcher<Invoice>((invoice) => {

@@ -1,18 +1,18 @@
 import {
-  canPostInvoiceAccounting,
   deductedVat,
   invoicePayableAmount,
   isInvoiceSettlementMovement,
   linePrice,
   sidesOf,
 } from "../../../shared/amounts";
-import type { AccountingMovement, Invoice, LedgerAccount } from "../../../shared/contracts";
+import type { AccountingMovement, Company, Invoice, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { standing } from "../../../shared/reversal";
+import { isToPost } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { paidAmount } from "../accounting/settlement";
 import { accountCodes } from "../common/accounts";
@@ -34,7 +34,7 @@ export const checkAccounting: Check = (data, company) => {
     ...checkMovements(accounts, movements),
     ...[...postings].flatMap(([invoiceId, posted]) => checkPostings(invoiceId, posted)),
     ...[...settlements].flatMap(([invoiceId, settled]) => checkSettlements(data, known.get(invoiceId), settled)),
-    ...invoices.flatMap((invoice) => checkInvoice(invoice, journal, isFlatRateInvoice(company, invoice))),
+    ...invoices.flatMap((invoice) => checkInvoice(company, invoice, journal)),
   ];
 };
 
@@ -144,13 +144,13 @@ function checkSettlements(data: Checked, invoice: Invoice | undefined, settlemen
 // What an invoice says of its movement
 
 function checkInvoice(
+  company: Company,
   invoice: Invoice,
   journal: ReadonlyMap<string | undefined, AccountingMovement>,
-  flatRate: boolean,
 ): Finding[] {
   const number = documentName(invoice);
   const entity = { entityType: "invoice", entityId: invoice.id } as const;
-  if (canPostInvoiceAccounting(invoice)) {
+  if (isToPost(company, invoice)) {
     return [
       {
         severity: "warning",
@@ -177,7 +177,7 @@ function checkInvoice(
     ];
   }
   const { debit, credit } = sidesOf(movement.lines);
-  const expected = postedAmount(invoice, flatRate);
+  const expected = postedAmount(invoice, isFlatRateInvoice(company, invoice));
   if (!differs(debit, expected) && !differs(credit, expected)) return [];
   return [
     {

@@ -17,6 +17,7 @@ import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isUrgent, nextSteps } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
+import { isToPost } from "../../../shared/vat";
 import { checkedCollections } from "../checks/check";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
@@ -27,7 +28,6 @@ import { caseCollections, companyCases, isFault } from "./cases";
 import { openDeadlines } from "./deadlines";
 import { openReviews } from "./notes";
 import { companyReviews } from "./reviews";
-import { invoicesToPost } from "./work-items";
 import { companyWork } from "./work-queue";
 
 // How each client stands: what is open of his work, and a score that sums it up.
@@ -106,7 +106,7 @@ function bookCounts(data: Sources, company: Company) {
     revenue,
     costs,
     margin: roundMoney(revenue - costs),
-    unpostedInvoices: invoicesToPost(invoices, company).length,
+    unpostedInvoices: invoices.filter((invoice) => isToPost(company, invoice)).length,
     cashRisks: cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde").length,
     sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || isSentLate(invoice)).length,
   };

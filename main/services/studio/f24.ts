@@ -23,8 +23,20 @@ import { companyF24Rows } from "../vat/periods";
 import { companyTaxes, isSaidPaid } from "../vat/taxes";
 import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
 
-/** However far its form is, what is due first stands first. */
-const inDueOrder = ascending<F24OperationalItem>(({ dueDate }) => dueDate);
+const urgency: Record<F24WorkflowStatus, number> = {
+  bloccato: 0,
+  da_preparare: 1,
+  preparato: 2,
+  allegato: 3,
+  pagato: 4,
+  confermato: 5,
+};
+
+/** What is due first stands first, however far its form is. */
+const inDueOrder = ascending<F24OperationalItem>(
+  ({ dueDate }) => dueDate,
+  ({ status }) => urgency[status],
+);
 
 /** What a company has still to pay, and its F24 forms: those that were paid are to be checked. */
 export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
@@ -108,7 +120,8 @@ function taxDetail(
     const hasChanged = left !== undefined && (left > amount || left < roundMoney(amount - surcharge));
     const said = [
       hasChanged && `Il modello registrato e di ${formatEuro(amount)}: verifica l'importo.`,
-      missingEvidence(form) && `F24 pronto, da versare entro il ${formatDate(dueDate)}.`,
+      // What a late payment costs is worked out for its own day.
+      missingEvidence(form) && `F24 pronto, da versare entro il ${formatDate((surcharge && form.dueDate) || dueDate)}.`,
       source === "manuale" && detail,
     ];
     return withEvidence(said.filter(Boolean).join(" "), form);

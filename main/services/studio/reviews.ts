@@ -1,4 +1,3 @@
-import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import type {
   AuditDomain,
   AuditIssue,
@@ -12,6 +11,7 @@ import { documentName, isRejected, isToReplace, isUnclassified, isUnfinished } f
 import { descending } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { priorityWeight } from "../../../shared/studio";
+import { isToPost } from "../../../shared/vat";
 import { checkedCollections } from "../checks/check";
 import { companyIssues } from "../checks/report";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -70,7 +70,7 @@ const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): Studio
   if (lines.some(isUnclassified) && !isRejected(invoice)) {
     add("high", "contabilita", "Mancano conto contabile o centro di costo/ricavo su una o piu righe.");
   }
-  if (canPostInvoiceAccounting(invoice)) {
+  if (isToPost(company, invoice)) {
     add("high", "contabilita", "Documento registrabile non ancora presente in prima nota.");
   }
   return reviews;

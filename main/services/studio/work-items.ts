@@ -1,8 +1,7 @@
-import { canPostInvoiceAccounting, sidesOf } from "../../../shared/amounts";
+import { sidesOf } from "../../../shared/amounts";
 import type {
   ClosureArea,
   Company,
-  Invoice,
   KanbanCard,
   Priority,
   Snapshot,
@@ -18,14 +17,7 @@ import { ascending, ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import {
-  isFlatRatePeriod,
-  isOfVatPeriod,
-  vatDueDate,
-  vatFollowedSince,
-  vatLeft,
-  vatPeriodLabel,
-} from "../../../shared/vat";
+import { isFlatRatePeriod, isOfVatPeriod, isToPost, vatDueDate, vatLeft, vatPeriodLabel } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
@@ -257,19 +249,9 @@ function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] 
   ];
 }
 
-/** Those whose VAT falls due in the firm's time: what was entered before is in somebody else's books. */
-export function invoicesToPost(invoices: Invoice[], company: Company): Invoice[] {
-  const since = vatFollowedSince(company);
-  return invoices
-    .filter(
-      (invoice) => canPostInvoiceAccounting(invoice) && vatDueDate(company, invoice.issueDate.slice(0, 7)) >= since,
-    )
-    .sort(ascending(({ issueDate }) => issueDate));
-}
-
 /** What keeps invoices from counting in the books as they should. */
 function bookkeeping({ invoices }: Sources, company: Company): Work[] {
-  const toPost = invoicesToPost(invoices, company);
+  const toPost = invoices.filter((invoice) => isToPost(company, invoice)).sort(ascending(({ issueDate }) => issueDate));
   const unclassified = invoices
     .filter((invoice) => !isRejected(invoice))
     .flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));

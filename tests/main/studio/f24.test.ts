@@ -137,7 +137,8 @@ test("what is paid of a VAT leaves the list with its form, and the rest waits fo
   expect(list()).toEqual(["132 allegato"]);
   const itemId = "f24-deadline-f24-iva-alfa-2026-05";
   archive.change(confirmStudioF24Payment, { itemId }, partner);
-  expect(list()).toEqual(["32 bloccato", "100 confermato"]);
+  // It was paid on the 10th, the rest is due on the 16th.
+  expect(list()).toEqual(["100 confermato", "32 bloccato"]);
   add({ id: "second", total: 32 });
   archive.change(confirmStudioF24Payment, { itemId }, partner);
   expect(list()).toEqual(["32 confermato", "100 confermato"]);
@@ -146,7 +147,7 @@ test("what is paid of a VAT leaves the list with its form, and the rest waits fo
     const sale = draft.invoices.find(({ id }) => id === "alfa-attiva-5")!;
     draft.invoices.unshift({ ...sale, id: "found" });
   }, undefined);
-  expect(list()).toEqual(["220 bloccato", "32 confermato", "100 confermato"]);
+  expect(list()).toEqual(["32 confermato", "100 confermato", "220 bloccato"]);
 });
 
 test("deadlines entered by hand say themselves how far they are; an annulled one asks for nothing", () => {
@@ -346,6 +347,6 @@ test("who prepares a form anew because he pays late is told that the first one i
   // Penalty and interest on top are no reason to doubt the amount of the other.
   expect(details).toEqual([
     [true, "Per lo stesso tributo e pronto un altro F24: storna quello che non versi"],
-    [false, "Debito IVA stimato 132,00\u00a0€"],
+    [false, "F24 pronto, da versare entro il 20/7/2026"],
   ]);
 });
