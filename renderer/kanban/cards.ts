@@ -3,7 +3,7 @@ import { todayUtc } from "../../shared/dates";
 import { isKanbanClosed } from "../../shared/studio";
 import { isStudioStaff } from "../records/access";
 import { companyOfBooks, recordsOfCompany } from "../records/active-client";
-import { kanbanLinks, kanbanRoles, priorityLabel, priorityTone } from "../records/labels";
+import { kanbanLinksInShort, kanbanRoles, priorityLabel, priorityTone } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { pill } from "../ui/components";
@@ -72,8 +72,7 @@ export function userFullName(id: string): string {
 /** What a card is about, with the number that somebody has typed: the identity of a record tells people nothing. */
 export function linkedObject({ linkedEntityType, linkedEntityId = "" }: KanbanCard): string {
   const number = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(linkedEntityId) ? "" : linkedEntityId;
-  const kind = linkedEntityType !== "none" && kanbanLinks[linkedEntityType];
-  return [kind, number].filter(Boolean).join(" - ");
+  return [kanbanLinksInShort[linkedEntityType], number].filter(Boolean).join(" - ");
 }
 
 /** The studio's staff completes any open card, a client what waits for him. */

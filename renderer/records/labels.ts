@@ -186,3 +186,14 @@ export const kanbanLinks: Record<KanbanLink, string> = {
   deadline: "Scadenza fiscale",
   document: "Documento/Allegato",
 };
+
+/** The same on a card, where there is little room. */
+export const kanbanLinksInShort: Record<KanbanLink, string> = {
+  ...kanbanLinks,
+  none: "",
+  cash: "Prima nota",
+  movement: "Movimento",
+  bank: "Banca",
+  deadline: "Scadenza",
+  document: "Documento",
+};

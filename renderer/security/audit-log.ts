@@ -36,11 +36,16 @@ const columns: Column<SecurityEvent>[] = [
     cell: ({ occurredAt }) => formatDateTime(occurredAt),
     order: ({ occurredAt }) => occurredAt,
   },
-  { title: "Azione", cell: ({ action }) => eventLabel(action), order: ({ action }) => eventLabel(action) },
-  { title: "Utente", cell: userOf, order: userOf },
+  { title: "Azione", cell: renderAction, order: ({ action }) => action, wide: true },
+  { title: "Utente", kind: "fit", cell: userOf, order: userOf },
   { title: "Stato", kind: "fit", cell: renderStatus, order: ({ status }) => status },
-  { title: "Messaggio", cell: ({ message }) => eventMessage(message) },
+  { title: "Messaggio", cell: ({ message }) => eventMessage(message), wide: true },
 ];
+
+/** As it is recorded, with what it means. */
+function renderAction({ action }: SecurityEvent): Markup {
+  return html`${action} <small class="muted">${eventLabel(action)}</small>`;
+}
 
 /** A sign-in that fails has no user, and one who is gone has no name. */
 function userOf({ userId }: SecurityEvent): string {
@@ -55,11 +60,11 @@ export function renderSecurityEvent(id: string): Detail | undefined {
   const event = recordById(appState.securityEvents, id);
   if (!event) return undefined;
   return {
-    title: eventLabel(event.action),
+    title: `Audit: ${event.action}`,
     body: html`
       ${facts(html`
         ${renderInfoField("Data", formatDateTime(event.occurredAt))}
-        ${renderInfoField("Azione", html`<span title="${event.action}">${eventLabel(event.action)}</span>`)}
+        ${renderInfoField("Azione", renderAction(event))}
         ${renderInfoField("Utente", userOf(event))}
         ${renderInfoField("Stato", renderStatus(event))}`)}
       ${facts(renderInfoField("Messaggio", eventMessage(event.message)))}`,

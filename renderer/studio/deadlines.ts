@@ -103,14 +103,13 @@ function columns(): Column<FiscalDeadline>[] {
   ];
 }
 
-/** One colour in each row: what is overdue is that before all else. */
+/** One colour in each row: what is overdue is red, whatever its state. */
 function renderState(deadline: FiscalDeadline): Markup {
   const { status } = deadline;
   const uncertain = doubtAbout(deadline);
   if (!isOverdueDeadline(deadline)) return twoLines(pill(...statuses[status]), uncertain);
-  const saysMore = status !== "scaduta" && status !== "attenzione";
-  const others = [saysMore && statuses[status][1], uncertain];
-  return twoLines(pill("red", "scaduta"), others.filter(Boolean).join(", "));
+  const remarks = [status !== "scaduta" && "scaduta", uncertain];
+  return twoLines(pill("red", statuses[status][1]), remarks.filter(Boolean).join(", "));
 }
 
 /** A complete profile may leave it open as well: then the professional decides. */

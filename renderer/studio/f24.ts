@@ -24,9 +24,10 @@ const statuses: Record<F24WorkflowStatus, [tone: Tone, label: string]> = {
   confermato: ["green", "confermato"],
 };
 
-function statusOf(item: F24OperationalItem): [tone: Tone, label: string] {
-  if (lacksReceipt(item)) return ["blue", "senza quietanza"];
-  return item.status === "bloccato" && item.dueDate < todayUtc() ? ["red", "scaduto"] : statuses[item.status];
+/** What its state doesn't say by itself. */
+function remarkOn(item: F24OperationalItem): string | undefined {
+  if (lacksReceipt(item)) return "senza quietanza";
+  return item.status === "bloccato" && item.dueDate < todayUtc() ? "scaduto" : undefined;
 }
 
 /** Paid, as far as the client says. */
@@ -57,8 +58,8 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
       {
         title: "Stato",
         kind: "fit",
-        cell: (item) => pill(...statusOf(item)),
-        order: (item) => statusOf(item)[1],
+        cell: (item) => twoLines(pill(...statuses[item.status]), remarkOn(item)),
+        order: ({ status }) => Object.keys(statuses).indexOf(status),
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },
     ] satisfies Column<F24OperationalItem>[],

@@ -60,7 +60,7 @@ export function renderReconciliationList(id: string, items: BankReconciliationIt
         title: "Stato",
         kind: "fit",
         cell: ({ status, confidence }) =>
-          status === "candidato" ? `affidabilita ${confidence}%` : pill(...statuses[status]),
+          twoLines(pill(...statuses[status]), status === "candidato" && `affidabilita ${confidence}%`),
         order: ({ status }) => statuses[status][1],
       },
       { title: "Azioni", kind: "fit", cell: renderNextStep },

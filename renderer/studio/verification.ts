@@ -58,7 +58,7 @@ export function renderVerificationPackage(): Detail {
   const dossiers = studioDossiers();
   const sum = (count: (dossier: ClientDossier) => number) => total(dossiers, count);
   const cases = pressingCases();
-  const critical = cases.filter(({ priority }) => priority === "critical").length;
+  const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
   const issues = buildVerificationIssues(dossiers, cases);
   return {
     title: "Pacchetto verifica commercialista",
@@ -102,7 +102,7 @@ export function renderVerificationPackage(): Detail {
           "Setup da completare",
           sum(({ missingSetup }) => missingSetup.length),
         )}
-        ${renderInfoField("Casi professionali", `${critical} critici / ${cases.length - critical} da fare`)}`)}
+        ${renderInfoField("Casi professionali", `${red} rossi / ${cases.length - red} gialli`)}`)}
       <section class="stack">
         <h3>Priorita da verificare</h3>
         ${items(

@@ -70,7 +70,7 @@ function checkInvoice(invoice: Invoice, known: ReadonlyMap<string | undefined, I
         severity: "critical",
         title: "Date documento non valide",
         detail: `Fattura ${number} con data emissione/scadenza non valida.`,
-        impact: "Registri IVA, prima nota e scadenziario possono essere incompleti.",
+        impact: "XML e scadenziario possono essere errati.",
         action: "Correggi le date della fattura.",
       },
     ],

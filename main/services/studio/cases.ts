@@ -28,7 +28,6 @@ import { recordsById } from "../../storage/remember";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { orderedJoin } from "../common/ordered-join";
-import { asksForPayment } from "../vat/fiscal-calendar";
 import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { workCollections } from "./work-items";
@@ -215,9 +214,7 @@ function deadlineCase(deadline: FiscalDeadline, payment?: F24OperationalItem): C
     amount,
     ...gravityOn(dueDate),
     reason: payment?.cashDocumentId ? payment.detail : detail,
-    impact: asksForPayment(deadline)
-      ? "Versamento con sanzioni e interessi dopo la scadenza"
-      : "Sanzione dopo la scadenza",
+    impact: "Adempimento fiscale e rischio scadenza",
     dueDate,
     period,
     actionView,

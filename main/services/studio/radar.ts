@@ -9,7 +9,7 @@ import type {
   Scope,
   Snapshot,
 } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { addDaysIso, quarterOf, todayUtc } from "../../../shared/dates";
 import { documentName, hasOpenExchange } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { isPaidF24, isUnpaidF24, nextSteps, noteMarker } from "../../../shared/studio";
@@ -226,7 +226,10 @@ function upcomingDeadlines({ openDeadlines }: Subject): Finding | undefined {
 }
 
 function openVatCommunications({ openDeadlines, hasMovements }: Subject): Finding | undefined {
-  const open = openDeadlines.filter(({ type, dueDate }) => type === "lipe" && dueDate <= addDaysIso(todayUtc(), 30));
+  const thisQuarter = `${todayUtc().slice(0, 4)}-Q${quarterOf(todayUtc())}`;
+  const open = openDeadlines.filter(
+    ({ type, source, period }) => type === "lipe" && (source === "manuale" || period < thisQuarter),
+  );
   if (open.length === 0) return undefined;
   return {
     ruleId: "lipe-open",

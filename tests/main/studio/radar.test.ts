@@ -9,6 +9,8 @@ const firedFor = (data: Snapshot, companyId: string) =>
 
 test("what needs attention as the first contributions of the year fall due", () => {
   const cases: [day: string, expected: string[]][] = [
+    // The quarter is over, its communication is due in two months.
+    ["2026-01-02", ["alta lipe-open 2026-03-02"]],
     ["2026-01-31", ["alta lipe-open 2026-03-02"]],
     ["2026-02-01", ["alta lipe-open 2026-03-02", "attenzione fiscal-deadline-upcoming 2026-02-16"]],
     ["2026-02-09", ["alta fiscal-deadline-upcoming 2026-02-16", "alta lipe-open 2026-03-02"]],

@@ -35,8 +35,8 @@ test("a company's administrator makes a backup and an export, and finds both", a
   const figures = page.getByRole("list", { name: "Archivio" });
   expect(await figures.innerText()).toMatch(/Ultimo backup\s+\d\d\/.*Ultimo export\s+\d\d\//s);
 
-  await page.getByRole("row", { name: "Sicurezza: backup creato" }).click();
-  await page.getByRole("dialog", { name: "Sicurezza: backup creato" }).getByText("Utente admin").waitFor();
+  await page.getByRole("row", { name: "security.createBackup Sicurezza: backup creato" }).click();
+  await page.getByRole("dialog", { name: "Audit: security.createBackup" }).getByText("Utente admin").waitFor();
 });
 
 test("the log speaks as its readers do", () => {
