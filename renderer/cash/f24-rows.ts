@@ -2,13 +2,14 @@ import { accounts } from "../../shared/accounts";
 import type { CashLedgerDocument, F24Row, TaxAccount } from "../../shared/contracts";
 import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
-import { groupBy } from "../../shared/lists";
+import { ascending, groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
 import { missingForDelay, remarkOnDelay } from "../../shared/ravvedimento";
 import {
   beyondDebt,
   f24Surcharge,
   f24Total,
+  isOfVat,
   otherTax,
   rowLabel,
   surchargeIn,
@@ -95,10 +96,12 @@ function nameOfRow(key: string): string {
   return form && rows.length === 1 ? form.description : rowLabel(row);
 }
 
-/** VAT beyond what is known belongs to the month before, unless the form says another one. */
+/** VAT beyond what is known belongs to the month before, unless the form pays that of another one. */
 function creditKey(): string {
-  const kept = proposedRows().find(({ tax }) => tax === vatCreditTax);
-  return taxKey(kept ?? { tax: vatCreditTax, period: monthsAfter(todayUtc(), -1) });
+  const [vat] = proposedRows()
+    .filter(isOfVat)
+    .sort(ascending(({ tax }) => (tax === vatCreditTax ? 0 : 1)));
+  return taxKey({ tax: vatCreditTax, period: vat?.period ?? monthsAfter(todayUtc(), -1) });
 }
 
 export function renderF24Rows(): Markup {
@@ -135,8 +138,17 @@ function renderOffer({ key, label, row }: Offer): Markup {
     </div>`;
 }
 
-/** What may be paid with the row of a tax besides it. */
+/** What may be paid with the row of a tax besides it; with one that names none, any. */
 function restsOf(key: string): Record<string, string> {
+  if (isUnknown(key)) {
+    const open = openTaxes().map((tax) => [taxKey(tax), taxLabel(tax)]);
+    return {
+      "": "Lo indico dopo",
+      ...Object.fromEntries(open),
+      [creditKey()]: "Altra IVA: documenti non ancora registrati, o credito",
+      [otherTax]: "Un altro tributo",
+    };
+  }
   return {
     "": "Scegli, o correggi l'importo",
     [costs]: "Sanzioni e interessi",
@@ -144,6 +156,10 @@ function restsOf(key: string): Record<string, string> {
     [otherTax]: "Un altro tributo",
     [unknownTax]: "Lo indico dopo",
   };
+}
+
+function isUnknown(key: string): boolean {
+  return key.startsWith(unknownTax);
 }
 
 const costs = "sanzioni";
@@ -191,6 +207,11 @@ function proposeAmounts(form: HTMLFormElement, paidOn: string, changed: string):
 /** Who pays more than is left of a tax is asked what the rest is. */
 function askForRest(key: string, inputs: Inputs): void {
   const { rest, paid } = inputs;
+  if (isUnknown(key)) {
+    rest.closest<HTMLElement>(".field")!.hidden = !inputs.tick.checked;
+    rest.previousElementSibling!.textContent = `Di cosa sono i ${formatEuro(typedNumber(paid.value) || 0)}?`;
+    return;
+  }
   const more = beyondTax(key, inputs);
   rest.closest<HTMLElement>(".field")!.hidden = more === 0;
   rest.required = more > 0;
@@ -214,8 +235,10 @@ export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[
   const rows = [...inputsOf(form)]
     .filter(([, { tick }]) => tick.checked)
     .flatMap(([key, inputs]): F24Row[] => {
-      const [tax = "", ...period] = key.split(" ");
-      const known = openTax(key) ?? before.get(key);
+      const { value: rest } = inputs.rest;
+      const named = isUnknown(key) && rest ? rest : key;
+      const [tax = "", ...period] = named.split(" ");
+      const known = openTax(named) ?? before.get(named);
       const row = {
         tax,
         period: period.join(" "),
@@ -223,7 +246,6 @@ export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[
         surcharge: typedNumber(inputs.cost.value) || undefined,
         accountCode: known?.accountCode ?? accountOf(tax),
       };
-      const { value: rest } = inputs.rest;
       const beyond = rest ? beyondTax(key, inputs) : 0;
       if (rest === costs) return [{ ...row, surcharge: roundMoney((row.surcharge ?? 0) + beyond) }];
       return withRestApart(row, beyond, {

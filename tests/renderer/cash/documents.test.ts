@@ -208,6 +208,14 @@ test("who pays more than is left of a tax says on the spot what the rest is", as
   await press(page, "Salva e sincronizza");
   await saved(page);
   expect(app.data.cashLedgerDocuments[0]).toMatchObject({ total: 50, rows: [{ tax: "da-indicare", amount: 50 }] });
+  await page.getByRole("row").filter({ hasText: "50,00 €" }).first().click();
+  await press(page, "Completa F24");
+  await choice(page, "Stato pagamento").selectOption("non_pagato");
+  await choice(page, "Documento F24").selectOption("modello");
+  await choice(page, "Di cosa sono i 50,00 €?").selectOption({ label: "Un altro tributo" });
+  await press(page, "Salva e sincronizza");
+  const named = { total: 50, rows: [{ tax: "altro", amount: 50 }] };
+  await expect.poll(() => app.data.cashLedgerDocuments[0]).toMatchObject(named);
 });
 
 test("the fields of a document follow its type, its subject and its deductibility", async () => {
