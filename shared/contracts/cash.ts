@@ -94,6 +94,8 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   total: number;
   /** Of a paid F24 form: it was made before. Taking its payment back leaves it to be paid. */
   wasPrepared?: true;
+  /** Of a form that has paid less than it was prepared for: its rows as they were. The rest is still owed. */
+  preparedRows?: F24Row[];
   /** In place of rows, of a form of an older archive: the one tax that it names. `f24Rows` reads it. */
   pays?: TaxId;
   /** The same of what goes beyond the tax. */

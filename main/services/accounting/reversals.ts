@@ -25,6 +25,7 @@ import { standing, stands } from "../../../shared/reversal";
 import { mayCorrectPurchase } from "../../../shared/rights";
 import { assessRisk, checksOfPayment } from "../../../shared/risk";
 import { noteMarker } from "../../../shared/studio";
+import { f24Total } from "../../../shared/taxes";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
@@ -250,6 +251,9 @@ function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocume
   delete document.paidAt;
   delete document.movementId;
   delete document.wasPrepared;
+  const { preparedRows: rows } = document;
+  if (rows) Object.assign(document, { rows, amount: f24Total(rows), total: f24Total(rows) });
+  delete document.preparedRows;
   withdrawConfirmation(draft, scope, document);
 }
 

@@ -19,7 +19,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidIsoDate, isValidPeriod } from "../../../shared/dates";
-import { isAmount, isPercentage, isPositiveAmount, roundMoney } from "../../../shared/money";
+import { exceeds, isAmount, isPercentage, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
 import { f24Total, isOfVat, isSameRow, isUnnamed, paysTaxes, unknownTax, writtenRows } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
@@ -107,6 +107,8 @@ export function completeF24(
   else if (isPaidForm(completed)) {
     completed.rows = paidRows(draft, completed, true);
     completed.wasPrepared = true;
+    const prepared = writtenRows(reading(document));
+    if (exceeds(f24Total(prepared), f24Total(completed.rows))) completed.preparedRows = prepared;
     const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
     completed.movementId = storeMovement(draft, scope, movement).id;
   }

@@ -13,6 +13,21 @@ export function isSaidDone(data: Words, deadlineId: string): boolean {
   );
 }
 
+/**
+ * Whether the firm has closed what a payment has left of a deadline: by a note of its own, not by one that confirms the
+ * payment.
+ */
+export function isRestSaidDone({ professionalNotes }: Words, deadlineId: string, paidOn: string): boolean {
+  const marker = noteMarker("studio-deadline", deadlineId);
+  return professionalNotes.some(
+    ({ status, content, createdAt }) =>
+      status === "chiusa" &&
+      content.includes(marker) &&
+      !content.includes("[f24-confirmed:") &&
+      createdAt.slice(0, 10) >= paidOn,
+  );
+}
+
 /** When it was last said. */
 export function lastSaidDone({ professionalNotes, studioWorkflowRecords }: Words, deadlineId: string): string {
   const words = [

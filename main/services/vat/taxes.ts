@@ -22,12 +22,12 @@ import { recordsById, recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { scopedCompanyIds } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { isSaidDone } from "../common/resolutions";
+import { isRestSaidDone, isSaidDone } from "../common/resolutions";
 import { type AskedTax, askedTax, askedTaxes } from "./asked-taxes";
 import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { debtAccount, type TaxPayment } from "./tax-payments";
-import { withheldByDueMonth } from "./withholdings";
+import { withheldAsPaid } from "./withholdings";
 
 // Every tax has an account: what is owed for a period, what was paid, what is left. VAT and what was withheld are worked
 // out from documents; of all others the firm or a form says how much they are.
@@ -44,19 +44,28 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
   const [company] = data.companies;
   if (!company) return [];
   const payments = groupBy(companyTaxPayments(data, companyId), taxKey);
+  const lastDays = new Map(
+    [...payments].map(([key, ofTax]) => [
+      key,
+      ofTax
+        .map(({ date }) => date)
+        .sort()
+        .at(-1)!,
+    ]),
+  );
   const sums: Sums = {
     paid: new Map([...payments].map(([key, ofTax]) => [key, sumMoney(ofTax, ({ amount }) => amount)])),
     prepared: preparedByTax(data, companyId, payments),
-    withheld: withheldByDueMonth(data, companyId),
+    withheld: withheldAsPaid(data, company, payments),
   };
-  const others = otherTaxes(data, company, sums.withheld).map((tax) => accountOf(data, company, tax, sums));
-  return [...vatAccounts(data, company), ...others].map((account) => withDay(account, payments)).sort(inDueOrder);
+  const others = otherTaxes(data, company, sums.withheld).map((tax) => accountOf(data, company, tax, sums, lastDays));
+  return [...vatAccounts(data, company), ...others]
+    .map((account) => {
+      const paidOn = lastDays.get(taxKey(account));
+      return paidOn ? { ...account, paidOn } : account;
+    })
+    .sort(inDueOrder);
 });
-
-function withDay(account: TaxAccount, payments: Payments): TaxAccount {
-  const days = payments.get(taxKey(account))?.map(({ date }) => date);
-  return days ? { ...account, paidOn: days.sort().at(-1) } : account;
-}
 
 export const listTaxes = listOverCompanies(companyTaxes, inDueOrder);
 
@@ -134,21 +143,19 @@ type Payments = ReadonlyMap<string, TaxPayment[]>;
 /** By the key of the tax; what was withheld by the month in which it is due. */
 type Sums = Record<"paid" | "prepared" | "withheld", ReadonlyMap<string, number>>;
 
-/** What each tax was said to be by the forms that are still to be paid: one is made for what the others have left. */
+/** What each tax was said to be by the forms that were prepared: one is made for what the others have left. */
 function preparedByTax(data: TaxSources, companyId: string, payments: Payments): Map<string, number> {
   const rows = companyF24Rows(data, companyId);
   const forms = recordsById(data.cashLedgerDocuments);
-  const said = data.cashLedgerDocuments
-    .filter((form) => !isPaidForm(form))
-    .flatMap((form) =>
-      (rows.get(form.id) ?? []).map((row) => {
-        const earlier = (payments.get(taxKey(row)) ?? []).filter(
-          ({ formId }) => forms.get(formId)!.createdAt < form.createdAt,
-        );
-        const amount = sumMoney(earlier, ({ amount }) => amount) + row.amount - (row.surcharge ?? 0);
-        return { key: taxKey(row), amount: roundMoney(amount) };
-      }),
-    );
+  const said = data.cashLedgerDocuments.flatMap((form) =>
+    (form.preparedRows ?? (isPaidForm(form) ? [] : (rows.get(form.id) ?? []))).map((row) => {
+      const earlier = (payments.get(taxKey(row)) ?? []).filter(
+        ({ formId }) => forms.get(formId)!.createdAt < form.createdAt,
+      );
+      const amount = sumMoney(earlier, ({ amount }) => amount) + row.amount - (row.surcharge ?? 0);
+      return { key: taxKey(row), amount: roundMoney(amount) };
+    }),
+  );
   const byTax = groupBy(said, ({ key }) => key);
   return new Map([...byTax].map(([key, amounts]) => [key, Math.max(...amounts.map(({ amount }) => amount))]));
 }
@@ -165,11 +172,19 @@ function otherTaxes(data: TaxSources, company: Company, withheld: Sums["withheld
   return [...asked, ...earlier];
 }
 
-function accountOf(data: TaxSources, company: Company, asked: AskedTax, sums: Sums): TaxAccount {
+function accountOf(
+  data: TaxSources,
+  company: Company,
+  asked: AskedTax,
+  sums: Sums,
+  lastDays: ReadonlyMap<string, string>,
+): TaxAccount {
   const { tax, period, deadlineId, taxType, title, dueDate, accountCode, status } = asked;
   const paid = sums.paid.get(taxKey(asked)) ?? 0;
+  const paidOn = lastDays.get(taxKey(asked));
   const { owed, ...debt } = owedOf(company, asked, sums);
-  const isSaid = paid === 0 && (isSaidDone(data, deadlineId) || isSaidPaid(asked));
+  const isSaid =
+    paid > 0 && paidOn ? isRestSaidDone(data, deadlineId, paidOn) : isSaidDone(data, deadlineId) || isSaidPaid(asked);
   const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
   const left = isSaid || isClosed ? 0 : owed === undefined ? undefined : Math.max(0, roundMoney(owed - paid));
   return {

@@ -1,21 +1,22 @@
 import { invoicePayableAmount } from "../../../shared/amounts";
 import { cashLedgerAmounts, cashPartyAmount, estimatedWithholding } from "../../../shared/cash";
-import type { CashPayment, Snapshot } from "../../../shared/contracts";
+import type { AccountingMovement, CashPayment, Company, Snapshot } from "../../../shared/contracts";
 import { monthsAfter } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
+import { taxKey } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
 import { invoicePayments } from "../accounting/settlement";
 import type { Books } from "../common/figures";
+import type { TaxPayment } from "./tax-payments";
+
+type Sources = Books & Pick<Snapshot, "studioSettlements">;
 
 /**
  * What was withheld from suppliers with what they were paid, by the month in which it is due: the one after the payment.
  * What a refund gives back is taken off the months that follow.
  */
-export function withheldByDueMonth(
-  data: Books & Pick<Snapshot, "studioSettlements">,
-  companyId: string,
-): Map<string, number> {
+function withheldByDueMonth(data: Sources, companyId: string): Map<string, number> {
   const invoices = recordsById(data.invoices);
   const paidOf = groupBy(invoicePayments(data, companyId), ({ invoiceId }) => invoiceId);
   const fees = [...paidOf].flatMap(([invoiceId, payments]) => {
@@ -40,6 +41,52 @@ export function withheldByDueMonth(
       return [month, Math.max(0, left)];
     }),
   );
+}
+
+/**
+ * The same as it was paid. The day of a fee may be corrected once what was withheld of it is paid: then that stays in the
+ * month for which it was paid, and is asked for in no other.
+ */
+export function withheldAsPaid(
+  data: Sources,
+  company: Company,
+  payments: ReadonlyMap<string, TaxPayment[]>,
+): Map<string, number> {
+  const withheld = withheldByDueMonth(data, company.id);
+  const paidFor = (month: string) => payments.get(taxKey({ tax: "ritenute", period: month })) ?? [];
+  const left = (month: string) => roundMoney((withheld.get(month) ?? 0) - totalOf(paidFor(month)));
+  const paidMonths = [...payments.values()].flatMap(([first]) => (first?.tax === "ritenute" ? first.period : []));
+  for (const asked of [...withheld.keys()].filter((month) => left(month) > 0)) {
+    for (const month of paidMonths.sort()) {
+      const spare = paidForSuppliers(data, company, month, paidFor(month)) - (withheld.get(month) ?? 0);
+      const moved = roundMoney(Math.min(left(asked), spare));
+      if (moved <= 0) continue;
+      withheld.set(month, roundMoney((withheld.get(month) ?? 0) + moved));
+      withheld.set(asked, roundMoney(withheld.get(asked)! - moved));
+    }
+    if (withheld.get(asked) === 0) withheld.delete(asked);
+  }
+  return withheld;
+}
+
+const totalOf = (payments: TaxPayment[]) => sumMoney(payments, ({ amount }) => amount);
+
+/** Who pays wages has paid for suppliers what was known of them then: the rest covers no fee. */
+function paidForSuppliers(data: Sources, company: Company, month: string, payments: TaxPayment[]): number {
+  if (company.hasEmployees === false) return totalOf(payments);
+  const forms = recordsById(data.cashLedgerDocuments);
+  const known = payments.map(({ formId }) => {
+    const movements = journalAt(data.movements, forms.get(formId)!.createdAt);
+    return withheldByDueMonth({ ...data, movements }, company.id).get(month) ?? 0;
+  });
+  return Math.min(totalOf(payments), Math.max(...known));
+}
+
+/** The journal as it was at a time: what was taken back later on counted then. */
+function journalAt(movements: AccountingMovement[], time: string): AccountingMovement[] {
+  const known = movements.filter(({ createdAt }) => createdAt <= time);
+  const ids = new Set(known.map(({ id }) => id));
+  return known.map((one) => (one.reversedBy && !ids.has(one.reversedBy) ? { ...one, reversedBy: undefined } : one));
 }
 
 type Payment = Pick<CashPayment, "date" | "amount">;

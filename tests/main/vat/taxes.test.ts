@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { reverseMovement } from "../../../main/services/accounting/reversals";
+import type { AiContext } from "../../../main/services/assistant/context";
+import { openF24 } from "../../../main/services/assistant/open-work";
 import { completeF24, createCashLedgerDocument } from "../../../main/services/cash/ledger";
+import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
+import { computeNormativeRadarForScope } from "../../../main/services/studio/radar";
 import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
 import { companyTaxes } from "../../../main/services/vat/taxes";
 import type {
@@ -12,6 +17,7 @@ import type {
   F24Row,
   Invoice,
   ManualFiscalDeadline,
+  ProfessionalNote,
   RavvedimentoTaxType,
 } from "../../../shared/contracts";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
@@ -172,6 +178,60 @@ test("what is withheld is due in the month after each payment, until it is paid"
   expect(employer.left(withheld)).toEqual([0]);
 });
 
+test("what was paid of a withholding follows its fee when the fee gets another day; what was paid for wages covers none", () => {
+  const june = "ritenute 2026-06";
+  const moved = (hasEmployees: boolean, paid: number) => {
+    vi.setSystemTime("2026-06-16T09:00:00Z");
+    const { archive, pay, left } = client({
+      companies: [{ ...company, hasEmployees }],
+      movements: [{ ...feePaid("2026-04-20"), createdAt: "2026-04-20T09:00:00Z" }],
+    });
+    pay(f24Row(withheld, paid, owed));
+    vi.setSystemTime("2026-06-17T09:00:00Z");
+    archive.change(reverseMovement, { movementId: "fee-2026-04-20" });
+    const again = { ...feePaid("2026-05-02"), createdAt: "2026-06-17T09:00:00Z" };
+    archive.change((draft) => void draft.movements.unshift(again), undefined);
+    return left(withheld, june);
+  };
+  expect(moved(false, 200)).toEqual([0, 0]);
+  // What June owes for wages nobody knows.
+  expect(moved(true, 900)).toEqual([0, "?"]);
+
+  // A part of the fee that was paid in May was never among what was paid for April.
+  const employer = client({
+    companies: [{ ...company, hasEmployees: true }],
+    movements: [feePaid("2026-04-20", 400), feePaid("2026-05-02", 400)],
+  });
+  employer.pay(f24Row(withheld, 900, owed));
+  expect(employer.left(withheld, june)).toEqual([0, 100]);
+});
+
+test("a form that has paid less than it was prepared for leaves the rest, until the firm says that it isn't owed", () => {
+  const { archive, prepare, form, left } = client();
+  const { id } = prepare(f24Row("ires-saldo 2026", 1500));
+  archive.change(completeF24, { ...form([f24Row("ires-saldo 2026", 900)]), documentId: id });
+  expect(left("ires-saldo 2026")).toEqual([600]);
+  const before = archive.data;
+
+  archive.change(reverseMovement, { movementId: before.movements[0]!.id });
+  expect(left("ires-saldo 2026")).toEqual([1500]);
+
+  const say = (content: string) => {
+    const note = {
+      companyId: "alfa",
+      status: "chiusa",
+      content,
+      createdAt: "2026-06-20T09:00:00Z",
+    } as ProfessionalNote;
+    const data = { ...before, professionalNotes: [note] };
+    return companyTaxes(data, "alfa").find((account) => taxKey(account) === "ires-saldo 2026")?.left;
+  };
+  const marker = "[studio-deadline:ires-saldo-alfa-2026]";
+  expect(say(marker)).toBe(0);
+  // Earlier versions have left the same mark on each payment that was confirmed.
+  expect(say(`[f24-confirmed:f24-deadline-ires-saldo-alfa-2026] ${marker}`)).toBe(600);
+});
+
 test("what customers withheld isn't owed to the State", () => {
   const sale = { ...fee, id: "sale", cycle: "attiva" as const };
   const collected = { ...feePaid("2026-04-20"), invoiceId: "sale", cause: "INCASSO_FATTURA" };
@@ -287,6 +347,23 @@ test("the same payment is booked once, whoever enters it", () => {
   expect(item).toMatchObject({ isNeedless: true, detail: expect.stringContaining("gia versato: ritira questo F24") });
   expect(() => archive.change(confirmStudioF24Payment, { itemId: item.id }, partner)).toThrow("gia versato");
   expect(archive.data.movements).toHaveLength(paid);
+});
+
+test("an F24 that the firm has prepared waits for nothing once the client has paid with his own", () => {
+  const { archive, prepare, pay } = client();
+  const { id } = prepare(f24Row("iva 2026-05", 660));
+  const late = () => [
+    ...computeNormativeRadarForScope(archive.data, partner).flatMap(({ ruleId, causes }) =>
+      ruleId === "f24-overdue-ravvedimento" ? causes : [],
+    ),
+    ...listProfessionalCases(archive.data, partner, {}).flatMap((one) => (one.entityId === id ? one.id : [])),
+    ...openF24({ f24Items: computeF24OperationalItems(archive.data, partner), vatPeriods: [] } as unknown as AiContext)
+      .filter(({ cashDocumentId }) => cashDocumentId === id)
+      .map((item) => item.id),
+  ];
+  expect(late()).toContain("f24-deadline-f24-iva-alfa-2026-05");
+  pay(f24Row("iva 2026-05", 660));
+  expect(late().filter((one) => one.includes("iva") || one.includes("cash"))).toEqual([]);
 });
 
 test("a tax whose amount nobody knows is open until something is paid, and its form says how much it is", () => {
