@@ -156,7 +156,7 @@ function namedClient(asked: readonly Asked[], { companies }: Snapshot): Company 
 function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | undefined) {
   const messages = listAiMessages(data, scope).filter((message) => !companyId || message.companyId === companyId);
   const exchanges = messages.flatMap(({ role, content }, place) => {
-    if (role !== "user") return [];
+    if (role !== "user" || content.length > longestQuestion) return [];
     const next = messages[place + 1];
     const answer = next?.role === "assistant" ? next : undefined;
     // Nobody goes on from thanks, nor from what was refused.

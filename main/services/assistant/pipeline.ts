@@ -64,7 +64,8 @@ export function answerEveryday(intent: OperationalIntent, setting: Setting): Pro
 
 /** Answers what was asked at once, each question by itself; what answers two of them is told once. */
 export async function answerAll(asked: readonly Asked[], setting: Setting): Promise<AiAnswer> {
-  const each = await Promise.all(asked.map(async (one) => withGrounds(await told(one, setting), setting)));
+  const distinct = [...new Map(asked.map((one) => [JSON.stringify(one), one])).values()];
+  const each = await Promise.all(distinct.map(async (one) => withGrounds(await told(one, setting), setting)));
   const answers = [...new Map(each.map((answer) => [answer.content, answer])).values()];
   const [first] = answers;
   if (answers.length === 1) return first!;
@@ -81,7 +82,7 @@ async function withGrounds(said: Said, { question, context, installation, centra
   const { text, named, actions: own, intent, section, isComplete } = said;
   const guide = section?.id.startsWith("legge") ? undefined : section;
   const modules = guide
-    ? [guide.module as KnowledgeModule, "limiti-responsabilita" as const]
+    ? [...new Set([guide.module as KnowledgeModule, "limiti-responsabilita" as const])]
     : await selectKnowledgeModules(question, installation, intent);
   const knowledge =
     modules.length > 0 ? await loadKnowledgeModules(modules, guide?.title ?? question, installation) : undefined;

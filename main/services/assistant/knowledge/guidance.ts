@@ -21,11 +21,8 @@ export async function loadKnowledgeModules(
   question: string,
   installation: Installation,
 ): Promise<ModuleKnowledge> {
-  const texts = await Promise.all(modules.map((module) => readModule(module, installation)));
-  const sections = retrieveSections(
-    question,
-    modules.flatMap((module, place) => parseSections(module, texts[place]!)),
-  );
+  const known = await Promise.all(modules.map((module) => sectionsOf(module, installation)));
+  const sections = retrieveSections(question, known.flat());
   const guidance = sections.map(({ module, title, content }) => `## ${module} / ${title}\n${content}`).join("\n\n");
   return { modules, sections, guidance };
 }
@@ -36,12 +33,17 @@ export async function allSections(installation: Installation): Promise<Knowledge
   const listed = await Promise.all(folders.map((folder) => readdir(folder).catch(() => [])));
   const guidance = listed.flat().filter((name) => name.endsWith(".md"));
   const files = [...new Set(guidance.map((name) => parse(name).name))].sort();
-  const texts = await Promise.all(files.map((file) => readModule(file, installation)));
-  return files.flatMap((file, place) => parseSections(file, texts[place]!));
+  const sections = await Promise.all(files.map((file) => sectionsOf(file, installation)));
+  return sections.flat();
 }
 
-function readModule(module: string, installation: Installation): Promise<string> {
-  return readResource(`ai-knowledge/${module}.md`, installation).catch(
+/** What one file tells. */
+export async function sectionsOf<File extends string>(
+  file: File,
+  installation: Installation,
+): Promise<KnowledgeSection<File>[]> {
+  const text = await readResource(`ai-knowledge/${file}.md`, installation).catch(
     () => "Knowledge interna non disponibile nel pacchetto. Usare solo i dati della sessione e dichiarare il limite.",
   );
+  return parseSections(file, text);
 }

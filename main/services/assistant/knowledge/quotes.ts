@@ -1,7 +1,7 @@
 import { todayUtc } from "../../../../shared/dates";
 import type { Installation } from "../resources";
 import { formatIsoDate } from "../text";
-import { allSections } from "./guidance";
+import { sectionsOf } from "./guidance";
 import type { KnowledgeSection } from "./sections";
 import type { Source } from "./sources";
 
@@ -15,7 +15,7 @@ export interface Quote {
 export type Quotes = (...headings: string[]) => Quote;
 
 export async function readQuotes(installation: Installation): Promise<Quotes> {
-  const all = (await allSections(installation)).filter(({ module }) => module === "legge-richiami");
+  const all = await sectionsOf("legge-richiami", installation);
   return (...headings) => {
     const today = todayUtc();
     const begun = all.filter(({ title, from }) => headings.includes(title) && !(from && from > today));
