@@ -116,7 +116,7 @@ function vatAccounts(data: TaxSources, company: Company): TaxAccount[] {
 }
 
 function vatAccount(company: Company, vatPeriod: VatPeriod): TaxAccount {
-  const { period, owed, paid, toPay, interestToPay, earlierCredit, advance } = vatPeriod;
+  const { period, salesVat, purchaseVat, owed, paid, toPay, interestToPay, earlierCredit, advance } = vatPeriod;
   const asked = advance
     ? { owed: advance.amount && roundMoney(advance.amount + paid), left: advance.amount, surcharge: 0, isPaid: false }
     : { owed, left: toPay, surcharge: interestToPay, isPaid: toPay === 0 };
@@ -130,6 +130,8 @@ function vatAccount(company: Company, vatPeriod: VatPeriod): TaxAccount {
     dueDate: (advance ?? vatPeriod).dueDate,
     ...asked,
     ...(period >= todayUtc().slice(0, 7) && { isMinimum: true }),
+    // Its documents are kept elsewhere.
+    ...(salesVat === 0 && purchaseVat === 0 && { isToldByForms: true }),
     paid,
     earlierCredit,
     accountCode: debtAccount(company, "iva_periodica", `${period}-01`),

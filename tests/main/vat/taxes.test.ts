@@ -297,6 +297,9 @@ test("where nobody knows a debt it may be paid in parts, even in equal ones that
   const { pay, prepare, form, archive } = client();
   pay(f24Row("ires-saldo 2026", 500));
   expect(paidWith(pay(f24Row("ires-saldo 2026", 800)))).toEqual([["ires-saldo 2026", 800]]);
+  // VAT whose documents are kept elsewhere, too.
+  pay(f24Row("iva 2026-04", 400));
+  expect(paidWith(pay(f24Row("iva 2026-04", 260)))).toEqual([["iva 2026-04", 260]]);
   const instalments = [prepare(f24Row("inail 2026", 250)), prepare(f24Row("inail 2026", 250))];
   for (const { id, rows } of instalments) {
     const item = computeF24OperationalItems(archive.data, partner).find(({ cashDocumentId }) => cashDocumentId === id)!;
