@@ -60,6 +60,25 @@ test("the journal as CSV: a row for each line, by date and id", async () => {
   expect((await app.command("accountant", "accounting.exportJournal", { movementIds: ["b", "d"] })).rows).toBe(4);
 });
 
+test("an export holds the first and the last day of its period, and none beside them", async () => {
+  const days = ["2026-04-30", "2026-05-01", "2026-05-31", "2026-06-01"];
+  const books = application({
+    movements: days.map((day, place) => movement(day, day, place + 1, { lines: [bank(10), revenue(10)] })),
+    invoices: days.map((issueDate) => invoice({ id: issueDate, companyId, issueDate })),
+  });
+  const may = { fromDate: "2026-05-01", toDate: "2026-05-31" };
+  const account = { accountCode: "100.001", format: "csv" } as const;
+  const exported = {
+    journal: await books.command("accountant", "accounting.exportJournal", may),
+    printed: await books.command("accountant", "accounting.exportJournalPdf", may),
+    ledger: await books.command("accountant", "accounting.exportLedger", { ...account, ...may }),
+    registers: await books.command("accountant", "vat.exportRegisters", may),
+  };
+  const rows = Object.entries(exported).map(([name, one]) => [name, one.rows]);
+  // The journal has a row for each line of its two movements.
+  expect(Object.fromEntries(rows)).toEqual({ journal: 4, printed: 2, ledger: 2, registers: 2 });
+});
+
 test("to a spreadsheet no text of others is a formula, and no name a number or a month", () => {
   const texts = ["=1+1", "+39 02", "-2+3", "@SUM(A1)", "\t=1", "\r=1", "a=1"];
   const amounts = ["-1.234,50", "-30,00", "-"];

@@ -6,7 +6,7 @@ import { startImapServer, startSmtpServer, useMailServers } from "../../support/
 import { application } from "../../support/requests";
 
 const companyId = "company-initial";
-const customer = { id: "rossi", denominazione: "Rossi Spa", pec: "Rossi@PEC.it", email: "" } as Counterparty;
+const customer = { id: "rossi", companyId, denominazione: "Rossi Spa", pec: "Rossi@PEC.it", email: "" } as Counterparty;
 
 const collected = (amount: number, installmentId?: string) =>
   ({
@@ -153,6 +153,15 @@ describe("sending", () => {
       expect(app.data.pecMessages.filter(isCriticalPecMessage)).toEqual([]);
     },
   );
+
+  it("isn't done when it failed: what went wrong before stays open, and whoever asks is told", async () => {
+    const { app, send, answer } = await correspondence();
+    for (const _time of [1, 2]) await answer("AVVISO DI MANCATA CONSEGNA", await send());
+    expect(app.data.pecMessages.filter(isCriticalPecMessage)).toHaveLength(2);
+    const { content } = await app.command("admin", "ai.ask", { question: "Ho già mandato un sollecito a Rossi?" });
+    expect(content).toContain("Promemoria pagamento fattura 1/2026 (errore)");
+    expect(content).not.toContain("a posto");
+  });
 
   it("is recorded as soon as the archive takes it", async () => {
     const { app, smtp, send } = await correspondence();

@@ -133,7 +133,7 @@ export function reminderRows({ reminders, invoices, customers }: AiContext): Row
       rows: "reminders",
       id,
       documentId: invoiceId,
-      title: subject,
+      title: status === "inviato" ? subject : `${subject} (${status.replaceAll("_", " ")})`,
       companyId,
       partyId,
       partyName: nameOf.get(partyId ?? ""),
