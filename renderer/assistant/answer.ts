@@ -1,7 +1,6 @@
 import { aiRoleNames } from "../../shared/authorization";
 import type { AiAction, AiEvidence, AiMessage } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
-import { clientViewButton } from "../shell/books";
 import { canOpenView } from "../shell/views";
 import { items, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -53,8 +52,7 @@ const places: Record<string, { tab?: string; filter?: string }> = {
   "open-normative-radar": { tab: "tax" },
 };
 
-function renderAction({ id, label, view, tone, companyId, invoiceId, question }: AiAction): Content {
-  if (question) return clientViewButton(view, companyId, label, html`data-question="${question}"`);
+function renderAction({ id, label, view, tone, invoiceId }: AiAction): Content {
   const { tab, filter } = places[id] ?? {};
   return html`
     <button
@@ -124,7 +122,7 @@ function renderTools({ tools = [] }: AiEvidence): Content {
 function renderSources({ sources, retrievalSections = [] }: AiEvidence): Markup {
   return html`
     <section>
-      <h3>Fonti consultate (${sources.length})</h3>
+      <h3>Fonti consultate (${sources.length}) e limiti</h3>
       ${items(
         "Fonti consultate",
         sources.map((source) => ({

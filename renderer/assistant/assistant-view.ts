@@ -1,7 +1,7 @@
 import { longestQuestion } from "../../shared/assistant";
 import type { AiMessage } from "../../shared/contracts";
 import { closeSentence } from "../../shared/text";
-import { isModuleEnabled, ownProfile, ownRole } from "../records/access";
+import { ownProfile, ownRole } from "../records/access";
 import { activeStudioCompanyId } from "../records/active-client";
 import { companyDisplayName } from "../records/labels";
 import { appState } from "../records/state";
@@ -46,10 +46,8 @@ function renderPersona(): Markup {
 }
 
 function renderAiQuickPrompts(): Markup[] {
-  return quickPrompts[ownProfile()]
-    .filter(({ ofStudio }) => !ofStudio || isModuleEnabled("studio"))
-    .map(
-      ({ label, question }) => html`
+  return quickPrompts[ownProfile()].map(
+    ({ label, question }) => html`
         <button
           type="button"
           class="button small"
@@ -60,7 +58,7 @@ function renderAiQuickPrompts(): Markup[] {
         >
           ${icon("sparkles")}${label}
         </button>`,
-    );
+  );
 }
 
 function renderAiStatusCard(): Markup {
@@ -137,7 +135,7 @@ const typingIndicator = said({
   author: "Kelvo",
   picture,
   text: html`
-    <p class="typing" title="Sto consultando dati e controlli disponibili">
+    <p class="typing" role="status" aria-label="Kelvo sta elaborando la risposta" title="Sto consultando dati e controlli disponibili">
       Sto elaborando la risposta<i></i><i></i><i></i>
     </p>`,
 });

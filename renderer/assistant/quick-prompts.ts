@@ -3,8 +3,6 @@ import type { WorkProfile } from "../../shared/contracts";
 interface QuickPrompt {
   label: string;
   question: string;
-  /** Asks about the firm's own work: only whoever has that area gets an answer. */
-  ofStudio?: boolean;
 }
 
 const common: QuickPrompt[] = [
@@ -17,27 +15,24 @@ const common: QuickPrompt[] = [
 /** Questions that are one click away, by what their user does. */
 export const quickPrompts: Record<WorkProfile, QuickPrompt[]> = {
   commercialista: [
-    { label: "Coda rossi", question: "Coda Studio: mostrami i casi rossi da validare.", ofStudio: true },
+    { label: "Coda rossi", question: "Mostrami solo i casi rossi da validare." },
     {
       label: "Radar normativo",
       question: "Quali impatti del Radar normativo devo prendere in carico per il cliente attivo?",
-      ofStudio: true,
     },
     {
       label: "Chiusura periodo",
       question: "Posso chiudere il periodo del cliente attivo? Indicami blocchi ed evidenze mancanti.",
-      ofStudio: true,
     },
     { label: "Nota cliente", question: "Prepara una nota breve da inviare al cliente." },
   ],
   contabile: [
-    { label: "Da registrare", question: "Quali documenti sono da registrare ora?" },
+    { label: "Da registrare", question: "Quali documenti devo registrare ora?" },
     { label: "Quadratura", question: "La prima nota quadra?" },
     { label: "IVA periodo", question: "Controlla IVA e liquidazione del periodo." },
     {
       label: "Chiusura",
       question: "Quali controlli contabili impediscono la chiusura del periodo?",
-      ofStudio: true,
     },
   ],
   amministratore: common,

@@ -89,8 +89,6 @@ export interface AiAction {
   tone: "primary" | "warning";
   /** The one that the view shows. */
   invoiceId?: string;
-  /** What is asked there, of another company. */
-  question?: string;
 }
 
 /** How an answer was made and on what it rests. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
-import { everydayTexts } from "../../../main/services/assistant/everyday/answers";
+import { everydayAnswer } from "../../../main/services/assistant/everyday/answers";
 import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
@@ -11,9 +11,9 @@ import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
 import { application } from "../../support/requests";
 
-/** The four texts of an answer. */
+/** The four texts of an answer, and how what they count stands. */
 function textsOf(intent: OperationalIntent, context: AiContext): string[] {
-  const [, ...lines] = everydayTexts(intent, context).replaceAll("\u00a0", " ").split("\n");
+  const [, ...lines] = everydayAnswer(intent, context).text.replaceAll("\u00a0", " ").split("\n");
   return lines.map((line) => line.slice(line.indexOf(": ") + 2));
 }
 
@@ -81,6 +81,8 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
       "Prima del pagamento",
       "Verifica subito ritardo, presupposti e possibile ravvedimento per 'F24 IVA marzo' con scadenza 14/05/2026.",
       "Il caso richiede controllo",
+      "da versare 100,10 €, scadenza 14/05/2026, in ritardo di 1 giorno",
+      "da versare 0,20 €, entro il 15/05/2026",
     ],
   ],
   [
@@ -97,7 +99,7 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
     {
       movements: [
         { lines: [{ debit: 100, credit: 100 }] },
-        { description: "Cassa", lines: [{ debit: 50, credit: 40 }] },
+        { description: "Cassa", date: "2026-05-04", lines: [{ debit: 50, credit: 40 }] },
       ],
     },
     [
@@ -250,6 +252,30 @@ test.each(answers)("%s asks %s", (userId, intent, data, texts) => {
   expect(texts.map((text, place) => answer[place]!.slice(0, text.length))).toEqual(texts);
 });
 
+test("an F24 that was typed by hand counts as late, too", async () => {
+  const app = application(firmOn("2026-05-15"));
+  await app.command("partner", "cash.createDocument", {
+    companyId: "delta",
+    type: "f24",
+    direction: "uscita",
+    date: "2026-04-01",
+    dueDate: "2026-04-16",
+    subjectType: "altro",
+    subjectName: "Agenzia delle Entrate",
+    category: "F24 tributi",
+    description: "Tributi vari",
+    amount: 1500,
+    vatRate: 0,
+    paymentStatus: "non_pagato",
+    accountCode: "260.001",
+    deductible: "si",
+  });
+  const { content } = await app.command("partner", "ai.ask", { question: "Ci sono F24 scaduti?", companyId: "delta" });
+  expect(content.replaceAll("\u00a0", " ")).toMatch(
+    /^- .*1\.500,00 €, scadenza 16\/04\/2026, in ritardo di 29 giorni$/m,
+  );
+});
+
 test("what is closed to the user is said", () => {
   const [situation] = textsOf("coda_commercialista", contextOf(firmOn("2026-05-15"), "bookkeeper"));
   expect(situation).toContain("Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile");
@@ -262,13 +288,10 @@ test("the questions that are offered lead to answers", async () => {
   const app = application(firmOn("2026-05-15"));
   for (const userId of ["partner", "bookkeeper", "manager", "user-admin"]) {
     const session = createSessionUser(app.data, app.data.users.find(({ id }) => id === userId)!);
-    const offered = quickPrompts[workProfile(session)].filter(
-      ({ ofStudio }) => !ofStudio || session.enabledModules.includes("studio"),
-    );
-    expect(offered.length).toBeGreaterThan(2);
-    for (const { question } of offered) {
+    for (const { question } of quickPrompts[workProfile(session)]) {
       const { content } = await app.command(userId, "ai.ask", { question, companyId: "alfa" });
-      expect(content, question).not.toMatch(refusals);
+      // Whoever doesn't see the firm's checklist is told of what his own views have.
+      expect(content.includes("\n- ") || !refusals.test(content), question).toBe(true);
     }
   }
 });

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import { everydayQuestion, goesOn } from "../../../main/services/assistant/everyday/questions";
 
+/** As the firm's radar asks about one of its findings. */
+const ofFinding = `Analizza la segnalazione del Radar normativo "Fatture 12 e 13". Spiega i dati che l'hanno generata, cosa manca e la prossima azione operativa. Indica se serve la verifica del commercialista e non formulare conclusioni fiscali definitive.`;
+
 test.each<[intent: string | undefined, ...questions: string[]]>([
   ["fattura_non_visibile_incassi", "La fattura non la vedo negli incassi"],
   ["prima_nota_incasso", "Come va in prima nota l'incasso?"],
@@ -13,13 +16,13 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   ["dove_registro_incasso", "Dove registro l'incasso di una fattura?"],
   ["movimento_banca_riconciliazione", "Come collego un bonifico?"],
   ["chiusura_contabile", "Posso chiudere il periodo del cliente attivo? Indicami blocchi ed evidenze mancanti."],
-  ["radar_normativo", "Cosa cambia per il fisco?"],
+  ["radar_normativo", "Cosa cambia per il fisco?", ofFinding],
   ["f24_senza_quietanza", "Ho pagato l'F24 ma manca la quietanza"],
   ["movimento_banca_non_riconciliato", "Quali movimenti bancari non sono riconciliati?"],
   ["prima_nota_non_quadrata", "I conti tornano?", "La prima nota quadra?"],
   ["fattura_non_inviata", "Quali fatture non sono state inviate allo SDI?"],
   ["stato_sdi", "La fattura non è stata inviata allo SDI: qual è lo stato SDI?"],
-  ["fattura_da_registrare", "Devo registrare la fattura: manca il documento"],
+  ["fattura_da_registrare", "Devo registrare la fattura: manca il documento", "Quali documenti devo registrare ora?"],
   ["documento_mancante", "Ci sono allegati mancanti?"],
   ["f24_da_pagare", "Quali F24 devo pagare?", "Perché devo pagare degli F24?"],
   ["iva_da_controllare", "I registri IVA quadrano?"],
@@ -29,7 +32,7 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   ["margini_costi_ricavi", "Com'è il margine del mese?"],
   ["attivita_kanban", "Cosa è fermo?"],
   ["richiesta_cliente", "Ci sono richieste dello studio?"],
-  ["coda_commercialista", "Da quale cliente devo cominciare?"],
+  ["coda_commercialista", "Da quale cliente devo cominciare?", "Mostrami solo i casi rossi da validare."],
   ["report_studio", "Prepara il report del cliente"],
   ["sicurezza_backup", "Quando è stato fatto l'ultimo backup?"],
   ["core_sync", "Stato del server"],

@@ -101,28 +101,27 @@ test("without an answer the question is in the field again; what was typed besid
 });
 
 test("an answer leads to the views that its user may open, and says what it rests on", async () => {
-  const { app, page, field, said } = await openKelvo();
-  await field.fill("Quali F24 devo pagare? <b>");
+  const { app, page, choose, field, said } = await openKelvo();
+  await field.fill("Quali F24 devo pagare? <i>");
   await page.getByRole("button", { name: "Invia" }).click();
   await page.getByText("Trasparenza della risposta").click();
   await page.getByText("Motore della risposta").waitFor();
-  expect(await said.first().innerText()).toContain("<b>");
+  expect(await said.first().innerText()).toContain("<i>");
   expect(
     await page.getByRole("navigation", { name: "Azioni consigliate" }).getByRole("button").allTextContents(),
   ).toEqual(["Apri F24 e banca", "Apri IVA e scadenze"]);
   await page.getByRole("button", { name: "Apri F24 e banca" }).click();
   expect(await page.locator("#cash-filter").inputValue()).toBe("f24");
 
+  // Each client has a conversation of his own.
   await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
   await field.fill("Quali F24 deve pagare Bianchi?");
   await field.press("Enter");
-  await page.getByRole("button", { name: "Chiedi per Bianchi S.r.l." }).click();
-  await page.getByText("Contesto attivo: Bianchi S.r.l.", { exact: true }).waitFor();
-  await said
-    .last()
-    .getByText("Non risultano F24 aperti")
-    .or(said.last().getByText("F24 non risultano completati"))
-    .waitFor();
+  await said.last().getByText("scegli Bianchi S.r.l. nel selettore in alto").waitFor();
+  await choose("Bianchi S.r.l.");
+  await page.getByText("Ciao, sono Kelvo.").waitFor();
+  await page.getByRole("button", { name: "Coda rossi" }).click();
+  await said.last().getByText("Coda Studio su 1 aziende").waitFor();
 
   await page.getByRole("button", { name: "Nuova conversazione" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Nuova conversazione" }).click();

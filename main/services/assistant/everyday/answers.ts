@@ -1,7 +1,8 @@
 import type { AreaModule, OperationalIntent } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
 import { hasModule } from "../roles";
-import type { Told } from "../writer/tell";
+import { listOf, rowLine } from "../writer/rows";
+import { namedIn, type Told } from "../writer/tell";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
 import { exchangeParts, missingDocumentParts, settlementParts, unpostedParts, unsentParts } from "./documents";
 import { formatAnswer, type OperationalAnswerParts, unavailableModule } from "./frame";
@@ -44,17 +45,17 @@ const answers: Record<OperationalIntent, Answer> = {
   pagamento_parziale: paying,
   partite_aperte: either,
   fattura_non_visibile_incassi: either,
-  fattura_non_inviata: { parts: unsentParts, area: ["SDI", uses("sdi")] },
-  stato_sdi: { parts: exchangeParts, area: ["SDI", uses("sdi")] },
-  fattura_da_registrare: { parts: unpostedParts, area: ["prima nota", uses("contabilita")] },
+  fattura_non_inviata: { parts: unsentParts, area: ["SDI", uses("sdi", "fatture")] },
+  stato_sdi: { parts: exchangeParts, area: ["SDI", uses("sdi", "fatture")] },
+  fattura_da_registrare: { parts: unpostedParts, area: ["prima nota", uses("contabilita", "fatture")] },
   documento_mancante: { parts: missingDocumentParts },
   f24_da_pagare: { parts: f24Parts, area: ["F24", uses("cash")] },
   f24_senza_quietanza: { parts: receiptParts, area: ["F24", uses("cash")] },
   movimento_banca_riconciliazione: bank,
   movimento_banca_non_riconciliato: bank,
   prima_nota_non_quadrata: { parts: journalParts, area: ["prima nota", uses("contabilita")] },
-  iva_da_controllare: { parts: vatParts, area: ["IVA e scadenze", uses("iva")] },
-  scadenza_fiscale: { parts: deadlineParts, area: ["scadenze fiscali", uses("studio", "iva")] },
+  iva_da_controllare: { parts: vatParts, area: ["IVA e scadenze", uses("iva", "cash")] },
+  scadenza_fiscale: { parts: deadlineParts, area: ["scadenze fiscali", uses("studio", "iva", "cash")] },
   ravvedimento_operoso: { parts: latePaymentParts },
   bilancio_gestionale: { parts: balanceParts, area: ["bilancio gestionale", uses("bilancio")] },
   margini_costi_ricavi: {
@@ -69,7 +70,7 @@ const answers: Record<OperationalIntent, Answer> = {
   chiusura_contabile: { parts: closureParts },
   radar_normativo: { parts: radarParts },
   sicurezza_backup: { parts: securityParts },
-  core_sync: { parts: coreParts, area: ["Telvara Core", ({ operationalRole }) => operationalRole === "super_admin"] },
+  core_sync: { parts: coreParts },
 };
 
 export function isOpenTo(intent: OperationalIntent, context: AiContext): boolean {
@@ -80,11 +81,15 @@ export function isIntent(name: string): name is OperationalIntent {
   return name in answers;
 }
 
-export function everydayTexts(intent: OperationalIntent, context: AiContext): string {
-  const { parts, area } = answers[intent];
-  return formatAnswer(isOpenTo(intent, context) ? parts(context) : unavailableModule(area![0], context), context);
-}
+/** Its opening and the four texts, and below them what they count. */
 
 export function everydayAnswer(intent: OperationalIntent, context: AiContext): Told {
-  return { text: everydayTexts(intent, context), named: {}, actions: [] };
+  const { parts, area } = answers[intent];
+  const texts = isOpenTo(intent, context) ? parts(context) : unavailableModule(area![0], context);
+  const { counted = [] } = texts;
+  return {
+    text: [formatAnswer(texts, context), ...listOf(counted, (row) => rowLine(row, context))].join("\n"),
+    named: namedIn(counted),
+    actions: [],
+  };
 }

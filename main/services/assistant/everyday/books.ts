@@ -1,8 +1,10 @@
+import { sidesOf } from "../../../../shared/amounts";
 import { formatEuro } from "../../../../shared/format";
 import { agree, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { journalSides, unbalancedMovements, yearResult } from "../figures";
 import { openBankItems } from "../open-work";
+import { entered } from "./counted";
 import { firstOf, type OperationalAnswerParts } from "./frame";
 
 // The journal, the bank, the balance and the margin.
@@ -24,6 +26,11 @@ export function journalParts(context: AiContext): OperationalAnswerParts {
       ? `Apri il movimento '${unbalanced[0].description}' e correggi le righe Dare/Avere senza forzare la differenza.`
       : "Esegui controllo conti, allegati e competenza prima di chiudere il periodo.",
     professional: unbalanced.length > 0,
+    counted: unbalanced.map((movement) => {
+      const sides = sidesOf(movement.lines);
+      const partyName = `Dare ${formatEuro(sides.debit)}, Avere ${formatEuro(sides.credit)}`;
+      return entered({ ...movement, title: movement.description, partyName });
+    }),
   };
 }
 
@@ -44,6 +51,7 @@ export function bankParts(context: AiContext): OperationalAnswerParts {
       "Servono estratto conto o contabile bancaria, data valuta, importo e collegamento al documento o alla registrazione.",
     action: `Apri '${first.title}' e abbinalo al movimento o al documento corretto.`,
     professional: overdue > 0,
+    counted: open.map((item) => entered({ ...item, partyName: item.counterparty })),
   };
 }
 

@@ -1,13 +1,14 @@
 import { canPostInvoiceAccounting, openAmount } from "../../../../shared/amounts";
 import type { InvoiceCycle, SdiState } from "../../../../shared/contracts";
-import { isToReplace } from "../../../../shared/invoices";
+import { isToReplace, isUndelivered } from "../../../../shared/invoices";
 import { exceeds } from "../../../../shared/money";
 import { recordsById } from "../../../storage/remember";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
 import { issuedInvoices } from "../figures";
-import { awaitedRequests, isOverdue } from "../open-work";
+import { isOverdue, openRequests } from "../open-work";
 import { hasModule } from "../roles";
+import { entered, invoicesCounted, toDo } from "./counted";
 import { invoiceLabel, invoiceList, type OperationalAnswerParts } from "./frame";
 
 // Invoices on their way to the exchange system, the journal and the bank, and papers that are missing.
@@ -17,20 +18,19 @@ export function settlementParts(context: AiContext, asked?: InvoiceCycle): Opera
   const settled = recordsById(context.settledInvoices);
   const posted = context.invoices.filter(({ type, accountingMovementId }) => type !== "TD04" && accountingMovementId);
   const open = posted.filter((invoice) => exceeds(openAmount(invoice, settled.get(invoice.id)), 0));
-  const count = (cycle: InvoiceCycle) => open.filter((invoice) => invoice.cycle === cycle).length;
-  const target = asked ? count(asked) : open.length;
+  const ofCycle = (cycle: InvoiceCycle) => open.filter((invoice) => invoice.cycle === cycle);
+  const target = asked ? ofCycle(asked) : open;
   return {
     situation:
-      target > 0
-        ? `Nei dati visibili risultano ${target} fatture aperte compatibili con la richiesta (${count("attiva")} da incassare e ${count("passiva")} da pagare).`
+      target.length > 0
+        ? `Nei dati visibili risultano ${target.length} fatture aperte compatibili con la richiesta (${ofCycle("attiva").length} da incassare e ${ofCycle("passiva").length} da pagare).`
         : `Non risultano fatture aperte compatibili nei dati e nel periodo visibili. Le fatture registrate contabilmente controllate sono ${posted.length}.`,
     missing:
-      target > 0
+      target.length > 0
         ? "Prima di confermare verifica fattura, residuo, data, conto banca/cassa ed eventuale rata."
         : "Il pulsante puo non comparire se la fattura e in bozza, non e registrata in contabilita, e gia saldata, e fuori periodo oppure non e sincronizzata.",
-    action: hasModule(context, "contabilita")
-      ? 'Registra l\'operazione dalla fattura aperta, da "Clienti e fornitori", da "Prima Nota" con "Registra incasso/pagamento" oppure dalla riconciliazione bancaria, quando esiste un movimento collegabile. Per un importo parziale inserisci la quota: il residuo resta aperto fino al saldo.'
-      : "Comunica data, importo e fattura a chi tiene la contabilita.",
+    action: `Registra l'operazione dalla fattura aperta, da "Clienti e fornitori", da "Prima Nota" con "Registra incasso/pagamento" oppure dalla riconciliazione bancaria, quando esiste un movimento collegabile. Per un importo parziale inserisci la quota: il residuo resta aperto fino al saldo.${hasModule(context, "contabilita") ? "" : " Se il tuo ruolo non lo permette, comunica data, importo e fattura a chi tiene la contabilita."}`,
+    counted: invoicesCounted(target, context),
   };
 }
 
@@ -50,6 +50,7 @@ export function unsentParts(context: AiContext): OperationalAnswerParts {
     missing: `${drafts} sono ancora in bozza. Per le altre servono XML validato e conferma dell'effettivo invio.`,
     action: "Apri la prima fattura, completa i dati, valida l'XML e avvia l'invio; poi attendi una ricevuta SDI.",
     professional: unsent.some(isOverdue),
+    counted: invoicesCounted(unsent, context),
   };
 }
 
@@ -75,6 +76,10 @@ export function exchangeParts(context: AiContext): OperationalAnswerParts {
         ? `Completa e invia ${invoiceLabel(unsent)}, quindi attendi la ricevuta.`
         : "Apri il monitor SDI e verifica ricevute e data dell'ultima sincronizzazione.",
     professional: rejected !== undefined,
+    counted: invoicesCounted(
+      issued.filter((invoice) => isUndelivered(invoice) || isToReplace(invoice)),
+      context,
+    ),
   };
 }
 
@@ -96,11 +101,12 @@ export function unpostedParts(context: AiContext): OperationalAnswerParts {
       "Prima della registrazione vanno verificati stato documento, conti, IVA, competenza e presenza di eventuali note di variazione.",
     action: `Apri ${invoiceLabel(first)}, controlla classificazione e genera la registrazione in prima nota.`,
     professional: isDelicate,
+    counted: invoicesCounted(waiting, context),
   };
 }
 
 export function missingDocumentParts(context: AiContext): OperationalAnswerParts {
-  const requests = awaitedRequests(context).filter((request) => !hasAttachment(request));
+  const requests = openRequests(context).filter((request) => !hasAttachment(request));
   const documents = context.cashDocuments.filter((document) => !hasAttachment(document));
   const total = requests.length + documents.length;
   if (total === 0) {
@@ -121,5 +127,11 @@ export function missingDocumentParts(context: AiContext): OperationalAnswerParts
       ? `Apri la richiesta '${requests[0].title}' e carica o sollecita il documento.`
       : `Apri '${documents[0]!.description}' e collega l'allegato originale.`,
     professional: true,
+    counted: [
+      ...requests.map(toDo),
+      ...documents.map((document) =>
+        entered({ ...document, title: document.description, partyName: document.subjectName, amount: document.total }),
+      ),
+    ],
   };
 }

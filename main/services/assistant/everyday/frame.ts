@@ -3,7 +3,8 @@ import type { AiOperationalRole, Invoice } from "../../../../shared/contracts";
 import { documentName } from "../../../../shared/invoices";
 import { ifAny } from "../../../../shared/lists";
 import type { AiContext } from "../context";
-import { awaitedRequests, openBankItems } from "../open-work";
+import { openBankItems, openRequests } from "../open-work";
+import type { Row } from "../query";
 
 // What the operational answers have in common.
 
@@ -14,6 +15,8 @@ export interface OperationalAnswerParts {
   action: string;
   /** What a professional has to do with it, or whether he must look at it. */
   professional?: string | boolean;
+  /** What the texts count. */
+  counted?: Row[];
 }
 
 const openings: Record<AiOperationalRole, string> = {
@@ -43,7 +46,7 @@ export function linesOf(parts: OperationalAnswerParts, { operationalRole }: AiCo
 /** The answer on an area that is closed to the user. */
 export function unavailableModule(title: string, context: AiContext): OperationalAnswerParts {
   return {
-    situation: `Il modulo ${title} non e disponibile nel perimetro del ruolo ${aiRoleNames[context.operationalRole]} o non espone dati alla sessione corrente.`,
+    situation: `Il modulo ${title} non e disponibile nel perimetro del ruolo ${aiRoleNames[context.operationalRole].replace(" / ", "/")} o non espone dati alla sessione corrente.`,
     missing: "Mancano dati autorizzati per fornire una risposta operativa affidabile.",
     action:
       "Apri il modulo consentito dal tuo ruolo o chiedi al responsabile di verificare il ruolo e l'azienda selezionata.",
@@ -84,7 +87,7 @@ export function missingDataSummary(context: AiContext): string {
   const { critical } = context.auditReport.totals;
   const pieces = [
     ...(critical > 0 ? [`${critical} criticita audit`] : []),
-    ...ifAny(awaitedRequests(context), (count) => `${count} richieste documento aperte`),
+    ...ifAny(openRequests(context), (count) => `${count} richieste documento aperte`),
     ...ifAny(openBankItems(context), (count) => `${count} riconciliazioni aperte`),
   ];
   return pieces.join("; ") || "Nessuna mancanza specifica rilevata dai controlli disponibili.";

@@ -1,5 +1,6 @@
 import type { AiContext } from "../context";
 import { formatIsoDate } from "../text";
+import { toDo } from "./counted";
 import { type OperationalAnswerParts, unavailableModule } from "./frame";
 
 // The installation: backups, access, the central server.
@@ -24,7 +25,15 @@ export function securityParts(context: AiContext): OperationalAnswerParts {
   };
 }
 
-export function coreParts({ core }: AiContext): OperationalAnswerParts {
+/** Whoever has no panel of the server still sees where he works. */
+export function coreParts(context: AiContext): OperationalAnswerParts {
+  const { core, companyId, operationalRole } = context;
+  if (operationalRole !== "super_admin") {
+    const title = core.connected
+      ? "Questa sessione e collegata al server centrale"
+      : "Questa sessione lavora sull'archivio di questo computer, senza server centrale";
+    return { ...unavailableModule("Telvara Core", context), counted: [toDo({ id: "core", companyId, title })] };
+  }
   const revision = core.revision === undefined ? "" : `, revisione dati ${core.revision}`;
   return {
     situation: core.connected

@@ -49,6 +49,8 @@ const lines: [OperationalIntent, ...string[]][] = [
     "cosa cambia > norm…/fisco/adempiment…",
     "segnalazioni normativ…",
     "impatti > radar > prendere in carico",
+    // As the button of a finding asks.
+    "analizza la segnalazione > radar > generata > azione operativa > indica > serve > formulare conclusioni > definitive",
   ],
   [
     "f24_senza_quietanza",
@@ -192,7 +194,7 @@ const knownWords = anyWord([...smallWords, ...lines.flatMap(([, ...alternatives]
 
 /** Which everyday question this is. Whoever says anything else in it, as a name, a number or a month, asks for that. */
 export function everydayQuestion(question: string): OperationalIntent | undefined {
-  const text = normalizeQuestion(question);
+  const text = normalizeQuestion(question.replace(/"[^"]*"/g, ""));
   const words = text.split(" ");
   if (!words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));

@@ -1,9 +1,14 @@
-import type { F24WorkflowStatus } from "../../../../shared/contracts";
+import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
+import { ascending } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { isOverdue, openDeadlines, openF24, unprovenF24 } from "../open-work";
+import type { Row } from "../query";
+import { hasModule } from "../roles";
+import { taxRows } from "../rows/taxes";
 import { formatIsoDate } from "../text";
+import { entered, toPay } from "./counted";
 import { firstOf, type OperationalAnswerParts } from "./frame";
 
 // Taxes: what is to be paid, by when, and what proves it.
@@ -20,7 +25,7 @@ const totalOf = (items: readonly { amount: number }[]) => formatEuro(sumMoney(it
 export function f24Parts(context: AiContext): OperationalAnswerParts {
   const open = openF24(context);
   const late = open.filter(isOverdue);
-  const [first] = open;
+  const first = open.find(({ amount }) => exceeds(amount, 0)) ?? open[0];
   if (!first) {
     return {
       situation: "Non risultano F24 aperti nei dati visibili.",
@@ -34,6 +39,7 @@ export function f24Parts(context: AiContext): OperationalAnswerParts {
       "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
     action: `${f24Actions[first.status] ?? "Controlla lo stato operativo"} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
     professional: late.length > 0 || open.some(({ status }) => status === "bloccato"),
+    counted: knownFirst(open.map((item) => toPay(item))),
   };
 }
 
@@ -52,6 +58,7 @@ export function receiptParts(context: AiContext): OperationalAnswerParts {
     missing: "Manca il documento bancario o telematico che prova addebito ed esito del versamento.",
     action: `Apri '${first.title}', allega la quietanza e fai confermare il pagamento.`,
     professional: true,
+    counted: unproven.map((item) => entered({ ...item, date: item.paidAt ?? item.dueDate })),
   };
 }
 
@@ -59,8 +66,13 @@ export function vatParts(context: AiContext): OperationalAnswerParts {
   const { kpis, vatRegisters, vatLiquidations } = context;
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
   const hasEntries = vatRegisters.length > 0;
+  // Whoever doesn't open the registers sees the VAT to pay all the same.
+  const registers = hasModule(context, "iva")
+    ? `; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse`
+    : "";
+  const rows = taxRows(context).filter(({ kind }) => kind.includes("iva"));
   return {
-    situation: `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)}; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse.`,
+    situation: `IVA stimata nel cruscotto ${formatEuro(kpis.vatPayable)}${registers}.`,
     missing: hasEntries
       ? "Per confermare servono completezza fatture, note di variazione, registri, detraibilita, reverse charge ed eventuale credito precedente."
       : "Mancano registri IVA sufficienti per confermare la liquidazione.",
@@ -68,12 +80,25 @@ export function vatParts(context: AiContext): OperationalAnswerParts {
       ? `Apri la liquidazione ${open[0].period}, riconcilia registri e prima nota, poi sottoponila a verifica.`
       : "Genera la liquidazione del periodo solo dopo aver chiuso i documenti da registrare.",
     professional: !hasEntries || open.length > 0,
+    counted: rows.filter(({ states, isApart }) => states.includes("open") || isApart),
   };
 }
 
+type Dated = Pick<F24OperationalItem, "id" | "companyId" | "title" | "dueDate" | "pays"> &
+  Partial<Pick<FiscalDeadline, "type" | "amount">> & { status: string };
+
+/** Of what has no amount one can't say what is to be paid. */
+function knownFirst(rows: Row[]): Row[] {
+  return rows.toSorted(ascending(({ left }) => (left === undefined ? 1 : 0)));
+}
+
 export function deadlineParts(context: AiContext): OperationalAnswerParts {
+  const seesCalendar = hasModule(context, "studio") || hasModule(context, "iva");
+  const dated: Dated[] = seesCalendar ? openDeadlines(context) : [...openF24(context), ...openDeadlines(context)];
   // What has long passed without an amount alarms for nothing.
-  const open = openDeadlines(context).filter((one) => !isOverdue(one) || exceeds(one.amount ?? 0, 0));
+  const open = dated
+    .filter((one) => !isOverdue(one) || exceeds(one.amount ?? 0, 0))
+    .toSorted(ascending(({ dueDate }) => dueDate));
   const late = open.filter(isOverdue);
   const [first] = open;
   if (!first) {
@@ -84,14 +109,15 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
     };
   }
   const ahead = open.filter((deadline) => !isOverdue(deadline));
-  const dated = new Set(ahead.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
-  const next = dated.size > 0 ? ` Prossime: ${firstOf([...dated], 4, (one) => one)}.` : "";
+  const next = ahead.length > 0 ? ahead : open;
+  const named = new Set(next.map(({ title, dueDate }) => `${title} ${formatIsoDate(dueDate)}`));
   return {
-    situation: `${open.length} scadenze fiscali aperte; ${late.length} scadute.${next}${open.some(({ type }) => type === "inps") ? ` ${context.quoted("INPS tra le scadenze").text}` : ""}`,
+    situation: `${open.length} scadenze fiscali aperte; ${late.length} scadute. Prossime: ${firstOf([...named], 4, (one) => one)}.${open.some(({ type }) => type === "inps") ? ` ${context.quoted("INPS tra le scadenze").text}` : ""}`,
     missing:
       "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
     action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
     professional: late.length > 0 || open.some(({ status }) => status === "attenzione"),
+    counted: open.map((one) => toPay(one, one.pays || one.type === "manuale" ? [] : ["duty"])),
   };
 }
 
@@ -111,5 +137,6 @@ export function latePaymentParts(context: AiContext): OperationalAnswerParts {
       "Apri il calcolatore Ravvedimento, inserisci i dati documentali e conserva il prospetto; non generare l'F24 finche i presupposti non sono verificati.",
     professional:
       "Il ravvedimento e una simulazione operativa, non un esito definitivo. Il caso richiede controllo del professionista, soprattutto in presenza di atti, compensazioni o piu violazioni.",
+    counted: late.map((item) => toPay(item)),
   };
 }

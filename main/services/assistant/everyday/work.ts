@@ -1,19 +1,13 @@
-import type {
-  NormativeRadarImpact,
-  StudioClientReport,
-  StudioClosureSummary,
-  StudioDocumentRequest,
-  WorkItem,
-} from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
+import type { NormativeRadarImpact, StudioClientReport, StudioClosureSummary } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
 import { isUrgent } from "../../../../shared/studio";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { awaitedRequests, isAwaited, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
+import { isAwaited, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
+import { toDo } from "./counted";
 import { firstOf, isOwner, missingDataSummary, type OperationalAnswerParts } from "./frame";
 
 // What there is to do: everybody's day, and the firm's own work.
@@ -25,15 +19,13 @@ export function worksInStudio(context: AiContext): boolean {
 
 /** The work queue holds what the user may see, the most urgent first. */
 export function todayParts(context: AiContext): OperationalAnswerParts {
-  // The VAT of a period that still runs can wait.
-  const month = todayUtc().slice(0, 7);
-  const canWait = ({ entityType, entityId }: WorkItem) => entityType === "vat" && (entityId ?? "") >= month;
-  const workItems = context.workItems.toSorted(ascending((item) => Number(canWait(item))));
+  const { workItems } = context;
   const [first] = workItems;
   if (!first) {
     return {
-      situation: "La scheda 'Priorita operative' non ha voci.",
-      missing: "I controlli non hanno trovato altro; potrebbero esistere documenti non ancora caricati nell'app.",
+      situation: "Priorita operative: non risultano attivita aperte nei dati visibili della sessione.",
+      missing:
+        "Nessuna mancanza operativa e stata rilevata dai controlli disponibili; potrebbero esistere documenti non ancora caricati nell'app.",
       action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
     };
   }
@@ -43,6 +35,7 @@ export function todayParts(context: AiContext): OperationalAnswerParts {
     missing: missingDataSummary(context),
     action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
     professional: workItems.some(isUrgent),
+    counted: workItems.map(toDo),
   };
 }
 
@@ -62,6 +55,7 @@ export function boardParts(context: AiContext): OperationalAnswerParts {
         ? `Assegna '${unassigned[0].title}' al responsabile corretto.`
         : "Crea o aggiorna le schede solo per attivita concrete e verificabili.",
     professional: overdue.some(isUrgent),
+    counted: open.map(toDo),
   };
 }
 
@@ -72,29 +66,16 @@ export function requestParts(context: AiContext): OperationalAnswerParts {
   return {
     situation: `${open.length} richieste cliente aperte: ${awaited.length} in attesa e ${uploaded.length} caricate o in verifica.`,
     missing:
-      firstOf(awaitedRequests(context), 4, ({ title, status }) => `${title} (${status})`) ||
-      (open.length > 0
-        ? "Nulla: i documenti chiesti sono arrivati, restano da verificare."
-        : "Non risultano richieste aperte nel perimetro visibile."),
-    action: nextForRequest(awaited[0], uploaded[0], context),
+      firstOf(open, 4, ({ title, status }) => `${title} (${status})`) ||
+      "Non risultano richieste aperte nel perimetro visibile.",
+    action: uploaded[0]
+      ? `Verifica l'allegato di '${uploaded[0].title}' e chiudi o respingi con una motivazione.`
+      : awaited[0]
+        ? `Sollecita '${awaited[0].title}' e conferma la scadenza.`
+        : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.",
     professional: open.some(isUrgent),
+    counted: open.map(toDo),
   };
-}
-
-function nextForRequest(
-  awaited: StudioDocumentRequest | undefined,
-  uploaded: StudioDocumentRequest | undefined,
-  context: AiContext,
-): string {
-  if (!worksInStudio(context)) {
-    return awaited
-      ? `Apri "Attivita da fare" e manda '${awaited.title}' allo studio con "Invia documento".`
-      : "Non devi fare altro: lo studio ti avvisa se gli serve un documento.";
-  }
-  if (uploaded) return `Verifica l'allegato di '${uploaded.title}' e chiudi o respingi con una motivazione.`;
-  return awaited
-    ? `Sollecita '${awaited.title}' e conferma la scadenza.`
-    : "Controlla il fascicolo e crea una richiesta solo se manca un documento necessario.";
 }
 
 // The firm's own roles
@@ -115,6 +96,7 @@ export function queueParts(context: AiContext): OperationalAnswerParts {
       : deadlines[0]
         ? closeSentence(`Apri '${deadlines[0].title}' per ${deadlines[0].companyName}`)
         : "Aggiorna il pacchetto verifica e assegna il prossimo lavoro ai collaboratori.",
+    counted: reviewDocuments.map((review) => toDo({ ...review, title: `${review.title}, ${review.reason}` })),
     professional:
       "Le priorita sono orientate a rischio e scadenza. Il professionista responsabile deve validare invii, versamenti e chiusure definitive.",
   };
@@ -156,6 +138,10 @@ export function closureParts(context: AiContext): OperationalAnswerParts {
       action:
         "Completa i documenti richiesti e chiedi al professionista di verificare e chiudere il periodo nell'area Studio.",
       professional: "Il periodo deve essere validato dal professionista responsabile.",
+      // What is left to do before closing stands on the balance, too.
+      counted: (context.balance?.closingSteps ?? [])
+        .filter(({ status }) => status !== "ok")
+        .map(({ title, action }) => toDo({ id: title, companyId: context.companyId, title: `${title}, ${action}` })),
     };
   }
   // The most urgent one.
@@ -169,7 +155,7 @@ export function closureParts(context: AiContext): OperationalAnswerParts {
       professional: "La chiusura operativa non sostituisce la validazione fiscale o civilistica del professionista.",
     };
   }
-  const { companyName, period, status, completionPercentage, counts, blockers, warnings } = current;
+  const { companyId, companyName, period, status, completionPercentage, counts, blockers, warnings } = current;
   const [blocker] = blockers;
   return {
     situation: `${companyName}, periodo ${period}: stato ${closureStates[status].label}, avanzamento ${completionPercentage}%, ${counts.completed}/${counts.total} controlli completati e ${counts.blocked} bloccati.`,
@@ -178,6 +164,7 @@ export function closureParts(context: AiContext): OperationalAnswerParts {
       : firstOf(warnings, 3, (warning) => warning) ||
         "Non risultano blocchi nei dati disponibili; restano da verificare completezza documentale e competenza del periodo.",
     action: nextClosureStep(current),
+    counted: blockers.map(({ title, detail }) => toDo({ id: title, companyId, title: `${title}, ${detail}` })),
     professional:
       "Il professionista responsabile deve confermare la chiusura. Il risultato e operativo e gestionale, non sostituisce bilancio o adempimenti definitivi.",
   };
@@ -233,6 +220,7 @@ export function radarParts(context: AiContext): OperationalAnswerParts {
       missingData.join("; ") ||
       `Nessun dato mancante esplicito per la prima segnalazione. Fonte: ${authority}, verificata il ${formatIsoDate(verifiedAt)}.`,
     action: `${recommendedAction} Dopo il controllo, segna la voce come presa in carico o non applicabile con motivazione documentata.`,
+    counted: active.map((impact) => toDo({ ...impact, title: `${impact.title}, ${impact.summary}` })),
     professional: professionalValidation
       ? "Il caso richiede controllo del professionista sulla fonte vigente e sull'applicabilita alla singola azienda."
       : "Non risultano anomalie evidenti; resta consigliata la verifica della fonte vigente prima dell'adempimento.",

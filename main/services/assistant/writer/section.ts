@@ -3,7 +3,7 @@ import type { AiAction } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
-import { everydayTexts, isIntent, isOpenTo } from "../everyday/answers";
+import { everydayAnswer, isIntent, isOpenTo } from "../everyday/answers";
 import { textFor } from "../knowledge/cases";
 import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
 import { outdated } from "../knowledge/quotes";
@@ -58,7 +58,7 @@ export function tellSection(
     first && `- ${first}`,
     other ? content : withOwnNames(content, context),
     ...own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`),
-    intent && everydayTexts(intent, context),
+    intent && everydayAnswer(intent, context).text,
   ];
   const [invoiceId] = about.document ?? [];
   const actions: AiAction[] = [

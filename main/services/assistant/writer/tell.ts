@@ -38,7 +38,7 @@ export function tell(found: Found, context: AiContext): Told {
   ];
   return {
     text: lines.join("\n"),
-    named: namedIn(found),
+    named: namedIn(found.query.per ? found.groups.flatMap((group) => group.rows) : found.rows),
     actions: actionsOf(found, context),
     isEmpty: rows.every(isForgotten) || (query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
   };
@@ -241,8 +241,8 @@ function remarks({ query, closed, apart, arrears }: Found, context: AiContext): 
   ].filter((line): line is string => Boolean(line));
 }
 
-function namedIn({ query, rows, groups }: Found): QueryFilter {
-  const inOrder = query.per ? groups.flatMap((group) => group.rows) : rows;
+/** Whom and what some rows are about, the first of them. */
+export function namedIn(inOrder: readonly Row[]): QueryFilter {
   const first = <Value>(values: (Value | undefined)[]) =>
     [...new Set(values)].filter((one) => one !== undefined).slice(0, 5);
   return {

@@ -1,0 +1,53 @@
+import type { Invoice, TaxId } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
+import { exceeds } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import type { Kind, Row } from "../query";
+import { purchaseRows, saleRows } from "../rows/documents";
+import { standing } from "../rows/standing";
+import { formatIsoDate } from "../text";
+
+// What an everyday answer counts, one by one: names, amounts and days as in every other answer.
+
+interface Item {
+  id: string;
+  companyId: string;
+  title: string;
+  dueDate?: string;
+  amount?: number;
+  pays?: TaxId;
+}
+
+interface Entry extends Item {
+  date: string;
+  partyName?: string;
+}
+
+const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
+
+export function invoicesCounted(invoices: readonly Invoice[], context: AiContext): Row[] {
+  const ids = new Set(invoices.map(({ id }) => id));
+  return [...saleRows(context), ...purchaseRows(context)].filter(({ id }) => ids.has(id));
+}
+
+/** Something that is only to be done. */
+export function toDo({ id, companyId, title, dueDate }: Item): Row {
+  return { ...blank, rows: "work", id, companyId, title, dueDate, states: standing(undefined, dueDate) };
+}
+
+/** What has no amount yet is told as unknown, and the VAT of a month that still runs isn't owed. */
+export function toPay({ id, companyId, title, dueDate, amount = 0, pays }: Item, kind: Kind[] = []): Row {
+  const left = exceeds(amount, 0) && !kind.includes("duty") ? amount : undefined;
+  const isApart = pays?.tax === "iva" && pays.period >= todayUtc().slice(0, 7);
+  const money = { net: amount, total: amount, left, states: standing(left, dueDate) };
+  return { ...blank, rows: "taxes", id, companyId, title, kind, dueDate, ...money, isApart };
+}
+
+/** Money or a paper of a day, which is neither owed nor paid. */
+export function entered({ id, companyId, title, amount = 0, date, partyName }: Entry): Row {
+  const named = {
+    title: `${title} del ${formatIsoDate(date)}`,
+    partyName: title.includes(partyName ?? "") ? undefined : partyName,
+  };
+  return { ...blank, rows: "journal", id, companyId, ...named, date, net: amount, total: amount, states: [] };
+}
