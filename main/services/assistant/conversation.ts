@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { longestQuestion } from "../../../shared/assistant";
+import { counterpartyOperationalKind } from "../../../shared/cash";
 import type {
   AiMessage,
   Commands,
@@ -111,6 +112,10 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
+    kindOf: ({ id, companyId: ownerId, kind }) => {
+      const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);
+      return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));
+    },
     documentsCalled: (number) =>
       inReach
         .flatMap((id) => recordsOfCompany(data.invoices, id))

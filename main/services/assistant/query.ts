@@ -18,9 +18,9 @@ export type RowKind =
   | "assets"
   | "journal";
 
-/** "missing" is what proves a payment, or a paper that the firm waits for. */
+/** "missing" is what proves a payment, or a paper that the firm waits for; "inTime" is told by the days, not by a row. */
 export type RowState =
-  "open" | "late" | "paid" | "draft" | "unsent" | "sent" | "refused" | "unposted" | "done" | "missing";
+  "open" | "late" | "paid" | "inTime" | "draft" | "unsent" | "sent" | "refused" | "unposted" | "done" | "missing";
 
 /** What tells the rows of one source apart; a row may be of several kinds. */
 export type Kind =
@@ -128,4 +128,6 @@ export type RowField =
   | "vatRhythm"
   | "account"
   | "party"
-  | "number";
+  | "number"
+  /** Of whatever falls due. */
+  | "dueDate";

@@ -77,7 +77,7 @@ test("whatever the service says, there is an answer; with the conversation it fo
   ] as const) {
     central.next(routes.chat, () => answer);
     const { content, evidence } = await ask("Perché i clienti pagano tardi?");
-    expect(content).toMatch(/^(?:Vendite|Incassi|Da incassare)/);
+    expect(content).toMatch(/Incassi in ritardo/);
     expect(evidence?.engineLabel).toMatch(engine);
   }
   expect(await clear()).toEqual({ cleared: 8 });

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import type { Query } from "../../../main/services/assistant/query";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
 import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
+import { chooseRows, table } from "../../../main/services/assistant/reading/rows";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
 import { namesSomebody, understand } from "../../../main/services/assistant/reading/understand";
 import type { Company, Counterparty } from "../../../shared/contracts";
@@ -15,6 +16,7 @@ const parties = [
   party("stable", "cliente", "Scuderia Valverde S.s."),
   party("kennel", "cliente", "Canile Comunale di Orvieto"),
   party("lab", "fornitore", "Laboratorio Analisi Zeta S.r.l."),
+  party("farrier", "fornitore", "Mascalcia Bruni"),
 ];
 const companies = [
   { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
@@ -25,6 +27,8 @@ const owner: Known = {
   companies: companies.slice(0, 1),
   advisers: ["silvia"],
   partiesOf: () => [parties],
+  // The farrier brings his horses, too.
+  kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (number) => (number === "12" ? ["vet-12"] : []),
 };
 const firm: Known = { ...owner, companies, advisers: [] };
@@ -40,86 +44,140 @@ async function read(questions: string[], known = owner, named?: Exchange["named"
 }
 
 const during = (from: string, to = from) => [{ from, to }];
-const october = during("2026-10-01", "2026-10-31");
+const october = { by: "own" as const, periods: during("2026-10-01", "2026-10-31") };
+const taxOfSeptember = { by: "taxPeriod" as const, periods: during("2026-09-01", "2026-09-30") };
 const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
+const owing: Query = { rows: ["purchases"], state: "open", ask: "amount" };
+const sold: Query = { rows: ["sales"], ask: "amount" };
+const spent: Query = { rows: ["purchases"], ask: "amount" };
 const received: Query = { rows: ["collections"], ask: "amount" };
-const ofStable = { party: ["stable"] };
+const vat: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] } };
+const most = { which: "most", of: "amount" } as const;
+const least = { which: "least", of: "amount" } as const;
+const [ofStable, ofKennel, ofLab, ofFarrier] = ["stable", "kennel", "lab", "farrier"].map((id) => ({ party: [id] }));
+const of12 = { document: ["vet-12"] };
 
-test.each<[string, Query]>([
-  // Who pays whom.
-  ["quanto mi devono i clienti?", owed],
-  ["chi nn mi a ancora pagato", { ...owed, per: "party" }],
-  ["la scuderia mi deve soldi?", { ...owed, ask: "whether", only: ofStable }],
-  ["how much does Valverde owe me?", { ...owed, only: ofStable }],
-  ["quanto devo al laboratorio?", { ...owed, rows: ["purchases"], only: { party: ["lab"] } }],
-  ["da quanti giorni è scaduta la 12?", { ...owed, state: "late", only: { document: ["vet-12"] } }],
-  // When, and how much.
-  ["quanto o incassato a ottobre", { ...received, time: { by: "own", periods: october } }],
-  [
-    "cosa devo pagare entro il 30?",
-    {
-      ...owed,
-      rows: ["purchases", "taxes"],
-      time: { by: "due", periods: during("", "2026-11-30") },
-    },
-  ],
-  ["chi mi deve più di mille euro", { ...owed, per: "party", atLeast: { amount: 1000 } }],
-  [
-    "quando scade la prossima tassa?",
-    { rows: ["taxes"], state: "open", ask: "when", first: { which: "next", of: "date" } },
-  ],
-  // What for.
-  ["quanto ho speso di siringhe?", { rows: ["purchases"], ask: "amount", only: { matter: ["siringhe"] } }],
-  ["quali pratiche sono aperte?", { rows: ["work"], state: "open", ask: "amount" }],
-  ["cosa vuole la silvia da me?", { rows: ["requests"], state: "open", ask: "amount" }],
-])("%j", async (question, query) => {
-  expect(await read([question])).toEqual([{ is: "query", query }]);
+describe("a question by itself", () => {
+  test.each<[string, Query]>([
+    // Who pays whom.
+    ["quanto mi devono i clienti?", owed],
+    ["chi nn mi a ancora pagato", { ...owed, per: "party" }],
+    ["how much does Valverde owe me?", { ...owed, only: ofStable }],
+    ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
+    ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    ["quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
+    ["quanti clienti non pagano?", { ...owed, ask: "number", per: "party" }],
+    ["chi mi compra di più?", { ...sold, per: "party", first: most }],
+    ["entrate e uscite di ottobre", { rows: ["collections", "payments"], ask: "amount", time: october }],
+    // How far it is.
+    ["quanto o incassato a ottobre", { ...received, time: october }],
+    [
+      "quanto incasso la settimana prossima?",
+      { ...owed, time: { by: "due", periods: during("2026-11-23", "2026-11-29") } },
+    ],
+    ["la scuderia mi deve soldi?", { ...owed, ask: "whether", only: ofStable }],
+    ["il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
+    ["il canile paga puntuale?", { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
+    ["da quanti giorni è scaduta la 12?", { ...sold, rows: ["sales", "purchases"], state: "late", only: of12 }],
+    ["quando scadeva la 12?", { rows: ["sales", "purchases"], ask: ["dueDate"], only: of12 }],
+    // When, how much, in which order.
+    [
+      "cosa devo pagare entro il 30?",
+      { ...owing, rows: ["purchases", "taxes"], time: { by: "due", periods: during("", "2026-11-30") } },
+    ],
+    ["chi mi deve più di mille euro", { ...owed, per: "party", atLeast: { amount: 1000 } }],
+    ["qual è il mio cliente migliore?", { ...sold, per: "party", first: most }],
+    ["il mese più fiacco?", { ...sold, per: "month", first: least }],
+    [
+      "chi ci mette di più a pagare?",
+      { ...received, value: "days", per: "party", first: { which: "most", of: "days" } },
+    ],
+    [
+      "quando scade la prossima tassa?",
+      { rows: ["taxes"], state: "open", ask: "when", first: { which: "next", of: "date" } },
+    ],
+    [
+      "quanta iva devo pagare a dicembre?",
+      { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    ],
+    ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    // What for.
+    ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] } }],
+    ["quanto ho guadagnato a ottobre?", { rows: ["result"], ask: "amount", time: october }],
+    ["com'è messa la scuderia?", { rows: ["result"], ask: "overview", only: ofStable }],
+    ["se il canile paga tutto quanto ho in banca?", { ...owed, rows: ["money", "sales"], only: ofKennel }],
+    ["mi bastano i soldi per le tasse?", { ...owed, rows: ["money", "taxes"], ask: "whether" }],
+    ["ho fatture da mandare?", { ...sold, state: "unsent", ask: "whether" }],
+    ["cosa vuole la silvia da me?", { ...owed, rows: ["requests"] }],
+    ["qual è la pec del canile?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
+  ])("%j", async (question, query) => {
+    expect(await read([question])).toEqual([{ is: "query", query }]);
+  });
 });
 
 test.each<[string[], Query]>([
+  // Parts that are said anew take the place of the old ones.
+  [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
+  [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],
+  [["qual è stato il mese migliore?", "e il peggiore?"], { ...sold, per: "month", first: least }],
+  [["chi mi deve soldi?", "solo quelli scaduti"], { ...owed, state: "late", per: "party" }],
+  [["quanto ho fatturato a ottobre?", "il totale?"], { ...sold, time: october }],
   [
-    ["quanto ho incassato a ottobre?", "e dalla scuderia?"],
-    { ...received, only: ofStable, time: { by: "own", periods: october } },
+    ["quanta iva devo pagare a novembre?", "e quella di settembre l'ho pagata?"],
+    { ...vat, state: "paid", ask: "whether", time: taxOfSeptember },
   ],
-  [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: { party: ["kennel"] } }],
-  [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: { party: ["kennel"] } }],
-  [
-    ["quanto ho fatturato a ottobre?", "e quanto ho speso?"],
-    { rows: ["purchases"], ask: "amount", time: { by: "own", periods: october } },
-  ],
-  [
-    ["qual è la fattura più alta?", "l'ha pagata?"],
-    { rows: ["sales"], state: "paid", ask: "whether", only: { document: ["vet-12"] } },
-  ],
+  // With other rows whom and when stay.
+  [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
+  // Whom or what the answer named.
+  [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],
   [["chi mi deve di più?", "e il secondo?"], { ...owed, only: ofStable }],
-  [["chi mi deve soldi da più tempo?", "e lui quanto mi deve in tutto?"], { ...owed, only: { party: ["kennel"] } }],
+  [["qual è la fattura più alta?", "l'ha pagata?"], { ...sold, state: "paid", ask: "whether", only: of12 }],
+  [
+    ["qual è la fattura più alta?", "l'abbiamo incassata in tempo?"],
+    { ...sold, state: "inTime", ask: "whether", only: of12 },
+  ],
+  // All others stand alone.
+  [["quanto mi deve la scuderia?", "quanto ho fatturato a ottobre?"], { ...sold, time: october }],
+  [
+    ["quanto mi devono i clienti?", "quanto devo pagare questo mese?"],
+    { ...owing, rows: ["purchases", "taxes"], time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
+  ],
 ])("%j", async (questions, query) => {
-  expect(await read(questions, owner, { party: ["kennel", "stable"], document: ["vet-12"] })).toEqual([
-    { is: "query", query },
-  ]);
+  const named = { party: ["kennel", "stable"], document: ["vet-12"] };
+  expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
+});
+
+test.each<[string[], Query]>([
+  [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
+  [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
+  // A firm stays with the client it spoke of, until somebody else is meant.
+  [
+    ["quanto ha fatturato Montebello a ottobre?", "ha pagato l'iva?"],
+    { ...vat, state: "paid", ask: "whether", only: { company: ["farm"], kind: ["iva"] } },
+  ],
+  [["quanto ha fatturato Montebello a ottobre?", "chi ha bozze?"], { ...sold, state: "draft", per: "company" }],
+])("a firm: %j", async (questions, query) => {
+  expect(await read(questions, firm)).toEqual([{ is: "query", query }]);
 });
 
 test("two questions in one are two", async () => {
   expect(await read(["quanto ho incassato e quanto ho speso?"])).toHaveLength(2);
 });
 
-test.each<[string, object]>([
-  ["come si corregge una fattura già mandata?", { is: "section" }],
-  ["paga l'f24 di ottobre", { is: "section", isOrder: true }],
-])("%j", async (question, asked) => {
-  expect(await read([question])).toEqual([expect.objectContaining(asked)]);
-});
-
-// A figure for something else than what was asked is worse than none.
-test.each([
-  ["quanto mi devono i clienti tranne la scuderia?"],
-  ["quanto mi devono in tutto meno la scuderia?"],
-  ["quanto ho speso senza contare l'affitto?"],
-  ["quanto ho in banca di mangimi?"],
-  ["quanti cavalli ho visitato?"],
-])("%j: no figure", async (question) => {
-  const [asked] = await read([question]);
-  expect(asked!.is).not.toBe("query");
+test.each<[string[], object]>([
+  [["come si corregge una fattura già mandata?"], { is: "section" }],
+  [
+    ["entro quando devo mandare la fattura?"],
+    { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
+  ],
+  [
+    ["posso scaricare il pranzo con un cliente?", "e se pago in contanti?"],
+    { is: "section", section: "legge-incassi/Contanti" },
+  ],
+  [["paga l'f24 di ottobre"], { is: "section", isOrder: true }],
+  // What a client owes to the firm isn't in that client's books.
+])("%j is told by a text", async (questions, asked) => {
+  expect(await read(questions)).toEqual([expect.objectContaining(asked)]);
 });
 
 test("what a client owes to the firm isn't in that client's books", async () => {
@@ -127,6 +185,23 @@ test("what a client owes to the firm isn't in that client's books", async () => 
   expect(await read(["quanto deve Montebello ai fornitori?"], firm)).toMatchObject([
     { is: "query", query: { only: { company: ["farm"] } } },
   ]);
+});
+
+// A figure for something else than what was asked is worse than none.
+test.each([
+  ["quanto mi devono i clienti tranne la scuderia?"],
+  ["quanto ho speso senza contare l'affitto?"],
+  ["quanto ho in banca di mangimi?"],
+  ["quanti cavalli ho visitato?"],
+  ["quanto è alta la torre di Pisa?"],
+])("%j: no figure", async (question) => {
+  const [asked] = await read([question]);
+  expect(asked!.is).toBe("unsure");
+});
+
+test("without the word that wasn't understood the question is offered", async () => {
+  const asked = await read(["quanto ho in banca di mangimi?"]);
+  expect(asked).toMatchObject([{ words: ["mangimi"], proposals: [{ question: "quanto ho in banca?" }] }]);
 });
 
 test.each([
@@ -137,4 +212,13 @@ test.each([
   ["ci sono F24 da pagare?", false],
 ])("%j names somebody: %j", async (question, isOfSomebody) => {
   expect(namesSomebody(question, owner, await learn({ resourcesDir: "resources" }))).toBe(isOfSomebody);
+});
+
+test.each(table)("no row of the table stands in the shadow of another: %j", (signs, choice) => {
+  // Where one of several signs suffices, each may be the one.
+  const alone = signs
+    .split(" ")
+    .filter((sign) => !/^[!+]/.test(sign))
+    .reduce<string[][]>((found, sign) => found.flatMap((one) => sign.split("|").map((said) => [...one, said])), [[]]);
+  expect(alone.map((one) => chooseRows(new Set(one))?.choice)).toContain(choice);
 });

@@ -1,4 +1,4 @@
-import { quarterOf, todayUtc } from "../../../../shared/dates";
+import { monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows } from "./matching";
@@ -90,14 +90,22 @@ function isPaidInPart({ paid = 0 }: Row, { state, ask }: Query): boolean {
   return state === "paid" && ask !== "whether" && ask !== "why" && paid > 0;
 }
 
+/** Whole months that tell how things usually go, and this one: of a year that has only just begun nobody learns that. */
+function lastTwelveMonths(): Query["time"] {
+  const today = todayUtc();
+  return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to: today }], by: "own" };
+}
+
 /** This year and the one before, for what arises over time. */
-function assumedYears({ rows, state, ask, only, first, per, against }: Query): Query["time"][] {
+function assumedYears({ rows, state, ask, only, first, per, value, against }: Query): Query["time"][] {
   const isOfEvents =
     (ask === "whether" && !rows.includes("result")) || ask === "when" || ask === "why" || Array.isArray(ask);
   const isOver = state === undefined || state === "sent" || state === "paid";
   if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return [];
   if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
   const year = Number(todayUtc().slice(0, 4));
+  const isOfUsual = ask === "average" || first !== undefined || per !== undefined || value === "days";
+  if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths()];
   return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
 }
 
@@ -112,7 +120,10 @@ function isRunning({ key }: Group): boolean {
 }
 
 /** Rows whose source knows no such state aren't bound by it: what is in the bank is neither open nor paid. */
-function isInState({ rows, states }: Row, state: RowState | undefined): boolean {
+function isInState(row: Row, state: RowState | undefined): boolean {
+  const { rows, states } = row;
+  // What is still open is in time as long as its day isn't past.
+  if (state === "inTime") return daysOf(row) <= 0;
   return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
 }
 
@@ -145,7 +156,7 @@ function isMoney({ rows }: Row): boolean {
 }
 
 function isForAll(state: RowState): boolean {
-  return state === "paid" || state === "sent" || state === "done";
+  return state === "paid" || state === "sent" || state === "done" || state === "inTime";
 }
 
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */

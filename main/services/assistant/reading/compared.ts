@@ -121,10 +121,10 @@ export function heldIfGrown(period: AskedPeriod, said: string, moment: Moment): 
 }
 
 /** "Sto crescendo?" names no time. */
-export function lately(said: string, moment: Moment): HeldTime {
+export function lately(moment: Moment): HeldTime {
   const { before, today, year, month } = moment;
-  // "E l'anno scorso? Sto crescendo?"
-  const isNow = before !== undefined && before.to < today && /\bst(?:o|a|iamo|anno)\b/.test(said);
+  // "E l'anno scorso? Quindi siamo andati meglio?"
+  const isNow = before !== undefined && before.to < today;
   // The last three months that are over say more than one alone.
   const recent = isNow && isOfMonths(before) ? shifted(before, 1) : (before ?? ofMonths(year, month - 3, month - 1));
   return held(recent, shifted(recent, -1), moment);

@@ -1,40 +1,171 @@
+import { todayUtc } from "../../../../shared/dates";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths } from "./periods";
-import type { Known, Sentence } from "./sentence";
-import { type Subject, subjects } from "./subjects";
+import { type Choice, chooseRows, type Signs } from "./rows";
+import { type Known, type Sentence, unknownWords } from "./sentence";
+import { isFirm, signsOf } from "./signs";
 import type { AskedTime } from "./times";
 
-// The query that a sentence asks for, once it is known what it is about.
+// The query that a sentence asks for.
 
-/** Whoever works for several companies and asks about none of them alone. */
-export function isFirm({ companies, chosen }: Known): boolean {
-  return companies.length > 1 && !chosen;
+export interface Composed {
+  query: Query;
+  /** Whether its rows tell what one may do: "posso chiudere luglio?" */
+  isOfWay: boolean;
+  /** Words that mean something, and went into nothing. */
+  left: string[];
 }
 
-export function valuesOf<Value extends string>({ phrases }: Sentence, part: string): Value[] {
-  const found = phrases.flatMap(({ meanings }) => meanings.filter((one) => one.part === part));
-  return [...new Set(found.map(({ value }) => value as Value))];
+function valuesOf<Value extends string>({ phrases }: Sentence, part: string): Value[] {
+  const found = phrases.flatMap(({ meanings }) => meanings.filter((one) => one.startsWith(`${part}=`)));
+  return [...new Set(found.map((one) => one.slice(part.length + 1) as Value))];
 }
 
-export function queryOf(subject: Subject, sentence: Sentence, known: Known): Query {
-  const { rows, state } = subjects[subject] as { rows: RowKind[]; state?: Query["state"] };
-  const query: Query = { rows, state, ask: askOf(subject, sentence) };
-  const only = filterOf(sentence, known);
+export function composed(
+  sentence: Sentence,
+  known: Known,
+  language: { things: readonly string[][] },
+): Composed | undefined {
+  const signs = signsOf(sentence, known);
+  const chosen = chooseRows(signs);
+  if (!chosen) return undefined;
+  const { choice, used } = chosen;
+  const query = partsOf(choice, sentence, signs, known, language.things);
+  return { query, isOfWay: used.includes("way"), left: leftOver(sentence, query, [...used, ...alwaysUsed]) };
+}
+
+/** What any question may say beside its rows. */
+const alwaysUsed = [
+  ...["-", "to-me", "me", "them", "not", "owe", "give", "get", "sell", "buy", "costs", "sales", "bills", "takings"],
+  ...[
+    "payments",
+    "credits",
+    "debts",
+    "money-word",
+    "clients",
+    "suppliers",
+    "firm-clients",
+    "adviser",
+    "open",
+    "late",
+    "going",
+    "standing",
+    "more",
+    "fewer",
+  ],
+  ...[
+    "invoice",
+    "exchange",
+    "arrive",
+    "outcome",
+    "earn",
+    "send",
+    "deadline",
+    "compare",
+    "of-row",
+    "in-time",
+    "company-kind",
+    "advance",
+  ],
+  ...[
+    "ask",
+    "per",
+    "first",
+    "of",
+    "kind",
+    "field",
+    "matter",
+    "trade",
+    "result",
+    "want",
+    "post",
+    "named",
+    "duty",
+    "third",
+  ],
+];
+
+function leftOver(sentence: Sentence, { rows, only, per }: Query, used: readonly string[]): string[] {
+  // "Il margine di ogni cliente" isn't known.
+  const isGrouped =
+    per !== undefined || rows.some((one) => one === "parties" || one === "companies" || one === "requests");
+  const isRead = (meaning: string) =>
+    meaning === "per=party"
+      ? isGrouped || !rows.includes("result")
+      : used.includes(meaning) || used.includes(meaning.split("=")[0]!);
+  const said = sentence.phrases
+    .filter(({ meanings }) => !meanings.some(isRead))
+    .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
+  const knowsThings = rows.some((one) => ofThings.has(one));
+  const things = sentence.phrases.filter(isOfThing);
+  return [
+    ...said,
+    ...(knowsThings ? [] : things.map(({ from, to }) => sentence.words.slice(from, to).join(" "))),
+    ...unknownWords(sentence)
+      .map(({ word }) => word)
+      .filter((word) => !only?.matter?.includes(word)),
+  ];
+}
+
+function isOfThing({ meanings }: { meanings: readonly string[] }): boolean {
+  return meanings[0] === "matter" || meanings[0] === "trade";
+}
+
+/** Of what a thing can be asked for: "quanto ho speso di farina", but not "quanto ho in banca di farina". */
+const ofThings = new Set<RowKind>([
+  ...(["sales", "purchases", "collections", "payments", "assets", "requests", "work", "journal"] as const),
+]);
+
+export function partsOf(
+  choice: Choice,
+  sentence: Sentence,
+  signs: Signs,
+  known: Known,
+  things: readonly string[][],
+): Query {
+  const query: Query = { ...choice, ask: askOf(sentence, signs) };
+  // Of a client of the firm, or of all of them, the registers tell as well.
+  const isOfTheirs =
+    signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
+  if (query.rows[0] === "parties" && !isOfTheirs && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
+  // A number alone doesn't say whose document it is.
+  const isOfAnySide = signs.has("document") && !signs.has("customer") && !signs.has("supplier");
+  if (isOfAnySide && query.rows.length === 1 && /^(?:sales|purchases)$/.test(query.rows[0]!))
+    query.rows = ["sales", "purchases"];
+  const only = filterOf(sentence, query, known, things);
   if (Object.keys(only).length > 0) query.only = only;
-  refine(subject, query, sentence, known);
-  query.rows = narrowed(query.rows, sentence);
-  if (sentence.parties.length > 0) query.rows = query.rows.map((one) => onSideOf(sideOf(sentence), one));
-  const time = timeOf(query, sentence);
+  if (signs.has("limit") && query.rows[0] === "collections") {
+    query.against = { limit: /\b100(?:[. ]?000| ?mila)\b/.test(sentence.plain) ? 100000 : 85000 };
+  } else if (!query.rows.includes("money")) {
+    Object.assign(query, amountsOf(sentence));
+  }
+  Object.assign(query, orderOf(query, sentence, signs, known));
+  const isOfAll = signs.has("standing") || !(signs.has("result") || signs.has("going") || signs.has("loss"));
+  if (isOfAll && query.rows[0] === "result" && !signs.has("result")) query.ask = "overview";
+  // A firm asks for its clients' deadlines, not for what they owe to suppliers.
+  if (isFirm(known) && signs.has("deadline") && !signs.has("suppliers") && query.rows.includes("taxes"))
+    query.rows = ["taxes"];
+  const time = timeOf(query, sentence, signs);
   if (time) query.time = time;
-  // "Quella di aprile, se pago il 10": the day is no period of a tax.
-  if (time && query.paidOn) time.periods = time.periods.filter(({ from }) => from !== query.paidOn);
-  // "Con 2000 euro in banca riesco a pagare Enel?", "quanto manca agli 85.000?"
-  if (!query.against && !query.rows.includes("money")) Object.assign(query, amountsOf(sentence));
-  Object.assign(query, orderSaid(query, sentence, known));
-  if (query.per === "company" && sentence.signals.has("loss")) query.atMost = { amount: 0 };
+  // "Tra arretrati e agosto" is all until then.
+  if (query.state === "late" && time?.by === "taxPeriod" && time.periods[0]?.from === "") query.state = "open";
   if (query.per && query.ask === "whether") query.ask = "amount";
+  // "Quando scadeva la 12?"
+  if (query.ask === "when" && signs.has("falls") && only.document)
+    Object.assign(query, { ask: ["dueDate"], state: undefined });
+  if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
+}
+
+/** "Quella di aprile, se pago il 10": the day is no period of a tax. */
+function payOn(query: Query, { past }: Sentence): void {
+  const day = past && (past.period.parts ?? [past.period]).find(({ from, to }) => from === to);
+  query.ask = "amount";
+  if (!day) return;
+  query.paidOn = day.from;
+  if (query.time) query.time.periods = query.time.periods.filter(({ from }) => from !== day.from);
+  if (query.time?.periods.length === 0) delete query.time;
 }
 
 /** "Da 500 euro" is just that much. */
@@ -42,190 +173,74 @@ export function amountsOf({ atLeast, atMost, amount }: Sentence): Pick<Query, "a
   return amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } };
 }
 
+// What is asked
+
+const asks = ["why", "when", "average", "number", "amount"] as const;
+
+export function askSaid(sentence: Sentence): Query["ask"] | undefined {
+  const fields = valuesOf<RowField>(sentence, "field");
+  if (fields.length > 0) return fields;
+  return asks.find((ask) => sentence.phrases.some(({ meanings }) => meanings.includes(`ask=${ask}`)));
+}
+
+function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
+  return askSaid(sentence) ?? (signs.has("whether") && !sentence.past?.comparedWith ? "whether" : "amount");
+}
+
 // Of whom and what
 
-export function filterOf(sentence: Sentence, { documentsCalled }: Known, things = sentence.things): QueryFilter {
-  const { parties, companies, documents } = sentence;
-  const matter = [...valuesOf(sentence, "matter").flatMap((words) => words.split(", ")), ...things];
+export function filterOf(
+  sentence: Sentence,
+  { rows }: Pick<Query, "rows">,
+  known: Known,
+  things: readonly string[][],
+): QueryFilter {
+  const { parties, companies, documents, phrases, words } = sentence;
+  const listed = phrases
+    .filter(isOfThing)
+    .flatMap(({ from, to }) => things.find((names) => names.includes(words.slice(from, to).join(" "))) ?? []);
+  const others = unknownWords(sentence).flatMap(({ word, isThing }) => (isThing ? [word] : []));
+  const adviser =
+    phrases.some(({ meanings }) => meanings.includes("adviser")) &&
+    rows.some((one) => one === "purchases" || one === "payments");
+  const matter = rows.some((one) => ofThings.has(one))
+    ? [...listed, ...others, ...(adviser ? ["commercialista"] : [])]
+    : [];
+  if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   const kind = valuesOf<Kind>(sentence, "kind");
+  if (rows[0] === "parties" && parties.length === 0) {
+    const has = (name: string) => phrases.some(({ meanings }) => meanings.includes(name));
+    if (has("suppliers")) kind.push("supplier");
+    else if (has("clients")) kind.push("customer");
+  }
   return {
-    ...(parties.length > 0 && { party: parties.map(({ id }) => id) }),
+    ...(parties.length > 0 && { party: parties.flat().map(({ id }) => id) }),
     ...(companies.length > 0 && { company: companies.map(({ id }) => id) }),
-    ...(documents.length > 0 && { document: documents.map((number) => documentsCalled(number)[0] ?? number) }),
+    ...(documents.length > 0 && { document: documents.map((number) => known.documentsCalled(number)[0] ?? number) }),
     ...(matter.length > 0 && { matter }),
     ...(kind.length > 0 && { kind }),
   };
 }
 
-const otherSide: Partial<Record<RowKind, RowKind>> = {
-  sales: "purchases",
-  purchases: "sales",
-  collections: "payments",
-  payments: "collections",
-};
-
-type Side = "cliente" | "fornitore";
-
-/** On which side those stand who are named, or customers and suppliers at large. */
-export function sideOf({ parties, signals }: Pick<Sentence, "parties" | "signals">): Side | undefined {
-  const isAll = (side: Side) => parties.length > 0 && parties.every(({ kind }) => kind === side);
-  if (isAll("fornitore") || (parties.length === 0 && signals.has("suppliers"))) return "fornitore";
-  return isAll("cliente") || (parties.length === 0 && signals.has("clients")) ? "cliente" : undefined;
-}
-
-/** A supplier makes it purchases and a customer sales, whatever the verb. */
-export function onSideOf(side: Side | undefined, rows: RowKind): RowKind {
-  const own: Side = rows === "sales" || rows === "collections" ? "cliente" : "fornitore";
-  return side && side !== own ? (otherSide[rows] ?? rows) : rows;
-}
-
-/** Of several sorts those that are said: "solo i fornitori?", "fatture passive da registrare". */
-export function narrowed(rows: RowKind[], { signals }: Sentence): RowKind[] {
-  if (rows.length < 2 || rows.includes("money")) return rows;
-  const said = { purchases: "suppliers", sales: "clients", taxes: "tax" } as const;
-  const named = rows.filter((one) => signals.has(said[one as keyof typeof said]));
-  return named.length > 0 ? named : rows;
-}
-
-// What is asked
-
-const asks = ["why", "when", "average", "number", "amount"] as const;
-
-/** Without a word that asks for a figure, a day or a list the question is whether something is so. */
-function askOf(subject: Subject, sentence: Sentence): Query["ask"] {
-  if (subject === "standing") return "overview";
-  const said = askSaid(sentence, subject === "registers");
-  // "Quante tasse devo pagare?" is asked of the money.
-  if (said) return said === "number" && subject === "taxes" ? "amount" : said;
-  if (sentence.past?.comparedWith) return "amount";
-  return isJudged(sentence) ? "whether" : "amount";
-}
-
-/** "L'ha pagata?" */
-export function isJudged({ plain, saysIs }: Sentence): boolean {
-  return (saysIs || verb.test(plain)) && !listed.test(plain) && !asked.test(plain);
-}
-
-/** Of what stands in the registers only the account and the name are told of an invoice, too. */
-export function askSaid(sentence: Sentence, isOfRegisters = false): Query["ask"] | undefined {
-  const fields = valuesOf<RowField>(sentence, "field");
-  const isOfRow = fields[0] === "account" || fields[0] === "party";
-  if (fields.length > 0 && (isOfRegisters || isOfRow)) return fields;
-  return asks.find((ask) => sentence.signals.has(`ask=${ask}`));
-}
-
-const verb =
-  /\b(?:ho|ha|hanno|abbiamo|e (?!uscit|entrat)(?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza)\b/;
-/** Who begins so wants to have them named. */
-const listed =
-  /^(?:(?:e|ma|a|di|da|con|per|in|mi|fammi|dammi) )*(?:chi|quant\w+|qual[ei]?|che|cosa?|(?:l|il|la|gli|le|i) (?:ultim|prim|miglior|peggior)\w+|elenc\w+|list\w+|mostra\w*|fai|fammi|dammi|dimmi|vedere|totale|riepilogo|dove)\b/;
-
-/** "Tra una settimana cosa scade?" */
-const asked = /\b(?:chi|qual[ei]|quant[oaie]|cosa)\b/;
-
-/** What a subject's own words add to it. */
-function refine(subject: Subject, query: Query, sentence: Sentence, known: Known): void {
-  const { signals, words, plain, past } = sentence;
-  const has = (name: string) => signals.has(name);
-  const isJudged = query.ask === "whether" || query.ask === "why";
-  if (query.state === "open" && has("late")) query.state = "late";
-  if (subject === "received" || subject === "paid") {
-    const [moved, billed]: RowKind[] = subject === "received" ? ["collections", "sales"] : ["payments", "purchases"];
-    const isOfDays = has("of=days");
-    if (isOfDays) Object.assign(query, { value: "days", ask: query.ask === "when" ? "amount" : query.ask });
-    if (has("late")) query.state = "late";
-    const isOfOne = query.only?.document !== undefined;
-    if (has("state=open")) Object.assign(query, { rows: [billed], state: "open" });
-    else if ((isJudged || isOfOne) && !isOfDays && !has("late"))
-      Object.assign(query, { rows: [billed], state: "paid" });
-    else query.rows = [moved!];
-  }
-  // Whoever keeps the books is a cost like others.
-  if (has("adviser") && query.rows.some((one) => one === "purchases" || one === "payments")) {
-    query.only = { ...query.only, matter: [...(query.only?.matter ?? []), "commercialista"] };
-  }
-  if (subject === "taxes") {
-    // An advance is one of the payments; what is withheld is called so, too.
-    const isAdvance = words.some((word) => word.startsWith("accont")) && !has("kind=ritenute");
-    if (isAdvance) query.only = { ...query.only, matter: ["acconto"] };
-    if (has("credit")) query.value = "credit";
-    else if (has("state=open")) query.state = has("late") ? "late" : "open";
-    else if (has("state=paid")) query.state = "paid";
-    else if (has("late")) query.state = past?.preposition === "e" ? "open" : "late";
-    else if (has("open")) query.state = "open";
-    // What was paid of all taxes is told by the payments: by their own day, in part or ahead as well.
-    const isOfOneTax = query.only?.matter || query.only?.kind?.some((kind) => kind !== "f24");
-    if (query.state === "paid" && query.ask === "amount" && !isOfOneTax) {
-      Object.assign(query, { rows: ["payments"], state: undefined, only: { ...query.only, kind: ["f24"] } });
-    }
-  }
-  if (subject === "late-cost") {
-    Object.assign(query, { value: "lateCost", ask: "amount" });
-    const day = past?.period.parts?.find(({ from, to }) => from === to);
-    if (day) query.paidOn = day.from;
-  }
-  if (subject === "limit") query.against = { limit: limitIn(plain) };
-  if (subject === "requests" && isJudged && has("was-done")) query.state = "done";
-  // A firm asks for its clients' deadlines, not for what they owe to suppliers.
-  if (subject === "due" && isFirm(known) && has("deadline") && !has("suppliers") && !has("pay-all"))
-    query.rows = ["taxes"];
-  if (subject === "registers") {
-    const isOfCompanies = isFirm(known) || query.only?.company !== undefined || words.some((word) => word === "mio");
-    query.rows = [query.only?.party || !isOfCompanies ? "parties" : "companies"];
-    const kind: Kind | undefined = has("clients") ? "customer" : has("suppliers") ? "supplier" : undefined;
-    if (kind && !isOfCompanies && !query.only?.party) query.only = { ...query.only, kind: [kind] };
-  }
-  const left = subject === "money" ? toBePaid(sentence) : [];
-  if (left.length > 0) Object.assign(query, { rows: ["money", ...left], state: "open" });
-}
-
-/** What the money in the bank is held against: "mi bastano i soldi per le tasse?" */
-export function toBePaid(sentence: Sentence): RowKind[] {
-  const has = (...names: string[]) => names.some((name) => sentence.signals.has(name));
-  if (has("in-owed", "in-moved")) return ["sales"];
-  if (has("suppliers") || sideOf(sentence) === "fornitore") return ["purchases"];
-  if (has("tax")) return ["taxes"];
-  return has("pay-all", "out-owed") ? ["purchases", "taxes"] : [];
-}
-
-function limitIn(plain: string): number {
-  return /\b100(?:[. ]?000| ?mila)\b/.test(plain) ? 100000 : 85000;
-}
-
-/** A state that is said for what was spoken of before. */
-export function stateSaid({ rows }: Query, { signals }: Sentence): Query["state"] {
-  const said = [
-    ["late", "late"],
-    ["state=open", "open"],
-    ["state=paid", "paid"],
-    ["refused", "refused"],
-    ["draft", "draft"],
-  ] as const;
-  const isOfMoney = rows.some((one) => ["sales", "purchases", "taxes"].includes(one));
-  return isOfMoney ? said.find(([name]) => signals.has(name))?.[1] : undefined;
-}
-
 // When
 
+const owed = new Set<Query["state"]>(["open", "late"]);
+
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
-export function timeOf({ rows, state }: Query, { past, due, signals }: Sentence): Query["time"] {
-  const isMoved = rows.includes("collections") || rows.includes("payments");
-  const isOwed = !isMoved && (state === "open" || state === "late");
-  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past?.preposition ?? "");
-  const isOfWholeMonths = past !== undefined && (past.period.parts ?? [past.period]).some(isOfMonths);
+export function timeOf({ rows, state }: Query, { past, due }: Sentence, signs: Signs): Query["time"] {
+  if (!past || !due) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
-  if (isOfTaxes && past) {
-    // "Tra arretrati e agosto" is all until then.
-    if (signals.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
-    // "L'IVA per agosto" is that of August.
-    const isFor = past.preposition === "per" && signals.has("kind=iva");
-    if (((isOf || isFor) && isOfWholeMonths) || signals.has("kind=closure"))
+  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past.preposition);
+  const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
+  if (isOfTaxes) {
+    if (signs.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
+    const isFor = past.preposition === "per" && signs.has("kind=iva");
+    if (((isOf || isFor) && isOfWholeMonths) || signs.has("closing"))
       return { periods: periodsOf(past), by: "taxPeriod" };
   }
-  const isIssued = !isOwed && !isOfTaxes;
-  const isOwn = isIssued || (isOf && !isOfTaxes);
+  const isMoved = rows.includes("collections") || rows.includes("payments");
+  const isOwn = !isOfTaxes && (isMoved || isOf || !owed.has(state));
   const time = isOwn ? past : due;
-  if (!time) return undefined;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
 }
 
@@ -239,20 +254,39 @@ function periodsOf({ period, comparedWith }: AskedTime): Period[] {
   return parts.map(({ from, to }) => ({ from, to }));
 }
 
-// In which order, and against what
+export function compare(query: Query, { past }: Sentence): void {
+  const { comparedWith } = past ?? {};
+  if (comparedWith && !query.against && !query.per && !owed.has(query.state)) {
+    query.against = { time: { from: comparedWith.from, to: comparedWith.to } };
+    delete query.first;
+  }
+}
 
-export function orderSaid({ rows }: Query, sentence: Sentence, known: Known): Pick<Query, "per" | "first"> {
-  const { signals, parties, companies } = sentence;
-  const of = isFirm(known) && companies.length !== 1 ? "company" : "party";
-  // Registers are lists of them already.
+// In which order
+
+export function orderOf({ rows }: Query, sentence: Sentence, signs: Signs, known: Known): Pick<Query, "per" | "first"> {
   if (rows.some((one) => one === "companies" || one === "parties")) return {};
-  const isOfParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
   const per = valuesOf<NonNullable<Query["per"]>>(sentence, "per");
-  const [first] = valuesOf<"most" | "least" | "next" | "last" | "earliest">(sentence, "first");
-  const isOfEach = per.includes("party") || parties.length > 1 || companies.length > 1;
+  // "Chi ha più crediti?"
+  const isOfOne = per.length > 0 || /\b(?:chi|qual[ei])\b/.test(sentence.plain);
+  const ofNoun = !isOfOne ? undefined : signs.has("more") ? "most" : signs.has("fewer") ? "least" : undefined;
+  const [said = ofNoun] = valuesOf<"most" | "least" | "next" | "last" | "earliest">(sentence, "first");
+  const isRanked = said === "most" || said === "least";
+  const { companies, parties } = sentence;
+  const isOfTheirs =
+    companies.length === 1 || sentence.phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
+  const ofWhom = isFirm(known) && !isOfTheirs ? "company" : "party";
+  const isOfThem =
+    per.includes("party") ||
+    per.includes("company") ||
+    parties.length > 1 ||
+    companies.length > 1 ||
+    (isRanked && (signs.has("clients") || signs.has("suppliers")) && per.length === 0);
+  const knowsParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
+  const others = per.filter((one) => one !== "party" && one !== "company");
   return {
-    per: isOfEach ? (of === "company" || isOfParties ? of : undefined) : per[0],
-    first: first && firstBy(first, signals.has("of=days")),
+    per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : others[0],
+    first: said && firstBy(said, signs.has("of=days")),
   };
 }
 
@@ -262,10 +296,6 @@ function firstBy(said: "most" | "least" | "next" | "last" | "earliest", isOfDays
   return { which: said, of: isOfDays ? "days" : "amount" };
 }
 
-export function compare(query: Query, { past }: Sentence): void {
-  const { comparedWith } = past ?? {};
-  if (comparedWith && !query.against && query.state === undefined) {
-    query.against = { time: { from: comparedWith.from, to: comparedWith.to } };
-    delete query.first;
-  }
+export function isToCome({ due }: Sentence): boolean {
+  return due !== undefined && due.period.to >= todayUtc();
 }

@@ -1,89 +1,89 @@
-// Which words mean what: read from a list, so that a new word is a word in that list.
+import { groupBy } from "../../../../shared/lists";
 
-/** "kind=iva" goes into the query; "late" alone, without a part, tells what is spoken of. */
-export interface Meaning {
-  part: string;
-  value: string;
-}
+// Which words mean what: read from a list, so that a new word is a word in that list.
 
 interface Phrase {
   words: readonly { text: string; isBeginning: boolean }[];
-  meanings: readonly Meaning[];
+  meanings: readonly string[];
 }
 
-/** The phrases by their first word, or by its first letters where it may have any ending: "tass…". */
-export type Lexicon = ReadonlyMap<string, readonly Phrase[]>;
+export interface Lexicon {
+  /** By their first word, or by its first two letters where it may have any ending: "tass…". */
+  phrases: ReadonlyMap<string, readonly Phrase[]>;
+  /** "Qnt" is "quanto", "how much" as well. */
+  instead: readonly { said: RegExp; meant: string }[];
+  /** Names of one and the same thing, or trade. */
+  things: readonly string[][];
+  trades: readonly string[][];
+  /** All whole words of the list. */
+  words: ReadonlySet<string>;
+}
 
 /** Words of a text that mean something together. */
 export interface Said {
   from: number;
   to: number;
-  meanings: readonly Meaning[];
+  /** "Kind=iva" goes into the query; "late" alone, without a part, tells what is spoken of. */
+  meanings: readonly string[];
 }
 
-/** "Mi deve ancora", "ha già pagato": what may stand between the words of a phrase. */
-const between = new Set(
-  "ancora gia mai poi anche solo pure proprio sempre adesso ora il lo la l i gli le un una".split(" "),
-);
+/** "Mi deve ancora", "e arrivato l'estratto conto": what may stand between the words of a phrase. */
+const between = new Set("ancora gia mai anche solo il lo la l i gli le un una uno".split(" "));
+
+const beginningOf = (word: string) => `${word.slice(0, 2)}…`;
 
 export function parseLexicon(text: string): Lexicon {
-  const phrases = new Map<string, Phrase[]>();
-  for (const line of text.split("\n")) {
-    const [names, said] = line.split(": ");
-    if (!said || line.startsWith("#")) continue;
-    const meanings = names!.split(" ").map((name) => {
-      // Of a thing all its names go into the query.
-      if (name === "matter") return { part: name, value: said.trim() };
-      const [part, value] = name.includes("=") ? name.split("=") : ["", name];
-      return { part: part!, value: value! };
+  const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
+  const wordsOf = (said: string) => said.split(",").map((phrase) => phrase.trim());
+  const named = (name: string) =>
+    lines.filter((line) => line.startsWith(`${name}: `)).map((line) => wordsOf(line.slice(name.length + 2)));
+  const phrases = lines
+    .filter((line) => !line.includes(" = "))
+    .flatMap((line): Phrase[] => {
+      const [meanings, said] = line.split(": ") as [string, string];
+      return wordsOf(said).map((phrase) => ({
+        words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
+        meanings: meanings.split(" "),
+      }));
     });
-    for (const phrase of said.split(",")) {
-      const words = phrase
-        .trim()
-        .split(" ")
-        .map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") }));
-      const [{ text, isBeginning }] = words as [Phrase["words"][number]];
-      const key = isBeginning ? beginningOf(text) : text;
-      phrases.set(key, [...(phrases.get(key) ?? []), { words, meanings }]);
-    }
-  }
-  return phrases;
+  return {
+    phrases: groupBy(phrases, ({ words: [first] }) => (first!.isBeginning ? beginningOf(first!.text) : first!.text)),
+    instead: lines
+      .filter((line) => line.includes(" = "))
+      .map((line) => line.split(" = ") as [string, string])
+      .map(([meant, said]) => ({ said: new RegExp(`\\b(?:${wordsOf(said).join("|")})\\b`, "g"), meant })),
+    things: [...named("matter"), ...named("trade")],
+    trades: named("trade"),
+    words: new Set(phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? [] : one.text)))),
+  };
 }
 
-function beginningOf(word: string): string {
-  return `${word.slice(0, 3)}…`;
-}
-
-/** All phrases of a text in their order. What is part of a longer one that goes into the query says nothing by itself. */
-export function phrasesIn(words: readonly string[], lexicon: Lexicon): Said[] {
+/** The phrases of a text in their order. The longest counts, and each word belongs to one. */
+export function phrasesIn(words: readonly string[], { phrases }: Lexicon): Said[] {
   const found = words.flatMap((word, from) =>
     [word, beginningOf(word)].flatMap((key) =>
-      (lexicon.get(key) ?? []).flatMap((phrase) => {
+      (phrases.get(key) ?? []).flatMap((phrase) => {
         const to = endOf(phrase, words, from);
-        return to ? [{ from, to, meanings: phrase.meanings }] : [];
+        return to ? [{ from, to, meanings: phrase.meanings, weight: weightOf(phrase) }] : [];
       }),
     ),
   );
-  return found.filter(
-    (one) =>
-      !found.some(
-        (other) =>
-          other.from <= one.from &&
-          other.to >= one.to &&
-          other.to - other.from > one.to - one.from &&
-          other.meanings.some(({ part }) => part !== ""),
-      ),
-  );
+  const taken = new Set<number>();
+  return found
+    .sort((one, other) => other.weight - one.weight || one.from - other.from)
+    .filter(({ from, to }) => {
+      const own = Array.from({ length: to - from }, (_, place) => from + place);
+      if (own.some((place) => taken.has(place))) return false;
+      for (const place of own) taken.add(place);
+      return true;
+    })
+    .sort((one, other) => one.from - other.from);
 }
 
-/** "How much does he owe me?" in the words that the examples use, without what says nothing: "mi sai dire se". */
-export function inUsualWords(text: string, lexicon: Lexicon): string {
-  const words = text.split(" ");
-  const said = phrasesIn(words, lexicon).flatMap(({ from, to, meanings: [meaning] }) =>
-    meaning!.part === "same" ? [{ from, to, usual: meaning!.value }] : [],
-  );
-  for (const { from, to, usual } of said.toReversed()) words.splice(from, to - from, usual.replaceAll("-", " "));
-  return words.filter(Boolean).join(" ") || text;
+/** More words count more, then a whole word more than a beginning, and a long beginning more than a short one. */
+function weightOf({ words }: Phrase): number {
+  const letters = words.reduce((sum, { text, isBeginning }) => sum + (isBeginning ? text.length : 50), 0);
+  return words.length * 1000 + letters;
 }
 
 function endOf({ words: phrase }: Phrase, words: readonly string[], from: number): number | undefined {

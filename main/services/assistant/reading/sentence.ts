@@ -1,20 +1,19 @@
 import type { Company, Counterparty } from "../../../../shared/contracts";
 import type { Language } from "./lessons";
-import { inUsualWords, phrasesIn, type Said } from "./lexicon";
-import { isNameWord } from "./names";
+import { phrasesIn, type Said } from "./lexicon";
+import { isMark, isNameWord, type KnownNames, whomIn } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
-import { type Signals, signalsOf } from "./subjects";
-import { inPresent, type Tense, tenseOf } from "./tense";
 import { type AskedTime, readTime } from "./times";
-import { type KnownNames, namesFor, nameThem } from "./whom";
-import { plainText, spellOut, withoutGreeting } from "./words";
+import { plainText, spellOut, withoutGreeting, withWholeVerbs } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
 export interface Known extends KnownNames {
   /** The ids of the documents with a number, the newest first. */
   documentsCalled: (number: string) => string[];
+  /** Who buys and sells with somebody, whatever he was entered as. */
+  kindOf?: (party: Counterparty) => Counterparty["kind"];
 }
 
 export interface Sentence extends Omit<Numbers, "rest"> {
@@ -23,101 +22,59 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   /** With marks for names, times and numbers. */
   words: readonly string[];
   phrases: readonly Said[];
-  signals: Signals;
-  /** Nouns that no question on the data has: what it is about. */
-  things: readonly string[];
-  /** "È più alta?": without its accent it would be an "and". */
+  /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
-  parties: Counterparty[];
-  tense: Tense | undefined;
+  /** Each with all his records: one may be customer and supplier. */
+  parties: Counterparty[][];
   /** The last time called so, as what has happened has it. */
   past?: AskedTime;
   /** The next one, as what falls due has it. */
   due?: AskedTime;
 }
 
-const beforeNoun =
-  /^(?:d|di|del|dello|della|dell|dei|degli|delle|per|in|il|lo|la|l|i|gli|le|un|una|con|da|dal|dalla|dall|a|al|alla|all|spese|costi|acquisti|vendite|fatture)$/;
-
-const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
-/** How people type verbs without their "h" and apostrophes. */
-const typedVerbs: [RegExp, string][] = [
-  [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
-  [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
-  [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
-  [/\bm (?=ha\b|hanno\b)/g, "mi "],
-  [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
-];
-
-/** "Cosa vuole la Paola?" asks for what the firm wants, "Carlo ha mandato l'estratto conto?" after Carlo's company. */
-function withoutFirstNames(text: string, { advisers = [], people = [] }: Known, isName: (word: string) => boolean) {
-  const called = [
-    ...advisers.map((name) => [name, "commercialista"] as const),
-    ...people.map(({ name, company }) => [name, plainText(company.ragioneSociale)] as const),
-  ];
-  return called
-    .filter(([name]) => !isName(name))
-    .reduce((said, [name, meant]) => said.replace(new RegExp(`\\b(?<!\\bsan )${name}\\b`, "g"), meant), text);
-}
-
-function isOfMatter(word: string, { lexicon }: Language): boolean {
-  return phrasesIn([word], lexicon).some(({ meanings }) => meanings[0]!.part === "matter");
-}
-
-/** The words of a trade: "scuola", "istituto", "liceo". */
-function tradesLike(word: string, { lexicon }: Language): string[] {
-  const trades = phrasesIn([word], lexicon).filter(({ meanings }) => meanings[1]?.value === "trade");
-  return trades.flatMap(({ meanings }) => meanings[0]!.value.split(", "));
-}
-
-/** The question before, and the time that it was about. */
-interface Before {
-  period?: AskedPeriod;
-}
-
-export function sentenceOf(question: string, known: Known, language: Language, before?: Before): Sentence {
+export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const said = withoutGreeting(question);
-  const usual = inUsualWords(plainText(said), language.lexicon);
-  const written = typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), usual);
-  const { companies, parties } = namesFor(known);
-  const isName = (word: string) => isNameWord(word, companies) || isNameWord(word, parties);
-  const typed = withoutFirstNames(written, known, isName);
-  const plain = inPresent(spellOut(typed, language.vocabulary, isName));
-  const tense = tenseOf(typed);
+  const { lexicon, isListed, vocabulary } = language;
+  const isKnown = (word: string) => isListed(word) || vocabulary.has(word) || isNameWord(word, known);
+  const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
+  const plain = spellOut(withWholeVerbs(usual), vocabulary, isKnown);
   const { rest, ...numbers } = readNumbers(plain);
-  const past = readTime(rest, "last", before?.period);
-  const due = readTime(rest, tense === "ahead" ? "ahead" : tense === "over" ? "last" : "next", before?.period);
-  const named = nameThem(past.rest.split(" "), known, {
-    vocabulary: language.vocabulary,
-    capitals: new Set([...said.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word))),
-    isThing: (word) => tradesLike(word, language).length === 0 && isOfMatter(word, language),
-    alike: (word) => tradesLike(word, language),
-    isReply: before !== undefined,
-  });
-  const phrases = phrasesIn(named.words, language.lexicon);
-  const isRead = (place: number) => phrases.some(({ from, to }) => place >= from && place < to);
+  const past = readTime(rest, "last", before);
+  const due = readTime(rest, isAhead.test(plain) ? "ahead" : isOver.test(plain) ? "last" : "next", before);
+  const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
+  const whom = whomIn(past.rest.split(" "), known, language, capitals);
   return {
     ...numbers,
+    ...whom,
     plain,
-    words: named.words,
-    phrases,
-    signals: signalsOf(phrases),
-    things: named.words.filter(
-      (word, place) =>
-        word.length > 2 &&
-        /^(?!x[a-z]{4})[a-z]+$/.test(word) &&
-        !isRead(place) &&
-        language.isUsedFor(word, "") === undefined &&
-        beforeNoun.test(named.words[place - 1] ?? "") &&
-        // "La scuola Manzoni" is named.
-        !/^x(?:cliente|fornitore|azienda)$/.test(named.words[place + 1] ?? ""),
-    ),
+    phrases: phrasesIn(whom.words, lexicon),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
-    companies: named.companies,
-    parties: named.parties,
-    tense,
     past: past.time,
     due: due.time,
   };
+}
+
+const isAhead = /\b\w{3,}(?:er|ar|ir)(?:o|emo|a|anno)\b/;
+const isOver =
+  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+
+const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
+/** "Quanto mi è costato il capannone?" */
+const article = /^(?:il|lo|la|l|i|gli|le)$/;
+const ofTrade = new Set(["buy", "costs", "sell", "give"]);
+
+/** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
+export function unknownWords({ words, phrases }: Sentence): { word: string; isThing: boolean }[] {
+  const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
+  let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
+  return words.flatMap((word, place) => {
+    if (phrases.some(({ from, to }) => place >= from && place < to)) return [];
+    if (word.length < 3 || /^x[a-z]{4}|\d/.test(word) || isMark(words[place + 1])) return [];
+    const before = words[place - 1] ?? "";
+    // "Viti e colla"
+    const isThing = beforeThing.test(before) || (isOfTrade && article.test(before)) || (isAfterThing && before === "e");
+    isAfterThing ||= isThing;
+    return [{ word, isThing }];
+  });
 }

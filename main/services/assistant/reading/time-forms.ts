@@ -18,7 +18,6 @@ import {
   joined,
   lastTwelveMonths,
   monthsFrom,
-  monthsOf,
   ofDays,
   ofMonths,
   shifted,
@@ -176,15 +175,6 @@ const forms: [string, Resolve][] = [
   ],
   [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name, undefined, moment)],
   [
-    "trimestre per trimestre|(?:per|ogni|a|quale|quali|che|miglior|peggior) trimestr[ei]|(?<!\\b(?:prim|second|terz|quart|quest)o )trimestr[ei](?= (?:miglior|peggior|record|piu|con|in cui|andat))",
-    (_, { before, year, month }) => {
-      const asked =
-        before && monthsOf(before).length === 12 ? Number(before.from.slice(0, 4)) : month > 3 ? year : year - 1;
-      const begun = asked < year ? 4 : Math.ceil(month / 3);
-      return joined(Array.from({ length: begun }, (_one, place) => ofMonths(asked, 3 * place + 1, 3 * place + 3)));
-    },
-  ],
-  [
     `(?:${ordinal} trimestre|q([1-4]))(?: (?:del )?(20\\d\\d)| (?:dell )?anno ${gone})?`,
     ([place, short, year, whole], moment) => {
       const first = Number(short ?? placeOf(place!)) * 3 - 2;
@@ -277,7 +267,7 @@ const forms: [string, Resolve][] = [
   ["questo trimestre|trimestre (?:in corso|corrente)", (_, moment) => fromNow("trimestre", 0, moment)],
   // "E in tutto il trimestre?" after a month is the quarter that it is in.
   [
-    "trimestre",
+    "(?<=\\b(?:il|del|nel|sul|tutto il) )trimestre",
     (_, moment) => {
       const [year, month] = yearAndMonth(moment.before?.from ?? moment.today);
       return ofMonths(year, month - ((month - 1) % 3), month + 2 - ((month - 1) % 3));

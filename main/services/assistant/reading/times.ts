@@ -109,7 +109,7 @@ export function readTime(
   const [first] = mentions;
   if (!first) {
     if (!grows.test(said)) return { rest: text };
-    return { time: { ...lately(said, moment), preposition: "", isUntil: false }, rest: text };
+    return { time: { ...lately(moment), preposition: "", isUntil: false }, rest: text };
   }
   let rest = text;
   for (const { start, end } of mentions.toReversed()) rest = `${rest.slice(0, start)}${timeMark}${rest.slice(end)}`;

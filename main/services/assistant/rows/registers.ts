@@ -6,6 +6,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
+import { unbalancedMovements } from "../figures";
 import type { Kind, Row } from "../query";
 
 // Whom one deals with, and what one has.
@@ -123,7 +124,9 @@ export function assetRows({ fixedAssets }: AiContext): Row[] {
 }
 
 export function journalRows({ movements }: AiContext): Row[] {
-  return movements.map(({ id, companyId, date, description, lines }): Row => {
+  const unbalanced = new Set(unbalancedMovements(movements));
+  return movements.map((movement): Row => {
+    const { id, companyId, date, description, lines } = movement;
     const amount = lines.reduce((sum, { debit }) => sum + debit, 0);
     return {
       ...blank,
@@ -136,6 +139,7 @@ export function journalRows({ movements }: AiContext): Row[] {
       date,
       net: roundMoney(amount),
       total: roundMoney(amount),
+      states: [unbalanced.has(movement) ? "open" : "done"],
     };
   });
 }

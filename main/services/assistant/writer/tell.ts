@@ -111,12 +111,17 @@ const fieldNames: Record<RowField, string> = {
   account: "conto",
   party: "intestata a",
   number: "numero",
+  dueDate: "scadenza",
 };
+
+function fieldOf({ fields, dueDate }: Row, field: RowField): string | undefined {
+  return field === "dueDate" ? dueDate && formatIsoDate(dueDate) : fields?.[field];
+}
 
 /** Rows that say the same are told once. */
 function fieldLines({ rows, query }: Found, fields: RowField[], read: string, context: AiContext): string[] {
   const told = (row: Row) =>
-    fields.map((field) => `${fieldNames[field]} ${row.fields?.[field] || "non indicato"}`).join(", ");
+    fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || "non indicato"}`).join(", ");
   if (fields.includes("account") && query.rows.some((kind) => kind !== "parties")) {
     const counts = new Map<string, number>();
     for (const row of rows) counts.set(told(row), (counts.get(told(row)) ?? 0) + 1);

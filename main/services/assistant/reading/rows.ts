@@ -1,0 +1,135 @@
+import type { Query } from "../query";
+
+// Which rows a question is about: a table, read from the top.
+
+/** What is known of a question: the meanings of its words, who pays whom, and how far it is. */
+export type Signs = ReadonlySet<string>;
+
+export type Choice = Pick<Query, "rows" | "state" | "value">;
+
+const both: Query["rows"] = ["sales", "purchases"];
+const due: Query["rows"] = ["purchases", "taxes"];
+
+/** Signs that must all be there; "!": not this one, "|": one of them, "+": it may be said, too. */
+export const table: readonly (readonly [signs: string, choice: Choice])[] = [
+  // Words that are about one thing, whatever else is said.
+  ["limit !invoice", { rows: ["collections"] }],
+  ["field=account", { rows: ["purchases"] }],
+  ["field=party out", { rows: ["purchases"] }],
+  ["field=party", { rows: ["sales"] }],
+  ["field", { rows: ["parties"] }],
+  ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
+  ["reminder", { rows: ["reminders"] }],
+  ["asset", { rows: ["assets"] }],
+  ["bank-line +paper +bank", { rows: ["money"], state: "unposted" }],
+  ["company-kind !invoice !tax", { rows: ["companies"] }],
+  ["draft", { rows: ["sales"], state: "draft" }],
+  ["refused", { rows: ["sales"], state: "refused" }],
+  ["post +paper", { rows: both, state: "unposted" }],
+  ["balanced +journal", { rows: ["journal"], state: "done" }],
+  ["journal", { rows: ["journal"] }],
+  ["closing whether|way", { rows: ["work"], state: "done" }],
+  ["closing", { rows: ["work"], state: "open" }],
+  ["todo !document !money !invoice !tax !deadline !paper !result", { rows: ["work"], state: "open" }],
+  ["register arrive|want|send|open", { rows: ["requests"], state: "open" }],
+  ["paper exchange pending", { rows: ["sales"], state: "unsent" }],
+  ["paper !kind=f24 whether arrive|send done", { rows: ["requests"], state: "done" }],
+  ["paper !kind=f24", { rows: ["requests"], state: "open" }],
+  ["arrive|want money-word", { rows: ["sales"], state: "open" }],
+  ["want suppliers|supplier !paper", { rows: ["purchases"], state: "open" }],
+  ["send to-me|adviser !invoice", { rows: ["requests"], state: "open" }],
+  ["want !invoice !money", { rows: ["requests"], state: "open" }],
+  ["send pending !tax", { rows: ["sales"], state: "unsent" }],
+  ["send !out !tax", { rows: ["sales"], state: "sent" }],
+  ["arrive invoice !customer !clients !whether", { rows: ["purchases"] }],
+  ["exchange", { rows: ["sales"], state: "sent" }],
+  ["outcome !out !paper", { rows: ["sales"], state: "sent" }],
+  ["arrive in", { rows: ["sales"], state: "sent" }],
+
+  // What there is, and what it is needed for.
+  ["bank|enough tax +way +if", { rows: ["money", "taxes"], state: "open" }],
+  ["bank in give|get|credits +if", { rows: ["money", "sales"], state: "open" }],
+  ["bank|enough out suppliers|supplier +way +if", { rows: ["money", "purchases"], state: "open" }],
+  ["bank|enough out give|debts +way +if", { rows: ["money", ...due], state: "open" }],
+  ["bank", { rows: ["money"] }],
+
+  ["advance !customer !to-me !invoice", { rows: ["taxes"], state: "open" }],
+  ["vat-credit", { rows: ["taxes"], value: "credit" }],
+  ["tax suppliers", { rows: due, state: "open" }],
+  ["tax in-time", { rows: ["taxes"], state: "inTime" }],
+  ["tax late", { rows: ["taxes"], state: "late" }],
+  ["tax moved whether|ask=why", { rows: ["taxes"], state: "paid" }],
+  ["tax moved", { rows: ["taxes"], state: "paid" }],
+  ["tax open|give", { rows: ["taxes"], state: "open" }],
+  ["tax sales", { rows: ["sales"], value: "vat" }],
+  ["tax costs", { rows: ["purchases"], value: "vat" }],
+  ["tax", { rows: ["taxes"] }],
+  ["duty moved !to-me !customer !supplier !suppliers", { rows: ["taxes"], state: "paid" }],
+  ["duty !to-me !customer !supplier !suppliers !thing", { rows: ["taxes"], state: "open" }],
+  ["earn clients|per=party !firm", { rows: ["sales"] }],
+  ["result|loss", { rows: ["result"] }],
+
+  // Who pays whom, and how far it is.
+  ["takings|get costs|payments", { rows: ["collections", "payments"] }],
+  ["credits debts", { rows: both, state: "open" }],
+  ["in of=days moved|average", { rows: ["collections"], value: "days" }],
+  ["out of=days moved|average", { rows: ["payments"], value: "days" }],
+  ["in of=days first", { rows: ["sales"], state: "late" }],
+  ["out of=days first", { rows: ["purchases"], state: "late" }],
+  ["in late moved per=party|ask=why", { rows: ["collections"], state: "late" }],
+  ["in in-time|late moved", { rows: ["sales"], state: "inTime" }],
+  ["out in-time|late moved", { rows: ["purchases"], state: "inTime" }],
+  ["in-time|late moved", { rows: both, state: "inTime" }],
+  ["in in-time", { rows: ["sales"], state: "inTime" }],
+  ["out in-time", { rows: ["purchases"], state: "inTime" }],
+  ["in late", { rows: ["sales"], state: "late" }],
+  ["out late", { rows: ["purchases"], state: "late" }],
+  ["invoice|document late", { rows: both, state: "late" }],
+  ["in open customer|company +if", { rows: ["sales"], state: "open" }],
+  ["in open +if", { rows: ["sales"], state: "open" }],
+  [
+    "out open suppliers|supplier|owing|thing|debts|bills|costs|invoice|document|per=party",
+    { rows: ["purchases"], state: "open" },
+  ],
+  ["out open", { rows: due, state: "open" }],
+  ["invoice|document falls", { rows: both, state: "open" }],
+  ["deadline|falls", { rows: due, state: "open" }],
+  ["in moved whether|ask=why|document", { rows: ["sales"], state: "paid" }],
+  ["out moved whether|ask=why|document", { rows: ["purchases"], state: "paid" }],
+  ["in moved", { rows: ["collections"] }],
+  ["out moved", { rows: ["payments"] }],
+  ["moved", { rows: both, state: "paid" }],
+  ["standing|going !money !invoice", { rows: ["result"] }],
+  ["in billed", { rows: ["sales"] }],
+  ["out billed", { rows: ["purchases"] }],
+  ["in|clients first|invoice", { rows: ["sales"] }],
+  ["out|suppliers first|invoice", { rows: ["purchases"] }],
+  ["invoice party !in !out open", { rows: both, state: "open" }],
+  ["invoice party !in !out", { rows: both }],
+  ["invoice|document open", { rows: ["sales"], state: "open" }],
+  ["invoice|document", { rows: ["sales"] }],
+  ["thing out", { rows: ["purchases"] }],
+  ["clients|suppliers", { rows: ["parties"] }],
+  ["firm-clients", { rows: ["companies"] }],
+  ["first per=month|per=day|per=quarter|per=year", { rows: ["sales"] }],
+  ["arrive|want", { rows: ["requests"], state: "open" }],
+  ["of=days first", { rows: ["sales"], state: "late" }],
+  ["of=days", { rows: ["collections"], value: "days" }],
+  ["late per=party|clients", { rows: ["sales"], state: "late" }],
+  ["late", { rows: ["sales", ...due], state: "late" }],
+  ["party !ask", { rows: ["result"] }],
+];
+
+function holds(condition: string, signs: Signs): boolean {
+  if (condition.startsWith("+")) return true;
+  return condition.startsWith("!")
+    ? !signs.has(condition.slice(1))
+    : condition.split("|").some((sign) => signs.has(sign));
+}
+
+/** The choice, and the signs that it rests on. */
+export function chooseRows(signs: Signs): { choice: Choice; used: string[] } | undefined {
+  const row = table.find(([conditions]) => conditions.split(" ").every((condition) => holds(condition, signs)));
+  if (!row) return undefined;
+  return { choice: row[1], used: row[0].split(/[ |+]+/).filter((sign) => !sign.startsWith("!")) };
+}

@@ -1,0 +1,72 @@
+import { dealingOf } from "./dealing";
+import type { Signs } from "./rows";
+import type { Known, Sentence } from "./sentence";
+import { unknownWords } from "./sentence";
+
+// What is known of a question before its rows are chosen.
+
+/** Whoever works for several companies and asks about none of them alone. */
+export function isFirm({ companies, chosen }: Known): boolean {
+  return companies.length > 1 && !chosen;
+}
+
+export type Side = "in" | "out";
+
+/** On which side those stand who are named: nothing for who buys and sells. */
+export function sideOfNamed({ parties }: Pick<Sentence, "parties">, { kindOf }: Known): Side | undefined {
+  const kinds = new Set(parties.flat().map((party) => kindOf?.(party) ?? party.kind));
+  if (kinds.size !== 1) return undefined;
+  return kinds.has("cliente") ? "in" : kinds.has("fornitore") ? "out" : undefined;
+}
+
+const finite =
+  /\b(?:ho|ha|hanno|abbiamo|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
+/** Who says so wants a figure, or to have them named. */
+const listing =
+  /\b(?:chi|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
+
+export function isWhether({ plain, saysIs }: Sentence): boolean {
+  return (saysIs || finite.test(plain)) && !listing.test(plain);
+}
+
+export function signsOf(sentence: Sentence, known: Known): Signs {
+  const { phrases, parties, companies, documents, words } = sentence;
+  const signs = new Set(phrases.flatMap(({ meanings }) => meanings));
+  for (const sign of [...signs]) signs.add(sign.split("=")[0]!);
+  const has = (...names: string[]) => names.some((name) => signs.has(name));
+  // "I clienti" of a firm are the companies whose books it keeps.
+  if (isFirm(known) && companies.length === 0 && has("clients")) signs.add("firm-clients");
+  if (isFirm(known)) signs.add("firm");
+  else if (/\bclienti\b/.test(sentence.plain)) signs.add("clients");
+  const named = sideOfNamed(sentence, known);
+  const dealing = dealingOf(sentence);
+  const ofPeople = has("suppliers", "bills") ? "out" : has("clients") ? "in" : undefined;
+  const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
+  const side = (dealing?.isExplicit ? dealing.side : undefined) ?? named ?? ofPeople ?? ofThings ?? dealing?.side;
+  const isOfMoney = dealing !== undefined;
+  const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
+  add(side ?? "", side);
+  add(dealing?.stage ?? "", isOfMoney);
+  add("open", has("late") && dealing?.stage !== "moved");
+  add("billed", !isOfMoney && has("invoice") && !has("open", "late"));
+  add("owing", has("owe") && !has("give"));
+  add("money", isOfMoney);
+  add("supplier", named === "out" || has("named"));
+  add("customer", named === "in");
+  add("document", documents.length > 0);
+  add("whether", isWhether(sentence) && !has("ask"));
+  add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(sentence.plain));
+  add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
+  add("average", has("ask=average"));
+  add("company", companies.length > 0);
+  add("party", parties.length > 0);
+  const verb = phrases.find(({ meanings }) => ["send", "post", "arrive"].some((one) => meanings.includes(one)));
+  if (verb) {
+    const before = words.slice(Math.max(0, verb.from - 5), verb.from).join(" ");
+    const isPending = /\b(?:non|mai|da|dev\w+|dobbiamo|ferm\w)\b/.test(before);
+    add("pending", isPending);
+    add("done", !isPending);
+  }
+  signs.delete("-");
+  return signs;
+}
