@@ -1,6 +1,7 @@
+import { companyDefaults } from "./companies";
 import type { Counterparty, Invoice, InvoiceLine } from "./contracts";
 import { todayUtc } from "./dates";
-import { integratesPurchase, isRejected, isReplaced, isToReplace, isUnclassified } from "./invoices";
+import { addsOnlyVat, integratesPurchase, isRejected, isReplaced, isToReplace, isUnclassified } from "./invoices";
 import { groupBy } from "./lists";
 import { remembered } from "./remember";
 import type { RiskCheck } from "./risk";
@@ -26,11 +27,15 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
     ],
     ...invoice.lines.flatMap(lineChecks),
     [
-      type === "TD04" && !invoice.relatedInvoiceId,
+      type === "TD04" && !invoice.withdrawal,
       "rosso",
       "Nota di credito: verificare collegamento alla fattura originaria.",
     ],
-    [integratesPurchase({ type }), "rosso", "Documento reverse charge/estero: verifica professionale consigliata."],
+    [
+      integratesPurchase({ type }) || isToIntegrate(invoice, customer, invoices),
+      "rosso",
+      "Documento reverse charge/estero: verifica professionale consigliata.",
+    ],
     [type === "TD20", "rosso", "Autofattura da regolarizzazione: caso potenzialmente complesso."],
     [bolloVirtuale && !(bolloAmount > 0), "giallo", "Bollo virtuale indicato senza importo bollo."],
     [sale && delivered && !invoice.accountingMovementId, "giallo", toPost],
@@ -41,6 +46,23 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
     ],
     [hasTwin(invoice, invoices), "rosso", "Possibile fattura duplicata per numero, anno e ciclo."],
   ];
+}
+
+const integratedIds = remembered(
+  (invoices: Invoice[]) =>
+    new Set(
+      invoices
+        .filter((invoice) => addsOnlyVat(invoice) && !isRejected(invoice))
+        .map(({ relatedInvoiceId }) => relatedInvoiceId),
+    ),
+);
+
+/** A supplier abroad charges no VAT: the company does, with a document of its own. */
+function isToIntegrate(invoice: Invoice, supplier: Counterparty | undefined, invoices: Invoice[]): boolean {
+  const { id, cycle, imposta } = invoice;
+  const isFromAbroad = (supplier?.paese?.trim().toUpperCase() || companyDefaults.paese) !== companyDefaults.paese;
+  if (cycle !== "passiva" || !isFromAbroad || imposta !== 0 || isRejected(invoice)) return false;
+  return !integratedIds(invoices).has(id);
 }
 
 /** A private person has no VAT number; a company is found by its own, whether or not its tax code is known. */

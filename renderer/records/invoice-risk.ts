@@ -1,3 +1,4 @@
+import { lacks } from "../../shared/company-rules";
 import type { Company, Invoice, ManagementSeriesPoint, Risk } from "../../shared/contracts";
 import { invoiceChecks } from "../../shared/invoice-risk";
 import { sumMoney } from "../../shared/money";
@@ -26,14 +27,13 @@ export function assessInvoiceRisk(invoice: Invoice): Risk {
 const loadedMargin = remembered((series: ManagementSeriesPoint[]) => sumMoney(series, ({ margin }) => margin));
 
 function companyChecks(company: Partial<Company> = {}): RiskCheck[] {
-  const { partitaIva, regimeFiscale, accountingRegime, defaultVatAccount, codiceSdi, pec, iban, bankName } = company;
   return [
     [
-      !(partitaIva && regimeFiscale && accountingRegime && defaultVatAccount),
+      lacks(company, ["vatNumber", "taxRegime", "accountingRegime", "vatAccount"]),
       "giallo",
       "Dati aziendali fiscali o contabili incompleti.",
     ],
-    [!codiceSdi && !pec, "giallo", "Canale SDI/PEC aziendale non configurato."],
-    [!iban || !bankName, "giallo", "Dati banca aziendale incompleti per incassi/pagamenti."],
+    [lacks(company, ["channel"]), "giallo", "Canale SDI/PEC aziendale non configurato."],
+    [lacks(company, ["iban"]) || !company.bankName, "giallo", "Dati banca aziendale incompleti per incassi/pagamenti."],
   ];
 }

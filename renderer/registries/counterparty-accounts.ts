@@ -1,6 +1,6 @@
 import { invoiceAccountingSign, isOverdue } from "../../shared/amounts";
 import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
-import { isRejected, isReplaced } from "../../shared/invoices";
+import { addsOnlyVat, isRejected, isReplaced } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -37,7 +37,10 @@ function buildCounterpartyAccount(
     id,
     name,
     documents,
-    turnover: sumMoney(standing, (invoice) => invoice.totale * invoiceAccountingSign(invoice)),
+    turnover: sumMoney(standing, (invoice) =>
+      // An integration isn't bought a second time.
+      addsOnlyVat(invoice) ? 0 : invoice.totale * invoiceAccountingSign(invoice),
+    ),
     settled: sumMoney(
       documents.filter((invoice) => !isReplaced(invoice)),
       settledAmountForInvoice,

@@ -83,6 +83,25 @@ test("an invoice in order is green", () => {
   });
 });
 
+test("a purchase from abroad without VAT is red until it is integrated", () => {
+  const muster = { ...customer, id: "muster", paese: "DE" };
+  const lines = [{ ...line, vatRate: 0, vatNature: "N2.1" }];
+  const parts = { cycle: "passiva", supplierName: "Muster", customerId: muster.id, imposta: 0, lines } as const;
+  const purchase: Invoice = { ...posted, ...parts, id: "acquisto" };
+  const integration: Invoice = {
+    ...purchase,
+    id: "integrazione",
+    number: "I1",
+    type: "TD17",
+    relatedInvoiceId: purchase.id,
+  };
+  const levels = [[purchase], [purchase, integration]].map((invoices) => {
+    Object.assign(appState, { invoices, customers: [muster] });
+    return assessInvoiceRisk(purchase).level;
+  });
+  expect(levels).toEqual(["rosso", "verde"]);
+});
+
 const inLine = (text: string) => `Riga "Consulenza" ${text}`;
 
 test.each<[change: Partial<Invoice>, level: string, reasons: string[]]>([
@@ -100,6 +119,11 @@ test.each<[change: Partial<Invoice>, level: string, reasons: string[]]>([
   ],
   [{ sdiState: "non_inviata", state: "bozza", dueDate: "2999-01-01" }, "verde", []],
   [{ type: "TD04" }, "rosso", ["Nota di credito: verificare collegamento alla fattura originaria."]],
+  [
+    { type: "TD04", relatedInvoiceId: "f1" },
+    "rosso",
+    ["Nota di credito: verificare collegamento alla fattura originaria."],
+  ],
   [{ type: "TD20" }, "rosso", ["Autofattura da regolarizzazione: caso potenzialmente complesso."]],
   [{ accountingMovementId: undefined }, "giallo", ["Fattura consegnata ma non ancora registrata in contabilita."]],
   [{ bolloVirtuale: true, bolloAmount: 0 }, "giallo", ["Bollo virtuale indicato senza importo bollo."]],

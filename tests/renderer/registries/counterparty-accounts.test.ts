@@ -44,6 +44,12 @@ test("who is a customer, who a supplier", () => {
   ]);
 });
 
+test("what a purchase from abroad comes to isn't counted again with its integration", () => {
+  const purchase = { customerId: "muster", cycle: "passiva" } as const;
+  const { suppliers } = accounts([{ id: "muster" }], [purchase, { ...purchase, type: "TD17", relatedInvoiceId: "f0" }]);
+  expect(suppliers[0]).toMatchObject({ turnover: 100, documents: [{ id: "f0" }, { id: "f1" }] });
+});
+
 test("what is open counts only posted documents, a credit note without an invoice among them", () => {
   const posted = { customerId: "c", accountingMovementId: "m" };
   const { clients } = accounts(
