@@ -1,11 +1,10 @@
 import type { InvoiceDraftPayload, InvoiceInstallment, InvoicePensionFund, InvoiceWithholding } from "./contracts";
 import { isValidIsoDate } from "./dates";
 import { formatEuro } from "./format";
-import { paymentReasonRefusal } from "./invoices";
 import { agree, isAmount, isPercentage, roundMoney, sumMoney } from "./money";
 import { filledText } from "./text";
 
-// What keeps a document from being written. The editor leads to the field; the services refuse the request.
+// What keeps a document from being written.
 
 export interface DraftFault {
   message: string;
@@ -15,70 +14,153 @@ export interface DraftFault {
   row?: number;
 }
 
-type Rule = [isBroken: boolean, field: string, message: string | undefined];
+/** The services refuse a request with one sentence; where the editor has its own, it stops before it sends anything. */
+type Rule = [isBroken: boolean, field: string, refusal: string, remark?: string, row?: number];
 
-/** The first thing that is wrong with a document, apart from its instalments. */
+/** Why the services refuse a document. */
 export function draftFault(draft: InvoiceDraftPayload): DraftFault | undefined {
-  const { customerId, issueDate, dueDate, lines, withholding, pensionFund } = draft;
-  return (
-    firstBroken([
-      [!customerId, "customerId", "Cliente obbligatorio."],
-      [!isValidIsoDate(issueDate), "issueDate", "Data emissione non valida. Usa il formato AAAA-MM-GG."],
-      [!isValidIsoDate(dueDate), "dueDate", "Data scadenza non valida. Usa il formato AAAA-MM-GG."],
-      [dueDate < issueDate, "dueDate", "La scadenza non puo precedere la data di emissione."],
-      [!lines?.length, "description", "Inserisci almeno una riga nel documento."],
-    ]) ??
-    firstOf(lines, lineRules) ??
-    (pensionFund && firstBroken(fundRules(pensionFund))) ??
-    (withholding && firstBroken(withholdingRules(withholding)))
-  );
-}
-
-/** What is wrong with a payment plan that has to come to an amount. */
-export function planFault(
-  plan: readonly Omit<InvoiceInstallment, "id">[],
-  issueDate: string,
-  due: number,
-): DraftFault | undefined {
-  const planned = sumMoney(plan, ({ amount }) => amount);
-  const message = `Il totale delle rate (${formatEuro(planned)}) deve coincidere con il netto (${formatEuro(due)}).`;
-  return (
-    firstOf(plan, (installment, row) => installmentRules(installment, row, issueDate)) ??
-    firstBroken([[!agree(planned, due), "installmentAmount", message]])
-  );
-}
-
-function firstBroken(rules: Rule[], row?: number): DraftFault | undefined {
-  const [, field, message] = rules.find(([isBroken]) => isBroken) ?? [];
+  const { lines = [], installments = [], withholding, pensionFund } = draft;
+  const rules = [
+    ...headRules(draft),
+    ...lines.flatMap(lineRules),
+    ...installments.flatMap((installment, index) => installmentRules(installment, index, draft.issueDate)),
+    ...(withholding ? withholdingRules(withholding) : []),
+    ...(pensionFund ? fundRules(pensionFund) : []),
+  ];
+  const [, field, message, , row] = rules.find(([isBroken]) => isBroken) ?? [];
   return field && message ? { field, message, row } : undefined;
 }
 
-function firstOf<Item>(items: readonly Item[], rulesOf: (item: Item, row: number) => Rule[]): DraftFault | undefined {
-  for (const [index, item] of items.entries()) {
-    const fault = firstBroken(rulesOf(item, index + 1), index + 1);
-    if (fault) return fault;
-  }
-  return undefined;
+/** What the user of the editor is asked to put right, of a document that comes to `netDue`. */
+export function editorFault(draft: InvoiceDraftPayload, netDue: number): DraftFault | undefined {
+  const { lines, installments = [], withholding, pensionFund } = draft;
+  const planned = sumMoney(installments, ({ amount }) => amount);
+  const plan = `Il piano rate (${formatEuro(planned)}) deve coincidere con il netto da incassare (${formatEuro(netDue)}).`;
+  const rules: Rule[] = [
+    ...headRules(draft),
+    ...lines.flatMap(lineRules),
+    ...(pensionFund ? fundRules(pensionFund) : []),
+    ...(withholding ? withholdingRules(withholding) : []),
+    ...installments.flatMap((installment, index) => installmentRules(installment, index, draft.issueDate)),
+    [!agree(planned, netDue), "installmentAmount", plan, plan],
+  ];
+  const [, field, , message, row] = rules.find(([isBroken, , , remark]) => isBroken && remark) ?? [];
+  return field && message ? { field, message, row } : draftFault(draft);
 }
 
-function lineRules(line: InvoiceDraftPayload["lines"][number], row: number): Rule[] {
-  const { description, quantity, unitPrice, vatRate, vatNature } = line;
+/** Why a payment plan, given by due date, doesn't fit what it has to come to. */
+export function planRefusal(
+  plan: readonly Omit<InvoiceInstallment, "id">[],
+  issueDate: string,
+  due: number,
+): string | undefined {
+  for (const [index, { dueDate, amount }] of plan.entries()) {
+    if (!isValidIsoDate(dueDate) || dueDate < issueDate) return `La data della rata ${index + 1} non e valida.`;
+    if (!(roundMoney(amount) > 0)) return withoutAmount(index);
+  }
+  const planned = sumMoney(plan, ({ amount }) => amount);
+  if (agree(planned, due)) return undefined;
+  return `Il totale delle rate (${formatEuro(planned)}) deve coincidere con il netto da pagare (${formatEuro(due)}).`;
+}
+
+function headRules({ customerId, issueDate, dueDate, lines }: InvoiceDraftPayload): Rule[] {
   return [
-    [!filledText(description), "description", `Riga ${row}: inserisci la descrizione.`],
-    [!(quantity > 0), "quantity", `Riga ${row}: la quantita deve essere maggiore di zero.`],
-    [!isAmount(unitPrice), "unitPrice", `Riga ${row}: il prezzo non puo essere negativo.`],
-    [!isPercentage(vatRate), "vatRate", `Riga ${row}: aliquota IVA non valida.`],
-    [vatRate === 0 && !vatNature, "vatNature", `Riga ${row}: seleziona la natura IVA per l'aliquota 0%.`],
-    [vatRate > 0 && Boolean(vatNature), "vatNature", `Riga ${row}: la natura IVA va indicata solo con l'aliquota 0%.`],
+    [!customerId, "customerId", "Cliente obbligatorio."],
+    [!issueDate || !dueDate, issueDate ? "dueDate" : "issueDate", "Date obbligatorie."],
+    [!isValidIsoDate(issueDate), "issueDate", "Data emissione non valida. Usa il formato AAAA-MM-GG."],
+    [!isValidIsoDate(dueDate), "dueDate", "Data scadenza non valida. Usa il formato AAAA-MM-GG."],
+    [dueDate < issueDate, "dueDate", "La scadenza non puo precedere la data di emissione."],
+    [!lines?.length, "description", "Inserisci almeno una riga fattura.", "Inserisci almeno una riga nel documento."],
+  ];
+}
+
+function lineRules(line: InvoiceDraftPayload["lines"][number], index: number): Rule[] {
+  const { description, quantity, unitPrice, vatRate, vatNature } = line;
+  const row = index + 1;
+  const rules: Rule[] = [
+    [!filledText(description), "description", "Ogni riga deve avere una descrizione.", "inserisci la descrizione."],
+    [!(quantity > 0), "quantity", "La quantita deve essere positiva.", "la quantita deve essere maggiore di zero."],
+    [!isAmount(unitPrice), "unitPrice", "Il prezzo non puo essere negativo.", "il prezzo non puo essere negativo."],
+    [!isPercentage(vatRate), "vatRate", "Aliquota IVA non valida.", "aliquota IVA non valida."],
+    [
+      vatRate === 0 && !vatNature,
+      "vatNature",
+      "Le righe con aliquota IVA 0 richiedono una natura IVA.",
+      "seleziona la natura IVA per l'aliquota 0%.",
+    ],
+    [vatRate > 0 && Boolean(vatNature), "vatNature", "La natura IVA va indicata solo per righe con aliquota IVA 0."],
+  ];
+  return rules.map(([isBroken, field, refusal, remark]) => [
+    isBroken,
+    field,
+    refusal,
+    remark && `Riga ${row}: ${remark}`,
+    row,
+  ]);
+}
+
+function installmentRules(
+  { dueDate, amount }: Omit<InvoiceInstallment, "id">,
+  index: number,
+  issueDate: string,
+): Rule[] {
+  const row = index + 1;
+  const wrongDate = `La data della rata ${row} non e valida.`;
+  return [
+    [!dueDate, "installmentDate", wrongDate, `Rata ${row}: inserisci la scadenza.`, row],
+    [!isValidIsoDate(dueDate), "installmentDate", wrongDate, undefined, row],
+    [dueDate < issueDate, "installmentDate", `La rata ${row} non puo scadere prima dell'emissione.`, undefined, row],
+    [
+      !(roundMoney(amount) > 0),
+      "installmentAmount",
+      withoutAmount(index),
+      `Rata ${row}: inserisci un importo maggiore di zero.`,
+      row,
+    ],
+  ];
+}
+
+function withoutAmount(index: number): string {
+  return `L'importo della rata ${index + 1} deve essere maggiore di zero.`;
+}
+
+function withholdingRules({ type, taxableAmount, rate, amount, paymentReason }: InvoiceWithholding): Rule[] {
+  const notPositive = "Imponibile e aliquota della ritenuta devono essere positivi.";
+  const noLetter = "La causale pagamento della ritenuta deve essere una lettera da A a Z.";
+  const reason = paymentReason?.trim() ?? "";
+  return [
+    [!/^RT0[1-6]$/.test(type), "withholdingType", "Tipo ritenuta non valido."],
+    [
+      !(taxableAmount > 0),
+      "withholdingTaxable",
+      notPositive,
+      "L'imponibile della ritenuta deve essere maggiore di zero.",
+    ],
+    [!isCharged(rate), "withholdingRate", notPositive, "Inserisci un'aliquota valida per la ritenuta."],
+    [
+      !agree(amount, (taxableAmount * rate) / 100),
+      "withholdingTaxable",
+      "L'importo della ritenuta non coincide con imponibile e aliquota.",
+    ],
+    [
+      !/^[a-z]{1,2}$/i.test(reason),
+      "withholdingReason",
+      noLetter,
+      "La causale pagamento della ritenuta deve contenere uno o due caratteri alfabetici.",
+    ],
+    [reason.length !== 1, "withholdingReason", noLetter],
+    [/[fjk]/i.test(reason), "withholdingReason", "Le causali pagamento F, J e K non esistono nella FatturaPA."],
   ];
 }
 
 function fundRules(fund: InvoicePensionFund): Rule[] {
   const { fundType, taxableAmount, rate, contributionAmount, vatRate, vatNature } = fund;
+  const notPositive = "Imponibile e aliquota della cassa previdenziale devono essere positivi.";
   return [
     [!/^TC(?:0[1-9]|1\d|2[0-2])$/.test(fundType), "fundType", "Tipo cassa previdenziale non valido."],
-    [!(taxableAmount > 0), "fundTaxable", "L'imponibile della cassa previdenziale deve essere maggiore di zero."],
-    [!isCharged(rate), "fundRate", "Inserisci un'aliquota valida per la cassa previdenziale."],
+    [!(taxableAmount >= 0), "fundTaxable", notPositive, "L'imponibile della cassa previdenziale non e valido."],
+    [!isCharged(rate), "fundRate", notPositive, "Inserisci un'aliquota valida per la cassa previdenziale."],
+    [taxableAmount === 0, "fundTaxable", notPositive],
     [
       !agree(contributionAmount, (taxableAmount * rate) / 100),
       "fundTaxable",
@@ -88,39 +170,13 @@ function fundRules(fund: InvoicePensionFund): Rule[] {
     [
       vatRate === 0 && !vatNature,
       "fundVatNature",
+      "La cassa con IVA 0 richiede una natura IVA.",
       "Seleziona la natura IVA applicabile alla cassa previdenziale con aliquota 0%.",
     ],
-    [
-      vatRate > 0 && Boolean(vatNature),
-      "fundVatNature",
-      "La natura IVA della cassa previdenziale va indicata solo con l'aliquota 0%.",
-    ],
-  ];
-}
-
-function withholdingRules({ type, taxableAmount, rate, amount, paymentReason }: InvoiceWithholding): Rule[] {
-  const refusal = paymentReasonRefusal(paymentReason);
-  return [
-    [!/^RT0[1-6]$/.test(type), "withholdingType", "Tipo ritenuta non valido."],
-    [!(taxableAmount > 0), "withholdingTaxable", "L'imponibile della ritenuta deve essere maggiore di zero."],
-    [!isCharged(rate), "withholdingRate", "Inserisci un'aliquota valida per la ritenuta."],
-    [
-      !agree(amount, (taxableAmount * rate) / 100),
-      "withholdingTaxable",
-      "L'importo della ritenuta non coincide con imponibile e aliquota.",
-    ],
-    [refusal !== undefined, "withholdingReason", refusal],
+    [vatRate > 0 && Boolean(vatNature), "fundVatNature", "La natura IVA della cassa e ammessa solo con aliquota 0."],
   ];
 }
 
 function isCharged(rate: number): boolean {
   return isPercentage(rate) && rate > 0;
-}
-
-function installmentRules({ dueDate, amount }: Omit<InvoiceInstallment, "id">, row: number, issueDate: string): Rule[] {
-  return [
-    [!isValidIsoDate(dueDate), "installmentDate", `Rata ${row}: inserisci una scadenza valida.`],
-    [dueDate < issueDate, "installmentDate", `Rata ${row}: non puo scadere prima dell'emissione.`],
-    [!(roundMoney(amount) > 0), "installmentAmount", `Rata ${row}: inserisci un importo maggiore di zero.`],
-  ];
 }

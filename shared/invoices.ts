@@ -244,12 +244,6 @@ export function postingBlocker(invoice: Invoice): string | undefined {
   return undefined;
 }
 
-/** Why a withholding can't name this reason of payment; nothing when it can. */
-export function paymentReasonRefusal(reason: string): string | undefined {
-  if (!/^\s*[a-z]\s*$/i.test(reason)) return "La causale pagamento della ritenuta deve essere una lettera da A a Z.";
-  return /[fjk]/i.test(reason) ? "Le causali pagamento F, J e K non esistono nella FatturaPA." : undefined;
-}
-
 /** The place of a number in its year: "0012", "12" and, in 2026, "12/2026" stand for 12, any other form for 0. */
 export function numericInvoiceSequence(number: string, year: number): number {
   const [, sequence, ofYear] = /^(\d{1,15})(?:\s*\/\s*(\d{4}))?$/.exec(number.trim()) ?? [];

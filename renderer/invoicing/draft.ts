@@ -7,7 +7,7 @@ import type {
   InvoicePensionFund,
   InvoiceWithholding,
 } from "../../shared/contracts";
-import { draftFault, planFault } from "../../shared/invoice-draft";
+import { editorFault } from "../../shared/invoice-draft";
 import { isAdjustmentNote, partyRefusal } from "../../shared/invoices";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
@@ -109,7 +109,7 @@ export function checkedInvoiceDraft(
   const { pensionFund, withholding, netDue } = draftFigures(draft);
   const { corrected: _, ...written } = draft;
   const request = { ...written, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
-  const fault = draftFault(request) ?? planFault(draft.installments, draft.issueDate, netDue);
+  const fault = editorFault(request, netDue);
   if (fault) throw new WrongField(fault.message, fault.field, fault.row);
   return request;
 }

@@ -1,6 +1,6 @@
 import type { Company, Invoice, InvoiceDraftPayload, InvoiceInstallment, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { planFault } from "../../../shared/invoice-draft";
+import { planRefusal } from "../../../shared/invoice-draft";
 import {
   acceptsNotes,
   integratesPurchase,
@@ -25,15 +25,16 @@ export function normalizeInvoiceInstallments(
   amountDue: number,
 ): InvoiceInstallment[] {
   const plan = requested?.length ? requested : [{ dueDate: fallbackDueDate, amount: amountDue }];
-  const fault = planFault(plan, issueDate, amountDue);
-  if (fault) throw new Error(fault.message);
-  return plan
+  const installments = plan
     .map(({ dueDate, amount }, index) => ({
       id: `${invoiceId}-rata-${index + 1}`,
       dueDate,
       amount: roundMoney(amount),
     }))
     .sort(ascending(({ dueDate }) => dueDate));
+  const refusal = planRefusal(installments, issueDate, amountDue);
+  if (refusal) throw new Error(refusal);
+  return installments;
 }
 
 /** The plan of a document that owes its party nothing. */

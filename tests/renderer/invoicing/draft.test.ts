@@ -92,7 +92,7 @@ test.each<[change: Partial<InvoiceDraft>, problem: string | undefined]>([
   [{ installments: [{ dueDate: "2026-04-10", amount: 1219.99 }] }, undefined],
   [
     { installments: [{ dueDate: "2026-04-10", amount: 1219.98 }] },
-    "Il totale delle rate (1.219,98\u00a0€) deve coincidere con il netto (1.220,00\u00a0€).",
+    "Il piano rate (1.219,98\u00a0€) deve coincidere con il netto da incassare (1.220,00\u00a0€).",
   ],
   [{ type: "TD04", lines: [] }, "Seleziona una fattura attiva originaria valida prima di creare la nota."],
   [{ lines: [] }, "Inserisci almeno una riga nel documento."],
@@ -104,10 +104,7 @@ test.each<[change: Partial<InvoiceDraft>, problem: string | undefined]>([
     { lines: [line, { ...line, vatRate: 0 }, { ...line, quantity: 0 }] },
     "Riga 2: seleziona la natura IVA per l'aliquota 0%.",
   ],
-  [
-    { pensionFund: { ...pensionFund, taxableAmount: -1 } },
-    "L'imponibile della cassa previdenziale deve essere maggiore di zero.",
-  ],
+  [{ pensionFund: { ...pensionFund, taxableAmount: -1 } }, "L'imponibile della cassa previdenziale non e valido."],
   [{ pensionFund: { ...pensionFund, rate: 0 } }, "Inserisci un'aliquota valida per la cassa previdenziale."],
   [
     { pensionFund: { ...pensionFund, vatRate: 0 } },
@@ -116,12 +113,19 @@ test.each<[change: Partial<InvoiceDraft>, problem: string | undefined]>([
   [{ withholding: { ...withholding, taxableAmount: 0 } }, "L'imponibile della ritenuta deve essere maggiore di zero."],
   [{ withholding: { ...withholding, rate: 101 } }, "Inserisci un'aliquota valida per la ritenuta."],
   [
-    { withholding: { ...withholding, paymentReason: "ZO" } },
+    {
+      withholding: { ...withholding, paymentReason: "ZO" },
+      installments: [{ dueDate: "2026-04-10", amount: 1020 }],
+    },
     "La causale pagamento della ritenuta deve essere una lettera da A a Z.",
   ],
+  [
+    { withholding: { ...withholding, paymentReason: "1" }, dueDate: "2026-03-09" },
+    "La causale pagamento della ritenuta deve contenere uno o due caratteri alfabetici.",
+  ],
   [{ dueDate: "2026-03-09" }, "La scadenza non puo precedere la data di emissione."],
-  [{ installments: [{ dueDate: "2026-03-09", amount: 1220 }] }, "Rata 1: non puo scadere prima dell'emissione."],
-  [{ installments: [{ dueDate: "", amount: 1220 }] }, "Rata 1: inserisci una scadenza valida."],
+  [{ installments: [{ dueDate: "2026-03-09", amount: 1220 }] }, "La rata 1 non puo scadere prima dell'emissione."],
+  [{ installments: [{ dueDate: "", amount: 1220 }] }, "Rata 1: inserisci la scadenza."],
   [
     { installments: [draft().installments[0]!, { dueDate: "2026-05-10", amount: 0 }] },
     "Rata 2: inserisci un importo maggiore di zero.",
