@@ -560,6 +560,8 @@ export const mornings: Record<string, Morning> = {
       "! 25/12/2026 srl-6: Fattura 90/2026",
       "! 16/12/2026 ditta-9: F24 IVA 2026-11",
       "26/12/2026 ditta-3: Fattura 91/2026",
+      ...forAll(["srl", "ditta"], (id) => `28/12/2026 ${id}: Acconto IVA 2026-12`),
+      ...forAll(["snc"], (id) => `28/12/2026 ${id}: Acconto IVA 2026 Q4`),
     ],
   },
   "2026-12-28": {
@@ -572,6 +574,8 @@ export const mornings: Record<string, Morning> = {
         studioDocumentRequests: [documentRequest("snc-5", "Inventario", "2027-01-04")],
       }),
     toDo: [
+      ...forAll(["srl", "ditta"], (id) => `! 28/12/2026 ${id}: Acconto IVA 2026-12`),
+      ...forAll(["snc"], (id) => `! 28/12/2026 ${id}: Acconto IVA 2026 Q4`),
       "! 1/1/2027 ditta-4: Fattura 91/2026",
       "! 25/12/2026 srl-6: Fattura 90/2026",
       "4/1/2027 snc-5: Richiesta documento: Inventario",
@@ -579,13 +583,18 @@ export const mornings: Record<string, Morning> = {
   },
   "2027-01-04": {
     brings: (firm) =>
-      withRecords(neglected(firm, "snc-4", "2026-12-28"), {
+      withRecords(neglected(firm, "ditta-9", "2026-12-16"), {
         invoices: [
           invoice("90", "srl-6", "attiva", "2026-12-30", refusedOn("2027-01-02")),
           invoice("91", "srl-7", "attiva", "2026-12-30", unsent),
         ],
       }),
-    toDo: ["! 7/1/2027 srl-6: Fattura 90/2026", "11/1/2027 srl-7: Fattura 91/2026"],
+    toDo: [
+      "! 7/1/2027 srl-6: Fattura 90/2026",
+      // The advance that he hasn't paid either is part of what December asks for.
+      "! 16/12/2026 ditta-9: F24 IVA 2026-11",
+      "11/1/2027 srl-7: Fattura 91/2026",
+    ],
   },
 };
 

@@ -41,6 +41,9 @@ test("in a firm of forty clients the first page is the work of the week, and who
     expect(days(rows), day).toEqual(days(toDo));
     if (day !== "2026-12-09") continue;
 
+    const ready = listProfessionalCases(firm, trainee, {}).find(({ title }) => title === "F24 IVA 2026-11");
+    expect(ready?.reason).toMatch(/^F24 pronto, da versare entro il 16\/12\/2026\. /);
+
     // Whoever is given work finds it among his own, and nobody else does.
     const colleague = { ...partner, id: "luca", companyIds: firm.companies.map(({ id }) => id).slice(20) };
     expect(listed(firm, colleague)).toContain("11/12/2026 ditta-6: Chiedere il nuovo IBAN");

@@ -84,6 +84,48 @@ test("what is said and ticked on a card stays beside what a colleague changes th
   expect(now.coverColor).toBeUndefined();
 });
 
+test("whoever is given work finds it where he starts, whichever client it is for; the client doesn't see it", async () => {
+  const companies = companiesInUse();
+  const companyIds = companies.map(({ id }) => id);
+  const users = await people({ accountant: { companyIds }, studio: { companyIds } });
+  const app = application({ users, companies });
+  const page = await openPage(app);
+  const field = (name: string) => page.getByRole("dialog").getByLabel(name);
+  const give = async (title: string, to: string) => {
+    await page.getByRole("button", { name: "+ Nuova scheda" }).click();
+    await page.locator('[name="companyId"]').selectOption("company-other");
+    await field("Titolo").fill(title);
+    await field("Utente specifico").selectOption(to);
+  };
+  await signInAs(page, "studio");
+  await page.getByRole("button", { name: "Attivita da fare" }).click();
+  await give("Riordinare la cassa", "accountant");
+  expect(await field("Visibilita").inputValue()).toBe("solo_studio");
+  await page.getByRole("button", { name: "Salva scheda" }).click();
+  await give("Chiamare la banca", "studio");
+  await field("Visibilita").selectOption("cliente_studio");
+  await field("Azione richiesta a").selectOption("contabile");
+  await page.getByRole("button", { name: "Salva scheda" }).click();
+  // He has chosen no client.
+  const given = (name: string) => page.getByRole("row", { name: new RegExp(`Altra azienda.*${name}`) });
+  await given("Chiamare la banca").waitFor();
+  expect(await given("Riordinare la cassa").count()).toBe(0);
+  expect(app.data.kanbanCards.map(({ title, visibility }) => [title, visibility])).toEqual([
+    ["Chiamare la banca", "cliente_studio"],
+    ["Riordinare la cassa", "solo_studio"],
+  ]);
+  await page.getByRole("button", { name: "Studio professionale" }).click();
+  await given("Chiamare la banca").getByRole("button", { name: "Apri scheda" }).click();
+  await page.getByRole("dialog", { name: "Chiamare la banca" }).waitFor();
+
+  const colleague = await openPage(app);
+  await signInAs(colleague, "accountant");
+  await colleague.getByText("Affidate a te").waitFor();
+  await colleague.getByRole("button", { name: /^Notifiche operative/ }).click();
+  await colleague.getByRole("button", { name: /^1 attivita affidata a te/ }).click();
+  await colleague.getByRole("row", { name: /Altra azienda.*Riordinare la cassa/ }).waitFor();
+});
+
 test("a move that the archive refuses is taken back, and says why", async () => {
   const { page, store, enter } = await openTasks("operator");
   const card = await store("accountant");

@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Invoice, KanbanCard, ProfessionalNote } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
+import { firmOn } from "../../support/firm";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
 import { application, office } from "../../support/requests";
 
@@ -112,8 +113,18 @@ test("who also has another role in the firm opens the dossier of a client as wel
   await page.getByRole("heading", { name: "Cliente 02 S.r.l." }).waitFor();
 });
 
+test("documents are asked for before the VAT that waits for them is due", async () => {
+  const archive = firmOn("2026-12-14");
+  const companyIds = archive.companies.map(({ id }) => id);
+  const page = await openPage(application({ ...archive, users: await people({ studio: { companyIds } }) }));
+  await signInAs(page, "studio");
+  await tab(page, "documents");
+  await page.getByRole("button", { name: "Richiedi documento" }).first().click();
+  expect(await page.getByLabel("Scadenza").inputValue()).toBe("2026-12-15");
+});
+
 test("a missing document is asked for, handed in, rejected with a reason and verified", async () => {
-  const { page } = await openStudio(2);
+  const { app, page } = await openStudio(2);
   await tab(page, "documents");
   await page.getByRole("button", { name: "Richiedi documento" }).first().click();
   await page.locator('[name="companyId"]').selectOption("c02");
@@ -122,6 +133,13 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
   await page.getByRole("button", { name: "Crea richiesta" }).click();
 
   const request = rows(page).filter({ hasText: "Estratto conto" });
+  // Whoever asks again is led to what was asked for already.
+  await tab(page, "today");
+  await request.getByRole("button", { name: "Richiedi documento" }).click();
+  await page.getByRole("dialog", { name: "Estratto conto" }).waitFor();
+  await page.keyboard.press("Escape");
+  expect([app.data.kanbanCards.length, app.data.studioDocumentRequests.length]).toEqual([0, 1]);
+  await tab(page, "documents");
   const upload = async () => {
     await request.getByText("Estratto conto", { exact: true }).click();
     const file = { name: "giugno.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF") };
