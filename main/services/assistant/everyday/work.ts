@@ -1,13 +1,18 @@
-import type { NormativeRadarImpact, StudioClientReport, StudioClosureSummary } from "../../../../shared/contracts";
+import type {
+  NormativeRadarImpact,
+  StudioClientReport,
+  StudioClosureSummary,
+  WorkItem,
+} from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
-import { isUrgent } from "../../../../shared/studio";
+import { isPressing, isUrgent } from "../../../../shared/studio";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { isAwaited, isOverdue, openCards, openDeadlines, openRequests } from "../open-work";
+import { isAwaited, isOverdue, openCards, openDeadlines, openF24, openRequests } from "../open-work";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { toDo } from "./counted";
+import { toDo, toPay } from "./counted";
 import { firstOf, isOwner, missingDataSummary, type OperationalAnswerParts } from "./frame";
 
 // What there is to do: everybody's day, and the firm's own work.
@@ -17,9 +22,20 @@ export function worksInStudio(context: AiContext): boolean {
   return !isOwner(context) && hasModule(context, "studio");
 }
 
-/** The work queue holds what the user may see, the most urgent first. */
+/**
+ * The work queue holds what the user may see, the most urgent first. Taxes stand in the calendar instead: those that are
+ * late or due within a week are told beside it.
+ */
 export function todayParts(context: AiContext): OperationalAnswerParts {
   const { workItems } = context;
+  const isCritical = ({ priority }: WorkItem) => priority === "critical";
+  const counted = [
+    ...workItems.filter(isCritical).map(toDo),
+    ...openF24(context)
+      .filter(isPressing)
+      .map((item) => toPay(item)),
+    ...workItems.filter((item) => !isCritical(item)).map(toDo),
+  ];
   const [first] = workItems;
   if (!first) {
     return {
@@ -27,6 +43,7 @@ export function todayParts(context: AiContext): OperationalAnswerParts {
       missing:
         "Nessuna mancanza operativa e stata rilevata dai controlli disponibili; potrebbero esistere documenti non ancora caricati nell'app.",
       action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
+      counted,
     };
   }
   const top = firstOf(workItems, 4, ({ companyName, title }) => `${companyName}: ${title}`);
@@ -35,7 +52,7 @@ export function todayParts(context: AiContext): OperationalAnswerParts {
     missing: missingDataSummary(context),
     action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
     professional: workItems.some(isUrgent),
-    counted: workItems.map(toDo),
+    counted,
   };
 }
 
