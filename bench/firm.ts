@@ -17,6 +17,7 @@ import type {
   CashLedgerPayload,
   Company,
   Counterparty,
+  F24Payload,
   FiscalDeadline,
   Invoice,
   InvoiceCycle,
@@ -360,7 +361,7 @@ function bankMovement({ companyId, cycle, totale }: Invoice, day: string): CashL
 }
 
 /** One form pays all that is due on a day. Where the amount is the firm's to know it is 300 euro. */
-function paidForm(companyId: string, taxes: TaxAccount[], day: string): CashLedgerPayload & { companyId: string } {
+function paidForm(companyId: string, taxes: TaxAccount[], day: string): F24Payload & { companyId: string } {
   const rows = taxes.map(({ tax, period, left, surcharge, accountCode }) => ({
     tax,
     period,

@@ -1,4 +1,4 @@
-import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, InvoiceCycle } from "./contracts";
+import type { CashLedgerDocument, CashLedgerPayload, CounterpartyKind, F24Payload, InvoiceCycle } from "./contracts";
 import { roundMoney, sumMoney } from "./money";
 import { stands } from "./reversal";
 
@@ -34,7 +34,14 @@ export const bookedF24Fields = [
   "vatCredit",
   "paymentStatus",
   "paidAt",
-] as const satisfies (keyof CashLedgerPayload)[];
+] as const satisfies (keyof F24Payload)[];
+
+/** Whether a document, or what is sent for one, is an F24 form. */
+export function isF24<Document extends CashLedgerPayload>(
+  document: Document,
+): document is Extract<Document, { type: "f24" }> {
+  return document.type === "f24";
+}
 
 /** An F24 form whose tax is paid. */
 export function isPaidForm({ type, paymentStatus }: Pick<CashLedgerPayload, "type" | "paymentStatus">): boolean {
@@ -115,6 +122,6 @@ export function cashPartyAmount(document: VatDocument & Pick<CashLedgerPayload, 
 /** What is still to be paid or collected of a receipt, as the journal has it. F24 forms and bank statements have ways of their own. */
 export function openCashAmount(document: CashLedgerDocument): number {
   const isOpen = document.movementId !== undefined && document.paymentStatus !== "pagato" && stands(document);
-  if (!isOpen || onlyMovesMoney(document)) return 0;
+  if (!isOpen || isF24(document) || onlyMovesMoney(document)) return 0;
   return Math.max(0, roundMoney(cashPartyAmount(document) - sumMoney(document.payments ?? [], ({ amount }) => amount)));
 }

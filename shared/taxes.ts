@@ -1,3 +1,4 @@
+import { isF24 } from "./cash";
 import type { CashLedgerDocument, F24Row, TaxAccount, TaxId } from "./contracts";
 import { differs, exceeds, roundMoney, sumMoney } from "./money";
 import { costOfDelay } from "./ravvedimento";
@@ -57,13 +58,8 @@ export function taxKey({ tax, period }: TaxId): string {
   return `${tax} ${period}`.trim();
 }
 
-type Form = Pick<
-  CashLedgerDocument,
-  "type" | "direction" | "rows" | "pays" | "surcharge" | "description" | "total" | "accountCode"
->;
-
 /** What a form pays, row by row: nothing, where the money comes from the State. */
-export function f24Rows(form: Form): F24Row[] {
+export function f24Rows(form: CashLedgerDocument): F24Row[] {
   return paysTaxes(form) ? writtenRows(form) : [];
 }
 
@@ -73,9 +69,9 @@ export function paysTaxes({ type, direction }: Pick<CashLedgerDocument, "type" |
 }
 
 /** The rows of a form. One of an older archive names one tax at the most, as data or in its description. */
-export function writtenRows(form: Form): F24Row[] {
-  const { type, rows, pays, surcharge, description, total, accountCode } = form;
-  if (type !== "f24") return [];
+export function writtenRows(form: CashLedgerDocument): F24Row[] {
+  if (!isF24(form)) return [];
+  const { rows, pays, surcharge, description, total, accountCode } = form;
   if (rows) return rows;
   const period = vatPeriodNamedIn(/\bF24 IVA (.*)/.exec(description)?.[1] ?? "");
   const named = pays ?? (period ? { tax: "iva", period } : { tax: unknownTax, period: "" });

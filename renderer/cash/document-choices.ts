@@ -5,6 +5,7 @@ import type {
   CostCenter,
   Counterparty,
   DeductibilityRule,
+  F24Payload,
   Invoice,
   InvoiceCycle,
 } from "../../shared/contracts";
@@ -18,7 +19,10 @@ import { html, type Markup } from "../ui/html";
 
 // What can be chosen in the form of a cash document.
 
-type Choices<Name extends keyof CashLedgerPayload> = Record<NonNullable<CashLedgerPayload[Name]> & string, string>;
+type Choices<Name extends keyof Payload, Payload = CashLedgerPayload> = Record<
+  NonNullable<Payload[Name]> & string,
+  string
+>;
 
 export const types: Choices<"type"> = {
   scontrino: "Scontrino",
@@ -38,13 +42,13 @@ export const paymentStatuses: Choices<"paymentStatus"> = {
   non_pagato: "Non pagato",
   parziale: "Parziale",
 };
-export const f24DocumentTypes: Choices<"f24DocumentType"> = {
+export const f24DocumentTypes: Choices<"f24DocumentType", F24Payload> = {
   modello: "Modello F24",
   ricevuta_controllo: "Ricevuta di controllo",
   quietanza_addebito: "Quietanza di addebito",
   quietanza_saldo_zero: "Quietanza saldo zero",
 };
-export const f24Outcomes: Choices<"f24PaymentOutcome"> = {
+export const f24Outcomes: Choices<"f24PaymentOutcome", F24Payload> = {
   da_verificare: "Da verificare",
   positivo: "Positivo",
   negativo: "Negativo",

@@ -1,4 +1,4 @@
-import { cashDocumentTypeLabel, onlyMovesMoney, openCashAmount } from "../../shared/cash";
+import { cashDocumentTypeLabel, isF24, onlyMovesMoney, openCashAmount } from "../../shared/cash";
 import type { CashLedgerDocument, FiscalCaseControl } from "../../shared/contracts";
 import { formatDate, formatEuro, formatPercentPrecise } from "../../shared/format";
 import { stands } from "../../shared/reversal";
@@ -48,7 +48,7 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${renderInfoField("Documento", attachmentName)}
         ${renderInfoField("Allegato salvato", attachmentDataUrl ? "Si" : "No")}
         ${attachmentDataUrl && renderInfoField("Tipo/dimensione", `${attachmentMimeType || "-"} / ${formatAttachmentSize(attachmentSize)}`)}
-        ${document.f24Protocol && renderInfoField("Protocollo F24", document.f24Protocol)}
+        ${isF24(document) && document.f24Protocol && renderInfoField("Protocollo F24", document.f24Protocol)}
         ${document.movementId && renderInfoField("Movimento contabile", renderMovementLink(document.movementId))}
         ${document.managementItemId && renderInfoField("Voce controllo gestione", renderItemLink(document.managementItemId))}
         ${document.notes && renderInfoField("Note", document.notes)}`)}

@@ -1,5 +1,5 @@
 import { usualVatRecoverability } from "../../shared/cash";
-import type { CashLedgerDocument } from "../../shared/contracts";
+import type { CashLedgerDocument, F24Form } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { f24Total, taxKey } from "../../shared/taxes";
 import { settledByBookkeeper } from "../accounting/open-items";
@@ -107,7 +107,7 @@ export function renderCashDocumentForm(): Markup {
 }
 
 /** What the form holds before anything is typed. */
-type Proposed = Partial<CashLedgerDocument> & Pick<CashLedgerDocument, "type" | "date">;
+type Proposed = Partial<Omit<F24Form, "type">> & Pick<CashLedgerDocument, "type" | "date">;
 
 function receipt(): Proposed {
   const today = todayUtc();

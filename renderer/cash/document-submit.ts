@@ -1,5 +1,5 @@
 import { bookedF24Fields, onlyMovesMoney } from "../../shared/cash";
-import type { CashLedgerDocument, CashLedgerPayload, CompanySelection } from "../../shared/contracts";
+import type { CashLedgerPayload, CompanySelection, F24Form, F24Payload } from "../../shared/contracts";
 import { companyOfBooks } from "../records/active-client";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -25,34 +25,54 @@ import { showSavedDocument } from "./navigation";
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   if (!(await mayChangeYears([typedTexts(form)("date")]))) return;
   const attachment = await readAttachment(form);
-  const typed = { ...readDocument(form), ...attachment };
   const prepared = completedF24();
   const document = prepared
-    ? await telvara.command("cash.completeF24", { ...typed, ...bookedIn(prepared), documentId: prepared.id })
-    : await telvara.command("cash.createDocument", typed);
+    ? await telvara.command("cash.completeF24", {
+        ...{ ...readF24(form), ...attachment },
+        ...{ ...bookedIn(prepared), documentId: prepared.id },
+      })
+    : await telvara.command("cash.createDocument", { ...readDocument(form), ...attachment });
   clearPersistedDraft(form);
   showSavedDocument(document);
   await loadAppData();
 }
 
 /** The form shows it, and can't change it. */
-function bookedIn(prepared: CashLedgerDocument): Partial<CashLedgerPayload> {
-  const booked = prepared.movementId ? bookedF24Fields.map((name) => [name, prepared[name]]) : [];
-  return { type: "f24", ...Object.fromEntries(booked) };
+function bookedIn(prepared: F24Form): Partial<F24Payload> {
+  return Object.fromEntries(prepared.movementId ? bookedF24Fields.map((name) => [name, prepared[name]]) : []);
 }
 
 /** F24 forms and bank statements leave out what their hidden fields hold. */
 function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelection {
   const text = typedTexts(form);
-  const optional = (name: string) => text(name) || undefined;
   const type = chosen(types, text("type")) ?? "altro";
+  if (type === "f24") return readF24(form);
+  return { ...readCommon(form), ...(onlyMovesMoney({ type }) ? withoutTax : readTaxData(text)), type };
+}
+
+function readF24(form: HTMLFormElement): F24Payload & CompanySelection {
+  const text = typedTexts(form);
+  return {
+    ...readCommon(form),
+    ...withoutTax,
+    type: "f24",
+    rows: readF24Rows(form, text("accountCode")),
+    vatCredit: typedNumber(text("vatCredit")) || undefined,
+    f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
+    f24Protocol: text("f24Protocol") || undefined,
+    f24PaymentOutcome: chosen(f24Outcomes, text("f24PaymentOutcome")),
+  };
+}
+
+function readCommon(form: HTMLFormElement) {
+  const text = typedTexts(form);
+  const optional = (name: string) => text(name) || undefined;
   const amount = typedNumber(text("amount"));
   const subjectType = chosen(subjectTypes, text("subjectType")) ?? "altro";
   const subject = recordById(appState.customers, text("subjectId"));
   return {
     companyId: companyOfBooks()?.id,
     date: text("date"),
-    type,
     direction: chosen(directions, text("direction")) ?? "uscita",
     subjectType,
     subjectId: subjectType === "altro" ? undefined : subject?.id,
@@ -68,14 +88,6 @@ function readDocument(form: HTMLFormElement): CashLedgerPayload & CompanySelecti
     projectCode: text("projectCode"),
     attachmentName: text("attachmentName"),
     notes: text("notes"),
-    ...(type === "f24" && {
-      rows: readF24Rows(form, text("accountCode")),
-      vatCredit: typedNumber(text("vatCredit")) || undefined,
-      f24DocumentType: chosen(f24DocumentTypes, text("f24DocumentType")),
-      f24Protocol: optional("f24Protocol"),
-      f24PaymentOutcome: chosen(f24Outcomes, text("f24PaymentOutcome")),
-    }),
-    ...(onlyMovesMoney({ type }) ? withoutTax : readTaxData(text)),
   };
 }
 

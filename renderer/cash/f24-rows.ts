@@ -1,5 +1,6 @@
 import { accounts } from "../../shared/accounts";
-import type { CashLedgerDocument, F24Row, TaxAccount } from "../../shared/contracts";
+import { isF24 } from "../../shared/cash";
+import type { F24Form, F24Row, TaxAccount } from "../../shared/contracts";
 import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending, groupBy } from "../../shared/lists";
@@ -31,8 +32,9 @@ import { amountInput, computed, formatNumber, typedNumber } from "../ui/inputs";
 // What an F24 form pays: the company's open taxes, several at once, and what the user names beyond them.
 
 /** The form that is being completed. */
-export function completedF24(): CashLedgerDocument | undefined {
-  return recordById(appState.cashDocuments, appState.cashDocumentId);
+export function completedF24(): F24Form | undefined {
+  const document = recordById(appState.cashDocuments, appState.cashDocumentId);
+  return document && isF24(document) ? document : undefined;
 }
 
 /** The taxes that the form is opened for. */

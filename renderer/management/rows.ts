@@ -7,7 +7,7 @@ import {
   isOwed,
   isVatRelevantInvoice,
 } from "../../shared/amounts";
-import { cashDocumentTypeLabel, cashPartyAmount, openCashAmount } from "../../shared/cash";
+import { cashDocumentTypeLabel, cashPartyAmount, isF24, openCashAmount } from "../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
@@ -186,11 +186,11 @@ function originOf(document: CashLedgerDocument | undefined) {
       vatRecoverability: unknown,
     };
   }
-  const { id, type, attachmentName, f24Protocol, deductible } = document;
+  const { id, type, attachmentName, deductible } = document;
   const { costDeductibilityPercent: cost, vatRecoverabilityPercent: vat } = document;
   return {
     documentLabel: `${cashDocumentTypeLabel(type)} ${attachmentName || id.slice(0, 8)}`,
-    protocol: f24Protocol || "-",
+    protocol: (isF24(document) && document.f24Protocol) || "-",
     deductibility: cost === undefined ? deductible : `${deductible} (${cost}%)`,
     vatRecoverability: vat === undefined ? "Da verificare" : `${vat}%`,
   };

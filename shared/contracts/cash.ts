@@ -39,10 +39,26 @@ export interface F24Row extends TaxId {
   accountCode: string;
 }
 
-/** What the cash document form sends. */
-export interface CashLedgerPayload extends FileAttachment {
+/** How a document counts for taxes, and the special cases that a professional has to check. */
+interface TaxTreatment {
+  deductible: "si" | "parziale" | "da_verificare" | "no";
+  costDeductibilityPercent?: number;
+  vatRecoverabilityPercent?: number;
+  deductibilityRuleId?: string;
+  deductibilityReason?: string;
+  businessSector?: string;
+  professionalNote?: string;
+  professionalOverride?: boolean;
+  reverseCharge?: boolean;
+  splitPayment?: boolean;
+  withholding?: boolean;
+  asset?: boolean;
+  foreignDocument?: boolean;
+}
+
+/** What every document of the cash book says of itself. */
+interface CashPayload extends FileAttachment, TaxTreatment {
   date: string;
-  type: "scontrino" | "ricevuta" | "f24" | "estratto_conto" | "altro";
   direction: "entrata" | "uscita";
   subjectType?: "cliente" | "fornitore" | "altro";
   subjectId?: string;
@@ -58,28 +74,27 @@ export interface CashLedgerPayload extends FileAttachment {
   accountCode: string;
   costCenterCode?: string;
   projectCode?: string;
-  deductible: "si" | "parziale" | "da_verificare" | "no";
-  costDeductibilityPercent?: number;
-  vatRecoverabilityPercent?: number;
-  deductibilityRuleId?: string;
-  deductibilityReason?: string;
-  businessSector?: string;
-  professionalNote?: string;
-  professionalOverride?: boolean;
-  reverseCharge?: boolean;
-  splitPayment?: boolean;
-  withholding?: boolean;
-  asset?: boolean;
-  foreignDocument?: boolean;
-  /** Of an F24 form: what it pays. Its amount is their sum. */
+  notes?: string;
+}
+
+/** A receipt, a bank statement or another document. */
+export interface VoucherPayload extends CashPayload {
+  type: "scontrino" | "ricevuta" | "estratto_conto" | "altro";
+}
+
+export interface F24Payload extends CashPayload {
+  type: "f24";
+  /** What it pays. Its amount is their sum. */
   rows?: F24Row[];
-  /** Of an F24 form: what of its amount was paid with VAT credit in place of money. It is taken off the credit that is left. */
+  /** What of its amount was paid with VAT credit in place of money. It is taken off the credit that is left. */
   vatCredit?: number;
   f24DocumentType?: "modello" | "ricevuta_controllo" | "quietanza_addebito" | "quietanza_saldo_zero";
   f24Protocol?: string;
   f24PaymentOutcome?: "da_verificare" | "positivo" | "negativo";
-  notes?: string;
 }
+
+/** What the cash document form sends. */
+export type CashLedgerPayload = F24Payload | VoucherPayload;
 
 export interface CashPayment {
   movementId: string;
@@ -87,22 +102,12 @@ export interface CashPayment {
   amount: number;
 }
 
-export interface CashLedgerDocument extends CashLedgerPayload {
+interface StoredDocument {
   id: string;
   companyId: string;
   /** The amount with its VAT. */
   total: number;
-  /** Of a paid F24 form: it was made before. Taking its payment back leaves it to be paid. */
-  wasPrepared?: true;
-  /** Of a form that has paid less than it was prepared for: its rows as they were. The rest is still owed. */
-  preparedRows?: F24Row[];
-  /** In place of rows, of a form of an older archive: the one tax that it names. `f24Rows` reads it. */
-  pays?: TaxId;
-  /** The same of what goes beyond the tax. */
-  surcharge?: number;
   professionalControls?: FiscalCaseControl[];
-  /** Of a receipt that was entered as unpaid: what was paid of it since. */
-  payments?: CashPayment[];
   risk: Risk;
   createdAt: string;
   movementId?: string;
@@ -110,6 +115,26 @@ export interface CashLedgerDocument extends CashLedgerPayload {
   /** The movement that took it back, its own id where it had none to take back: then it counts nowhere. */
   reversedBy?: string;
 }
+
+export interface Voucher extends VoucherPayload, StoredDocument {
+  /** Of a receipt that was entered as unpaid: what was paid of it since. */
+  payments?: CashPayment[];
+}
+
+export interface F24Form extends F24Payload, StoredDocument {
+  /** It is paid whole, with what its own fields say. */
+  payments?: undefined;
+  /** Of a paid form: it was made before. Taking its payment back leaves it to be paid. */
+  wasPrepared?: true;
+  /** Of a form that has paid less than it was prepared for: its rows as they were. The rest is still owed. */
+  preparedRows?: F24Row[];
+  /** In place of rows, of a form of an older archive: the one tax that it names. `f24Rows` reads it. */
+  pays?: TaxId;
+  /** The same of what goes beyond the tax. */
+  surcharge?: number;
+}
+
+export type CashLedgerDocument = F24Form | Voucher;
 
 export interface CashQueries {
   "cash.documents": Request<CompanySelection | undefined, CashLedgerDocument[]>;
@@ -124,5 +149,5 @@ export interface CashCommands {
   >;
   "cash.reverseDocument": Request<{ documentId: string }, CashLedgerDocument>;
   /** Changes an F24 form that was prepared. Once its payment stands in the journal, only what proves it. */
-  "cash.completeF24": Request<CashLedgerPayload & { documentId: string }, CashLedgerDocument>;
+  "cash.completeF24": Request<F24Payload & { documentId: string }, F24Form>;
 }

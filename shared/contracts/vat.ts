@@ -1,4 +1,4 @@
-import type { CashLedgerDocument, TaxId } from "./cash";
+import type { F24Form, TaxId } from "./cash";
 import type { CompanySelection, DateRange, ExportedFile, PeriodSelection, Request } from "./request";
 
 export type VatSectional =
@@ -221,5 +221,5 @@ export interface VatCommands {
   "vat.closeLiquidation": Request<{ liquidationId: string }, VatLiquidation>;
   "vat.reopenLiquidation": Request<{ liquidationId: string; reason: string }, VatLiquidation>;
   "ravvedimento.exportPdf": Request<RavvedimentoInput & CompanySelection, { path: string }>;
-  "ravvedimento.createF24": Request<RavvedimentoInput & CompanySelection, CashLedgerDocument>;
+  "ravvedimento.createF24": Request<RavvedimentoInput & CompanySelection, F24Form>;
 }

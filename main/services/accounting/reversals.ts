@@ -5,13 +5,14 @@ import {
   isInvoiceSettlementMovement,
   refundCause,
 } from "../../../shared/amounts";
-import { cashDocumentTypeLabel } from "../../../shared/cash";
+import { cashDocumentTypeLabel, isF24 } from "../../../shared/cash";
 import type {
   AccountingMovement,
   BankMatch,
   CashLedgerDocument,
   CashPayment,
   Commands,
+  F24Form,
   Invoice,
   Scope,
   Snapshot,
@@ -230,7 +231,7 @@ function withdrawCashDocument(
   withdrawCashPayment(draft, id);
   const document = findRecord(draft.cashLedgerDocuments, ({ movementId }) => movementId === id);
   if (!document) return;
-  if (document.wasPrepared) reopenPayment(draft, scope, document);
+  if (isF24(document) && document.wasPrepared) reopenPayment(draft, scope, document);
   else withdrawDocument(draft, scope, document, opposite.id);
 }
 
@@ -245,7 +246,7 @@ function withdrawCashPayment(draft: Snapshot, movementId: string): void {
   document.paidAt = left.at(-1)?.date;
 }
 
-function reopenPayment(draft: Snapshot, scope: Scope, document: CashLedgerDocument): void {
+function reopenPayment(draft: Snapshot, scope: Scope, document: F24Form): void {
   document.paymentStatus = "non_pagato";
   document.risk = assessRisk(checksOfPayment(document));
   delete document.paidAt;

@@ -5,6 +5,7 @@ import {
   cashLedgerVat,
   cashPartyAmount,
   estimatedWithholding,
+  isF24,
   isSelfCharged,
 } from "../../../shared/cash";
 import { isFlatRate, withCompanyDefaults } from "../../../shared/companies";
@@ -12,6 +13,7 @@ import type {
   AccountingMovement,
   CashLedgerDocument,
   Company,
+  F24Form,
   ManagementItem,
   MovementLine,
   Snapshot,
@@ -35,8 +37,8 @@ export function buildCashLedgerMovement(
   const date = type === "f24" ? document.paidAt || document.date : document.date;
   const company = companyOf(data, document);
   const flatRate = isFlatRate(company, date);
-  const linesOf = type === "f24" ? f24Lines : document.direction === "entrata" ? takingLines : expenseLines;
-  const lines = linesOf(document, company, flatRate);
+  const ofVoucher = document.direction === "entrata" ? takingLines : expenseLines;
+  const lines = isF24(document) ? f24Lines(document, company) : ofVoucher(document, company, flatRate);
   return automaticMovement(
     data,
     {
@@ -66,7 +68,7 @@ function ownAmount(document: CashLedgerDocument, flatRate: boolean): number {
 type OwnAccounts = Pick<Company, "defaultVatAccount" | "defaultCustomerAccount" | "defaultSupplierAccount">;
 
 /** Each tax settles its debt; penalty and interest are a cost. What the State gives back goes the other way. */
-function f24Lines(form: CashLedgerDocument, own: OwnAccounts): MovementLine[] {
+function f24Lines(form: F24Form, own: OwnAccounts): MovementLine[] {
   const { description, vatCredit = 0, total, costCenterCode, projectCode } = form;
   const rows = writtenRows(form);
   const isPayment = paysTaxes(form);

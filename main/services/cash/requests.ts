@@ -1,6 +1,7 @@
 import { reverseCashDocument } from "../accounting/reversals";
 import type { AreaRequests } from "../requests";
-import { completeF24, createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
+import { completeF24 } from "./f24";
+import { createCashLedgerDocument, listCashLedgerDocuments } from "./ledger";
 import { payCashDocument } from "./payments";
 
 export const cashRequests = {

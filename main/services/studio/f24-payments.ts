@@ -1,5 +1,5 @@
-import { isPaidForm } from "../../../shared/cash";
-import type { CashLedgerDocument, Commands, F24OperationalItem, Scope, Snapshot } from "../../../shared/contracts";
+import { isF24, isPaidForm } from "../../../shared/cash";
+import type { Commands, F24Form, F24OperationalItem, Scope, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate, todayUtc } from "../../../shared/dates";
 import { isPositiveAmount } from "../../../shared/money";
 import { noteMarker } from "../../../shared/studio";
@@ -32,7 +32,7 @@ export function confirmStudioF24Payment(
     throw new Error("Prepara e collega prima il modello F24 nella sezione Spese, F24 e banca.");
   }
   const document = recordById(draft.cashLedgerDocuments, item.cashDocumentId);
-  if (!document) throw new Error("Documento F24 collegato non trovato.");
+  if (!document || !isF24(document)) throw new Error("Documento F24 collegato non trovato.");
   if (!isPositiveAmount(item.amount) || !isPositiveAmount(document.total)) {
     throw new Error("Importo F24 non valido: controlla il modello prima della conferma.");
   }
@@ -52,7 +52,7 @@ export function confirmStudioF24Payment(
     f24Protocol: protocol,
     rows,
     notes: [document.notes, note].filter(Boolean).join(" | ") || undefined,
-  } satisfies Partial<CashLedgerDocument>);
+  } satisfies Partial<F24Form>);
   if (!document.movementId) {
     const movement = buildCashLedgerMovement(draft, document, new Date().toISOString());
     document.movementId = storeMovement(draft, scope, movement).id;
@@ -62,7 +62,7 @@ export function confirmStudioF24Payment(
   return { ...item, status: "confermato", paidAt: document.paidAt };
 }
 
-function assertProvesPayment(document: CashLedgerDocument, protocol: string | undefined, paidAt: string): void {
+function assertProvesPayment(document: F24Form, protocol: string | undefined, paidAt: string): void {
   if (!hasAttachment(document)) throw new Error("Allega la quietanza F24 prima della conferma del pagamento.");
   if (!isReceipt(document)) {
     throw new Error(
@@ -88,7 +88,7 @@ function recordConfirmation(
   draft: Snapshot,
   scope: Scope,
   { id, companyId, title, period }: F24OperationalItem,
-  document: CashLedgerDocument,
+  document: F24Form,
   deadlineIds: string[],
   note = "",
 ): void {

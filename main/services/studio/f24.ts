@@ -1,6 +1,6 @@
-import { isPaidForm } from "../../../shared/cash";
+import { isF24, isPaidForm } from "../../../shared/cash";
 import type {
-  CashLedgerDocument,
+  F24Form,
   F24OperationalItem,
   F24Row,
   F24WorkflowStatus,
@@ -40,18 +40,18 @@ const inDueOrder = ascending<F24OperationalItem>(
 
 /** What a company has still to pay, and its F24 forms: those that were paid are to be checked. */
 export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
-  const forms = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
+  const forms = data.cashLedgerDocuments.filter(isF24);
   const rows = companyF24Rows(data, companyId);
   const prepared = forms.filter((form) => !isPaidForm(form));
   const deadlines = recordsById(companyDeadlines(data, companyId));
   const accounts = companyTaxes(data, companyId);
   const taxes = new Map(accounts.map((account) => [taxKey(account), account]));
 
-  const taken = new Set<CashLedgerDocument>();
+  const taken = new Set<F24Form>();
   const asked = accounts.flatMap((account) => {
     const deadline = deadlines.get(account.deadlineId);
     if (!deadline || (account.isPaid && !isSaidPaid(deadline))) return [];
-    const pays = (form: CashLedgerDocument) => rows.get(form.id)!.find((row) => taxKey(row) === taxKey(account));
+    const pays = (form: F24Form) => rows.get(form.id)!.find((row) => taxKey(row) === taxKey(account));
     const form = prepared.find(pays);
     if (form) taken.add(form);
     return taxItem(deadline, account, form, form && pays(form));
@@ -82,7 +82,7 @@ type Taxes = ReadonlyMap<string, TaxAccount>;
 type Item = Omit<F24OperationalItem, "companyId" | "companyName">;
 
 /** A tax that is still to be paid, with the form that was prepared for it. */
-function taxItem(deadline: FiscalDeadline, account: TaxAccount, form?: CashLedgerDocument, row?: F24Row): Item {
+function taxItem(deadline: FiscalDeadline, account: TaxAccount, form?: F24Form, row?: F24Row): Item {
   const { id, title, period, dueDate } = deadline;
   return {
     id: f24ItemId(id),
@@ -100,7 +100,7 @@ function taxItem(deadline: FiscalDeadline, account: TaxAccount, form?: CashLedge
   };
 }
 
-function taxStatus({ status, dueDate }: FiscalDeadline, form?: CashLedgerDocument): F24WorkflowStatus {
+function taxStatus({ status, dueDate }: FiscalDeadline, form?: F24Form): F24WorkflowStatus {
   if (isSaidPaid({ status })) return "pagato";
   if (status === "preparata" || status === "in_attesa_f24") return "preparato";
   if (form) return statusOfForm(form);
@@ -111,7 +111,7 @@ function taxStatus({ status, dueDate }: FiscalDeadline, form?: CashLedgerDocumen
 function taxDetail(
   { detail, dueDate, source, applicability, missingData = [] }: FiscalDeadline,
   { left }: TaxAccount,
-  form?: CashLedgerDocument,
+  form?: F24Form,
   row?: F24Row,
 ): string {
   if (form && row) {
@@ -132,7 +132,7 @@ function taxDetail(
 }
 
 /** A form that was paid, or that no open tax waits for. */
-function formItem(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): Item {
+function formItem(form: F24Form, rows: F24Row[], taxes: Taxes): Item {
   const { id, description, category, date, dueDate, total, risk, attachmentName, paidAt } = form;
   return {
     id: `f24-cash-${id}`,
@@ -151,7 +151,7 @@ function formItem(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): Item 
 }
 
 /** A form that was prepared for taxes which are paid by now. What nobody knows the amount of may be paid in parts. */
-function isNeedless(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): boolean {
+function isNeedless(form: F24Form, rows: F24Row[], taxes: Taxes): boolean {
   const isSettled = (row: F24Row) => {
     const { isPaid, isToldByForms } = taxes.get(taxKey(row)) ?? {};
     return isPaid && !isToldByForms;
@@ -159,7 +159,7 @@ function isNeedless(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): boo
   return !isPaidForm(form) && rows.length > 0 && rows.every(isSettled);
 }
 
-function remarkOn(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): string {
+function remarkOn(form: F24Form, rows: F24Row[], taxes: Taxes): string {
   const unknown = rows.filter(({ tax }) => tax === unknownTax);
   if (unknown.length > 0) return `Non si sa quale tributo paga per ${formatEuro(f24Total(unknown))}: indicalo.`;
   if (isNeedless(form, rows, taxes)) return "Il tributo risulta gia versato: ritira questo F24, se non lo versi.";
@@ -174,18 +174,18 @@ function remarkOn(form: CashLedgerDocument, rows: F24Row[], taxes: Taxes): strin
 }
 
 /** Only a receipt of debit or of a zero balance proves that an F24 is paid. */
-export function isReceipt({ f24DocumentType }: CashLedgerDocument): boolean {
+export function isReceipt({ f24DocumentType }: F24Form): boolean {
   return f24DocumentType === "quietanza_addebito" || f24DocumentType === "quietanza_saldo_zero";
 }
 
-function statusOfForm(document: CashLedgerDocument): F24WorkflowStatus {
+function statusOfForm(document: F24Form): F24WorkflowStatus {
   if (isPaidForm(document)) return "pagato";
   if (hasAttachment(document)) return "allegato";
   return document.risk.level === "rosso" ? "bloccato" : "preparato";
 }
 
 /** What a document still lacks to prove its payment. */
-function missingEvidence(document: CashLedgerDocument): string | undefined {
+function missingEvidence(document: F24Form): string | undefined {
   if (!hasAttachment(document)) return "Manca il file del modello o della quietanza.";
   if (!document.f24DocumentType) return "Classifica l'allegato come modello, ricevuta di controllo o quietanza.";
   if (!isReceipt(document)) return "Il documento non prova il pagamento: serve la quietanza.";
@@ -194,7 +194,7 @@ function missingEvidence(document: CashLedgerDocument): string | undefined {
   return undefined;
 }
 
-function withEvidence(detail: string, document: CashLedgerDocument): string {
+function withEvidence(detail: string, document: F24Form): string {
   const missing = missingEvidence(document);
   return `${detail} ${missing ?? "Quietanza completa: pronta per la conferma del professionista."}`.trim();
 }

@@ -1,5 +1,5 @@
-import { isPaidForm } from "../../../shared/cash";
-import type { CashLedgerDocument, Company } from "../../../shared/contracts";
+import { isF24, isPaidForm } from "../../../shared/cash";
+import type { CashLedgerDocument, Company, F24Form } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { f24Rows, f24Total, isOfVat } from "../../../shared/taxes";
@@ -24,13 +24,16 @@ export interface VatCredit {
   overdrawn: CreditUse[];
 }
 
-export function openVatCredit(forms: CashLedgerDocument[], company: Company): VatCredit {
-  const uses = forms.filter(isPaidForm).flatMap((form) => usesOf(form, company));
+export function openVatCredit(documents: CashLedgerDocument[], company: Company): VatCredit {
+  const uses = documents
+    .filter(isF24)
+    .filter(isPaidForm)
+    .flatMap((form) => usesOf(form, company));
   return { left: 0, uses: uses.sort(ascending(({ date }) => date)), overdrawn: [] };
 }
 
 /** Other taxes are paid with it before VAT is. */
-function usesOf(form: CashLedgerDocument, company: Company): CreditUse[] {
+function usesOf(form: F24Form, company: Company): CreditUse[] {
   const { vatCredit = 0 } = form;
   if (vatCredit === 0) return [];
   const rows = f24Rows(form);

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
+import { isF24 } from "../../../shared/cash";
 import type {
-  CashLedgerDocument,
   Company,
   CompanySelection,
+  F24Form,
   RavvedimentoCalculation,
   RavvedimentoInput,
   RavvedimentoResult,
@@ -73,7 +74,7 @@ export async function exportRavvedimentoPdf(
   return { path };
 }
 
-export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: LatePayment): CashLedgerDocument {
+export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: LatePayment): F24Form {
   const result = calculateRavvedimentoOperoso2026(request);
   if (result.isBlocked) {
     throw new Error("Il calcolo presenta elementi bloccanti: serve la verifica professionale prima di creare l'F24.");
@@ -81,7 +82,7 @@ export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: La
   const companyId = primaryCompanyId(draft, scope, request.companyId);
   const calculation = findOrAddCalculation(draft, scope, companyId, result);
   const prepared = recordById(draft.cashLedgerDocuments, calculation.linkedF24DocumentId);
-  if (prepared && stands(prepared)) return prepared;
+  if (prepared && isF24(prepared) && stands(prepared)) return prepared;
 
   const document = f24Document(draft, companyId, result);
   draft.cashLedgerDocuments.unshift(document);
@@ -140,7 +141,7 @@ function findOrAddCalculation(
   return draft.ravvedimentoCalculations[0]!;
 }
 
-function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResult): CashLedgerDocument {
+function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResult): F24Form {
   const createdAt = new Date().toISOString();
   const company = recordById(data.companies, companyId)!;
   const pays = result.input.pays ?? taxPaidLate(result, { company, asked: askedTaxes(data, company) });

@@ -1,8 +1,9 @@
 import { accounts } from "../../../shared/accounts";
-import { isPaidForm } from "../../../shared/cash";
+import { isF24, isPaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
+  F24Form,
   F24Row,
   RavvedimentoCalculation,
   TaxId,
@@ -27,12 +28,12 @@ type PeriodsWith = (rows: ReadonlyMap<string, F24Row[]>) => VatPeriod[];
 
 /** The rows of all F24 forms of a company, by the ids of the forms. */
 export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsWith): ReadonlyMap<string, F24Row[]> {
-  const forms = data.cashLedgerDocuments.filter(({ type }) => type === "f24");
-  const isKnown = (form: CashLedgerDocument) => form.rows !== undefined || !paysTaxes(form);
+  const forms = data.cashLedgerDocuments.filter(isF24);
+  const isKnown = (form: F24Form) => form.rows !== undefined || !paysTaxes(form);
   const rows = new Map(forms.filter(isKnown).map((form) => [form.id, f24Rows(form)]));
   const older = forms
     .filter((form) => !isKnown(form))
-    .sort(ascending<CashLedgerDocument>((form) => (isPaidForm(form) ? 0 : 1), dayOfForm));
+    .sort(ascending<F24Form>((form) => (isPaidForm(form) ? 0 : 1), dayOfForm));
   if (older.length === 0) return rows;
 
   const asked = askedTaxes(data, company);
@@ -50,7 +51,7 @@ interface Known {
   vat: VatPeriod[];
 }
 
-function rowsOfOlder(form: CashLedgerDocument, known: Known): F24Row[] {
+function rowsOfOlder(form: F24Form, known: Known): F24Row[] {
   const [row] = f24Rows(form) as [F24Row];
   const late = latePaymentOf(form, known);
   if (late) {
@@ -62,10 +63,7 @@ function rowsOfOlder(form: CashLedgerDocument, known: Known): F24Row[] {
 }
 
 /** The calculation that a form was made from, or whose total it has paid. */
-function latePaymentOf(
-  { id, total, surcharge, pays }: CashLedgerDocument,
-  { data }: Known,
-): RavvedimentoCalculation | undefined {
+function latePaymentOf({ id, total, surcharge, pays }: F24Form, { data }: Known): RavvedimentoCalculation | undefined {
   const linked = data.ravvedimentoCalculations.find(({ linkedF24DocumentId }) => linkedF24DocumentId === id);
   if (linked || surcharge) return linked;
   return data.ravvedimentoCalculations.find(

@@ -1,4 +1,4 @@
-import type { CashLedgerDocument, F24Row, TaxAccount } from "../../../shared/contracts";
+import type { F24Form, F24Row, TaxAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs, roundMoney } from "../../../shared/money";
 import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
@@ -10,7 +10,7 @@ import { type TaxSources, taxAccountOf } from "./taxes";
 // all that is taken. Only the same payment isn't booked twice.
 
 /** The rows of a form as it pays them. One that was prepared may have been overtaken by another one. */
-export function paidRows(data: TaxSources, form: CashLedgerDocument, isPrepared = false): F24Row[] {
+export function paidRows(data: TaxSources, form: F24Form, isPrepared = false): F24Row[] {
   const rows = writtenRows(form);
   if (!paysTaxes(form)) return rows;
   for (const row of rows) assertNotPaidAgain(data, form.companyId, row, isPrepared);

@@ -1,4 +1,4 @@
-import { isPaidForm } from "../../../shared/cash";
+import { isF24, isPaidForm } from "../../../shared/cash";
 import type {
   Company,
   F24Row,
@@ -93,15 +93,15 @@ export async function nameOldPayments({ store }: AppServices, scope: Scope): Pro
   await store.mutate((draft) => {
     for (const [id, rows] of found) {
       const form = recordById(draft.cashLedgerDocuments, id);
-      if (form) form.rows ??= rows;
+      if (form && isF24(form)) form.rows ??= rows;
     }
   });
 }
 
 function olderForms(data: Snapshot, companyId: string): [id: string, rows: F24Row[]][] {
-  const unnamed = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(
-    (form) => paysTaxes(form) && !form.rows && stands(form),
-  );
+  const unnamed = recordsOfCompany(data.cashLedgerDocuments, companyId)
+    .filter(isF24)
+    .filter((form) => paysTaxes(form) && !form.rows && stands(form));
   if (unnamed.length === 0) return [];
   const rows = companyF24Rows(data, companyId);
   return unnamed.map(({ id }) => [id, rows.get(id) ?? []]);
@@ -149,7 +149,7 @@ type Sums = Record<"paid" | "prepared" | "withheld", ReadonlyMap<string, number>
 function preparedByTax(data: TaxSources, companyId: string, payments: Payments): Map<string, number> {
   const rows = companyF24Rows(data, companyId);
   const forms = recordsById(data.cashLedgerDocuments);
-  const said = data.cashLedgerDocuments.flatMap((form) =>
+  const said = data.cashLedgerDocuments.filter(isF24).flatMap((form) =>
     (form.preparedRows ?? (isPaidForm(form) ? [] : (rows.get(form.id) ?? []))).map((row) => {
       const earlier = (payments.get(taxKey(row)) ?? []).filter(
         ({ formId }) => forms.get(formId)!.createdAt < form.createdAt,

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
-import { completeF24, createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
-import type { CashLedgerPayload, Company } from "../../../shared/contracts";
+import { completeF24 } from "../../../main/services/cash/f24";
+import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
+import type { CashLedgerPayload, Company, F24Form, F24Payload } from "../../../shared/contracts";
 import { accountant, books, invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
 
@@ -130,7 +131,7 @@ test("a document leaves its movement and its item, as far as its type has them",
     movement: undefined,
     item: undefined,
   });
-  expect(enter({ f24Protocol: "42" }).document.f24Protocol).toBeUndefined();
+  expect(enter({ f24Protocol: "42" }).document).not.toHaveProperty("f24Protocol");
 });
 
 test("a document is refused at the first rule it breaks", () => {
@@ -221,7 +222,9 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
   });
   expect(ledger.data.movements).toEqual([]);
   const complete = (parts: Partial<CashLedgerPayload>) =>
-    ledger.change(completeF24, { ...document, ...parts, documentId: document.id });
+    ledger.change(completeF24, { ...document, ...parts, documentId: document.id } as F24Payload & {
+      documentId: string;
+    });
   const paid = { paymentStatus: "pagato", paidAt: "2026-04-20", f24Protocol: "T-1" } as const;
   const kept = { id: document.id, attachmentName: "modello.pdf", risk: { level: "giallo" } };
   expect(document.risk.level).toBe("giallo");
@@ -240,7 +243,7 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
 
   const proof = { f24DocumentType: "quietanza_addebito", f24PaymentOutcome: "positivo" } as const;
   // What was entered as another tax may still be named.
-  const [vat, , other] = document.rows!;
+  const [vat, , other] = (document as F24Form).rows!;
   const named = [vat!, withheld, { ...other!, tax: "inps-05", period: "2026" }];
   expect(complete({ ...paid, ...proof, rows: named })).toMatchObject({ ...proof, rows: named });
   expect(ledger.data.movements).toHaveLength(1);

@@ -9,6 +9,7 @@ import type {
   CashLedgerDocument,
   CollectionKey,
   Company,
+  F24Form,
   Invoice,
   InvoiceLine,
   MovementLine,
@@ -295,7 +296,7 @@ test("a collection is right up to what its invoice charged, whatever a note cred
 });
 
 test("the VAT of a period asks for its F24 until one is prepared for what is left", () => {
-  const unpaid = (companyId: string, period: string, ...forms: Partial<CashLedgerDocument>[]) => {
+  const unpaid = (companyId: string, period: string, ...forms: Partial<F24Form>[]) => {
     const archive = keeping(firmOn("2026-08-20"));
     archive.change(generateVatLiquidation, { companyId, period: "2026-05" }, partner);
     const rows = forms.map(({ total = 0 }) => [f24Row(`iva ${period}`, total)]);

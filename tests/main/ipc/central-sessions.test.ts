@@ -3,9 +3,9 @@ import { registerIpcHandlers } from "../../../main/ipc";
 import { AppServices } from "../../../main/services/app-services";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import {
-  type CashLedgerDocument,
   type CommandName,
   type Counterparty,
+  type F24Form,
   ipcChannels,
   type QueryName,
   type SessionUser,
@@ -83,11 +83,11 @@ test("what an older archive doesn't say is written down by the first who signs i
     delete company!.clientSince;
     const form = { id: "f24", companyId: company!.id, type: "f24", paymentStatus: "pagato", accountCode: "260.001" };
     const paid = { date: "2026-04-16", amount: 220, total: 220, description: "F24 IVA 2026-03", category: "F24" };
-    snapshot.cashLedgerDocuments.push({ ...form, ...paid } as CashLedgerDocument);
+    snapshot.cashLedgerDocuments.push({ ...form, ...paid } as F24Form);
   });
   const known = () => {
     const { companies, cashLedgerDocuments } = central.snapshot;
-    return [companies[0]!.createdAt !== undefined, cashLedgerDocuments[0]!.rows?.map(taxKey)];
+    return [companies[0]!.createdAt !== undefined, (cashLedgerDocuments[0] as F24Form).rows?.map(taxKey)];
   };
   await signIn("support");
   expect(known()).toEqual([false, undefined]);

@@ -4,13 +4,8 @@ import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import { companyF24Rows, companyVatPeriods } from "../../../main/services/vat/periods";
 import { companyTaxes } from "../../../main/services/vat/taxes";
-import type {
-  CashLedgerDocument,
-  Company,
-  Invoice,
-  RavvedimentoCalculation,
-  TaxAccount,
-} from "../../../shared/contracts";
+import { isF24 } from "../../../shared/cash";
+import type { Company, F24Form, Invoice, RavvedimentoCalculation, TaxAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { taxKey } from "../../../shared/taxes";
 import { books, invoice, keeping } from "../../support/books";
@@ -30,7 +25,7 @@ function withVat(vat: number, issueDate: string, cycle: Invoice["cycle"] = "atti
   return invoice({ id: `${cycle}-${issueDate}`, issueDate, cycle, lines: [line] });
 }
 
-const paidForm = (total: number, date: string, parts: Partial<CashLedgerDocument> = {}) =>
+const paidForm = (total: number, date: string, parts: Partial<F24Form> = {}) =>
   ({
     id: `f24-${date}`,
     companyId: "alfa",
@@ -41,10 +36,10 @@ const paidForm = (total: number, date: string, parts: Partial<CashLedgerDocument
     date,
     total,
     ...parts,
-  }) as CashLedgerDocument;
+  }) as F24Form;
 
 /** What is taken off, what is left to pay, what is left for the next period: by period. */
-function periodsOf(company: Company, invoices: Invoice[], cashLedgerDocuments: CashLedgerDocument[] = []) {
+function periodsOf(company: Company, invoices: Invoice[], cashLedgerDocuments: F24Form[] = []) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments });
   return companyVatPeriods(data, company.id).map(
     ({ period, earlierCredit, toPay, remainingCredit, isPaid }) =>
@@ -87,7 +82,10 @@ test("what the amount of an older form tells is kept, whatever arrives later", a
     permissionCodes: ["cash:manage"],
     enabledModules: ["cash"],
   });
-  expect(app.data.cashLedgerDocuments.map(({ rows }) => rows?.map(taxKey))).toEqual([["iva 2026-03"], ["da-indicare"]]);
+  expect(app.data.cashLedgerDocuments.filter(isF24).map(({ rows }) => rows?.map(taxKey))).toEqual([
+    ["iva 2026-03"],
+    ["da-indicare"],
+  ]);
   expect(left()).toEqual(["2026-04 440"]);
   await app.store.mutate((draft) => void draft.invoices.push(withVat(220, "2026-03-25", "passiva")));
   expect(left()).toEqual(["2026-04 220"]);
@@ -118,7 +116,7 @@ test("a credit from before the first document pays VAT as money does", () => {
 });
 
 /** What is owed, the credit taken off, what was paid, what is left to pay: of the periods with something to say. */
-function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocument[]) {
+function accountOf(company: Company, invoices: Invoice[], forms: F24Form[]) {
   const data = books({ companies: [company], invoices, cashLedgerDocuments: forms });
   const lines = companyVatPeriods(data, company.id)
     .filter(({ owed, paid, earlierCredit }) => owed + paid + earlierCredit > 0)
@@ -130,12 +128,8 @@ function accountOf(company: Company, invoices: Invoice[], forms: CashLedgerDocum
 }
 
 /** A form that names what it pays. */
-const vatForm = (
-  period: string,
-  total: number,
-  date: string,
-  { surcharge, ...parts }: Partial<CashLedgerDocument> = {},
-) => paidForm(total, date, { rows: [f24Row(`iva ${period}`, total, { surcharge })], ...parts });
+const vatForm = (period: string, total: number, date: string, { surcharge, ...parts }: Partial<F24Form> = {}) =>
+  paidForm(total, date, { rows: [f24Row(`iva ${period}`, total, { surcharge })], ...parts });
 
 /** Sales and purchases of some months, by the VAT on each. */
 const trading = (months: Record<string, [sales: number, purchases: number]>) =>
@@ -148,7 +142,7 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   vi.setSystemTime("2026-06-20");
   const spring = trading({ "2026-03": [132, 0], "2026-04": [440, 0], "2026-05": [660, 0] });
   const april = vatForm("2026-04", 440, "2026-05-18");
-  const left = (company: Company, invoices: Invoice[], ...forms: CashLedgerDocument[]) =>
+  const left = (company: Company, invoices: Invoice[], ...forms: F24Form[]) =>
     Object.entries(accountOf(company, invoices, forms)).flatMap(([period, line]) =>
       line.endsWith("left 0") ? [] : `${period} ${line.split("left ")[1]}`,
     );
@@ -248,7 +242,7 @@ test("a year of a quarterly client, who pays 1 % more on what is left after cred
 
 test("a late payment counts without penalty and interest, and never for another tax of the same period and total", () => {
   const invoices = trading({ "2026-03": [500, 0] });
-  const form = (parts: Partial<CashLedgerDocument>) => paidForm(506.91, "2026-05-08", parts);
+  const form = (parts: Partial<F24Form>) => paidForm(506.91, "2026-05-08", parts);
   const paid = "500 -0 paid 500 left 0";
   const unpaid = "500 -0 paid 0 left 500";
   const march = { pays: { tax: "iva", period: "2026-03" }, surcharge: 6.91 };
@@ -266,7 +260,7 @@ test("a late payment counts without penalty and interest, and never for another 
 test("a form of an older archive pays the period written into it, else the one of its very amount, else none", () => {
   vi.setSystemTime("2026-06-20");
   const spring = trading({ "2026-03": [132, 0], "2026-04": [440, 0], "2026-05": [660, 0] });
-  const cases: [total: number, date: string, parts: Partial<CashLedgerDocument>, pays: string | undefined][] = [
+  const cases: [total: number, date: string, parts: Partial<F24Form>, pays: string | undefined][] = [
     [100, "2026-06-16", { description: "F24 IVA 2026-05" }, "2026-05"],
     [132, "2026-06-09", { description: "F24 IVA marzo 2026" }, "2026-03"],
     [500, "2026-06-16", { description: "Saldo IVA annuale 2025" }, undefined],
@@ -530,7 +524,7 @@ test("the advance of December can be paid before its first invoice is written", 
 
 test("the advance of December is what is due first, by what last December came to, until it is paid", () => {
   vi.setSystemTime("2026-12-10");
-  const due = (last: number, ...forms: CashLedgerDocument[]) => {
+  const due = (last: number, ...forms: F24Form[]) => {
     const invoices = trading({ "2025-12": [last, 0], "2026-12": [2500, 0] });
     const data = books({ companies: [monthly], invoices, cashLedgerDocuments: forms });
     const [{ title, left, dueDate }] = companyTaxes(data, "alfa").filter(

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { reverseMovement } from "../../../main/services/accounting/reversals";
 import type { AiContext } from "../../../main/services/assistant/context";
 import { openF24 } from "../../../main/services/assistant/open-work";
-import { completeF24, createCashLedgerDocument } from "../../../main/services/cash/ledger";
+import { completeF24, createF24 } from "../../../main/services/cash/f24";
 import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
@@ -12,8 +12,9 @@ import { companyTaxes } from "../../../main/services/vat/taxes";
 import type {
   AccountingMovement,
   CashLedgerDocument,
-  CashLedgerPayload,
   Company,
+  F24Form,
+  F24Payload,
   F24Row,
   Invoice,
   ManualFiscalDeadline,
@@ -87,7 +88,7 @@ function client(parts: Parameters<typeof books>[0] = {}) {
       ...parts,
     }),
   );
-  const form = (rows: F24Row[], more: Partial<CashLedgerPayload> = {}): CashLedgerPayload => ({
+  const form = (rows: F24Row[], more: Partial<F24Payload> = {}): F24Payload => ({
     ...{ date: "2026-06-01", type: "f24", direction: "uscita", subjectName: "Agenzia delle Entrate", category: "F24" },
     ...{ description: "F24", amount: 0, vatRate: 0, accountCode: "260.001", deductible: "no" },
     ...{ paymentStatus: "pagato", paidAt: "2026-06-16", rows },
@@ -96,9 +97,9 @@ function client(parts: Parameters<typeof books>[0] = {}) {
   return {
     archive,
     form,
-    pay: (...rows: F24Row[]) => archive.change(createCashLedgerDocument, form(rows)),
+    pay: (...rows: F24Row[]) => archive.change(createF24, form(rows)),
     prepare: (...rows: F24Row[]) =>
-      archive.change(createCashLedgerDocument, {
+      archive.change(createF24, {
         ...form(rows, { attachmentName: "f24.pdf", f24DocumentType: "quietanza_addebito", f24Protocol: "P1" }),
         ...{ f24PaymentOutcome: "positivo", paymentStatus: "non_pagato", paidAt: undefined, dueDate: "2026-06-16" },
       }),
@@ -130,7 +131,7 @@ test("one form pays several taxes, each for as much as its row says", () => {
     ["100.001", -1260],
   ]);
   // A refund pays nothing.
-  archive.change(createCashLedgerDocument, form([f24Row("iva 2026-06", 440)], { direction: "entrata" }));
+  archive.change(createF24, form([f24Row("iva 2026-06", 440)], { direction: "entrata" }));
   expect(left("iva 2026-06")).toEqual([440]);
   // The rest, sixteen days late.
   pay(f24Row("imu 2026-06", 607.92, { surcharge: 7.92 }));
@@ -247,7 +248,7 @@ test("what customers withheld isn't owed to the State", () => {
 });
 
 /** What a form pays, row by row. */
-const paidWith = ({ rows = [] }: CashLedgerDocument) =>
+const paidWith = ({ rows = [] }: F24Form) =>
   rows.map((row) => [taxKey(row), row.amount, ...(row.surcharge ? [row.surcharge] : [])]);
 
 test("what is paid beyond a debt is taken, and is neither tax nor credit until somebody names it", () => {
@@ -281,13 +282,13 @@ test("what is paid beyond a debt is taken, and is neither tax nor credit until s
   ];
   for (const [rows, paid, june] of cases) {
     const { archive, form, left } = client();
-    const late = archive.change(createCashLedgerDocument, form(rows, { paidAt: "2026-06-20" }));
+    const late = archive.change(createF24, form(rows, { paidAt: "2026-06-20" }));
     expect(paidWith(late)).toEqual(paid);
     expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, june]);
   }
   // Once it stands in the journal it can still be named.
   const { archive, form, left } = client();
-  const paid = archive.change(createCashLedgerDocument, form([f24Row("iva 2026-05", 760)]));
+  const paid = archive.change(createF24, form([f24Row("iva 2026-05", 760)]));
   const named = form([f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100)], { amount: 760 });
   archive.change(completeF24, { ...named, documentId: paid.id });
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
@@ -335,7 +336,7 @@ test("a late payment gets its F24 whatever the documents say, and names what the
 test("the same payment is booked once, whoever enters it", () => {
   const { pay, prepare, left, form, archive } = client();
   const refused = { ...form([f24Row("iva 2026-05", 660)]), f24PaymentOutcome: "negativo" } as const;
-  expect(() => archive.change(createCashLedgerDocument, refused)).toThrow("esito negativo");
+  expect(() => archive.change(createF24, refused)).toThrow("esito negativo");
   pay(f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100));
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
 

@@ -127,11 +127,12 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
 test("what is left of a VAT is in sight, though its F24 was confirmed", async () => {
   const paid = document({
     ...{ id: "f24", type: "f24", direction: "uscita", date: "2026-05-18", total: 100, paymentStatus: "pagato" },
+    pays: { tax: "iva", period: "2026-04" },
   });
   const content =
     "F24 confermato. [f24-confirmed:f24-deadline-f24-iva-alfa-2026-04] [studio-deadline:f24-iva-alfa-2026-04]";
   const { page } = await openTaxTab(firmOn("2026-05-20"), {
-    cashLedgerDocuments: [{ ...paid, pays: { tax: "iva", period: "2026-04" } }],
+    cashLedgerDocuments: [paid],
     professionalNotes: [{ id: "n1", companyId: "alfa", status: "chiusa", content } as ProfessionalNote],
   });
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Alfa S.r.l.");
