@@ -164,10 +164,10 @@ test("no more is proposed for an instalment than a credit note has left of the i
     settledInvoices: [{ id: "f1", companyId: "alfa", paid: 0, credited: 1000, installments: {} }],
   });
   openSettlement({ settlementInvoiceId: "f1" });
-  expect(renderSettlementForm().text).toContain('value="220,00" step="0.01" min="0.01" max="520"');
-  // The note covers the first one, which may have been collected before it.
-  appState.settlementInstallmentId = "r0";
-  expect(renderSettlementForm().text).toContain('value="700,00" step="0.01" min="0.01" max="700"');
+  expect(renderSettlementForm().text).toContain('value="220,00" step="0.01" min="0.01" max="700"');
+  // The note covers the last one, which may have been collected before it.
+  appState.settlementInstallmentId = "r1";
+  expect(renderSettlementForm().text).toContain('value="520,00" step="0.01" min="0.01" max="520"');
 
   // Somebody else has collected it meanwhile: no other invoice takes its place.
   appState.settledInvoices = [{ id: "f1", companyId: "alfa", paid: 220, credited: 1000, installments: {} }];
