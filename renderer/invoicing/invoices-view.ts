@@ -307,11 +307,16 @@ function renderState(invoice: Invoice, passive: boolean): Content {
   return pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState));
 }
 
-/** Nothing is said of an invoice in order. */
 function renderRisk(invoice: Invoice): Content {
   const { level, message } = assessInvoiceRisk(invoice);
+  return html`<span title="Rischio ${level}. ${message}">${pill(riskLevelTone(level), level.toUpperCase())}</span>`;
+}
+
+/** Where the level has no room. Nothing is said of an invoice in order. */
+function renderRiskMark(invoice: Invoice): Content {
+  const { level, message } = assessInvoiceRisk(invoice);
   if (level === "verde") return undefined;
-  return html`<span title="Rischio ${level}. ${message}">${pill(riskLevelTone(level), "!")}</span>`;
+  return html`<span class="in-short" title="Rischio ${level}. ${message}">${pill(riskLevelTone(level), "!")}</span>`;
 }
 
 function columns(passive: boolean): Column<Invoice>[] {
@@ -336,7 +341,12 @@ function columns(passive: boolean): Column<Invoice>[] {
     },
     { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
     { title: "Scadenza", kind: "fit", cell: (invoice) => formatDate(nextDueDate(invoice)) },
-    { title: "Stato", kind: "fit", cell: (invoice) => html`${renderState(invoice, passive)} ${renderRisk(invoice)}` },
+    {
+      title: "Stato",
+      kind: "fit",
+      cell: (invoice) => html`${renderState(invoice, passive)} ${renderRiskMark(invoice)}`,
+    },
+    { title: "Rischio", kind: "fit", spare: true, cell: renderRisk },
     {
       title: "Pagamento",
       kind: "fit",

@@ -15,7 +15,7 @@ export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   const sale = invoice.cycle === "attiva";
   if (isOpenItem(invoice) && invoiceResidual(invoice) < 0) return { label: "Da rimborsare", tone: "amber" };
   if (!isOwed(invoice) && !isRejected(invoice)) return { label: "Non ancora dovuta", tone: "blue" };
-  if (invoice.type === "TD04") return { label: "Stornato", tone: "blue" };
+  if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
   if (isRejected(invoice)) return { label: "Non dovuta", tone: "blue" };
   if (invoiceResidual(invoice) <= 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
   const today = todayUtc();

@@ -264,7 +264,7 @@ test("how the payment of an invoice stands", () => {
   const collected = (paid: number) => [{ id: posted.id, companyId: "", paid, credited: 0, installments: {} }];
 
   expect(invoicePaymentStatus({ ...posted, type: "TD04", relatedInvoiceId: "f0" })).toEqual({
-    label: "Stornato",
+    label: "Stornato / nota di credito",
     tone: "blue",
   });
   expect(invoicePaymentStatus(unpaid).label).toBe("Da incassare");
