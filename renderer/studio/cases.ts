@@ -117,7 +117,9 @@ export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Mar
     rows: cases,
     key: (found) => found.id,
     opens: ({ id, cardId }) =>
-      html`data-detail="${cardId ? "kanban-card" : "professional-case"}" data-id="${cardId ?? id}"`,
+      cardId
+        ? html`data-detail="kanban-card" data-id="${cardId}"`
+        : html`data-detail="professional-case" data-id="${id}"`,
     wayBack: renderRestore,
     empty,
   });
