@@ -31,3 +31,10 @@ export function assessRisk(checks: RiskCheck[]): Risk {
   if (reasons.length === 0) reasons.push("Operazione ordinaria, dati coerenti, nessuna anomalia evidente.");
   return { level, message: advice[level], reasons };
 }
+
+/** A verdict once one of its reasons is settled. Old documents may have none. */
+export function riskWithout<Given extends Risk | undefined>(risk: Given, settled: string): Given | Risk {
+  if (!risk?.reasons?.includes(settled)) return risk;
+  const left = risk.reasons.filter((reason) => reason !== settled);
+  return assessRisk(left.map((reason) => [true, reason === possibleDouble ? "rosso" : "giallo", reason]));
+}

@@ -19,7 +19,7 @@ import {
   type VatLiquidation,
 } from "../../shared/contracts";
 import { descending, groupBy } from "../../shared/lists";
-import { assessRisk, costToJudge, possibleDouble } from "../../shared/risk";
+import { assessRisk, costToJudge, riskWithout } from "../../shared/risk";
 import { noteMarker } from "../../shared/studio";
 import { emptyRecords } from "./migration/empty-records";
 import { completeIntegration, completeInvoice, completeRegistrations } from "./migration/invoices";
@@ -180,12 +180,10 @@ function isInpsAnswered(company: Company): boolean {
 
 /** Earlier versions judged taxes and bank movements as costs, and never took it back. */
 function withoutCostRisk(document: CashLedgerDocument): CashLedgerDocument {
-  const { reasons = [] } = document.risk ?? {};
+  const risk = riskWithout(document.risk, costToJudge);
   const isOpen = document.type === "estratto_conto" && document.direction === "uscita" && !document.movementId;
-  if (isOpen || !onlyMovesMoney(document) || !reasons.includes(costToJudge)) return document;
-  const left = isPaidForm(document) ? [] : reasons.filter((reason) => reason !== costToJudge);
-  const risk = assessRisk(left.map((reason) => [true, reason === possibleDouble ? "rosso" : "giallo", reason]));
-  return { ...document, risk };
+  if (isOpen || !onlyMovesMoney(document) || risk === document.risk) return document;
+  return { ...document, risk: isPaidForm(document) ? assessRisk([]) : risk };
 }
 
 const deductiblePercent: Partial<Record<CashLedgerDocument["deductible"], number>> = { si: 100, no: 0 };

@@ -14,6 +14,7 @@ import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
+import { costToJudge, riskWithout } from "../../../shared/risk";
 import { counted, filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
@@ -26,7 +27,6 @@ import {
   isInBooks,
 } from "../accounting/payments";
 import { allocateCashDocuments, cashDocumentResidual, invoiceResidual, settleableOn } from "../accounting/settlement";
-import { assessCashLedgerRisk } from "../cash/risk";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
@@ -312,6 +312,6 @@ function linkSpentDocuments(draft: Snapshot, { cashDocumentIds, accountingMoveme
     const document = recordById(draft.cashLedgerDocuments, id)!;
     if (cashDocumentResidual(draft, document) > 0) continue;
     document.movementId ??= accountingMovementId;
-    document.risk = assessCashLedgerRisk(document, draft, document.companyId);
+    document.risk = riskWithout(reading(document.risk), costToJudge);
   }
 }
