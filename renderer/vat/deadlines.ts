@@ -16,7 +16,7 @@ import {
   vatPeriodMonths,
 } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
-import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
+import { advanceAmount, overdueVat } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { actionLine, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -24,8 +24,7 @@ import { html, type Markup } from "../ui/html";
 import { resolveVatPeriod, vatPeriodName, vatPeriodOf, vatPeriodStart } from "./periods";
 import { entriesBetween } from "./registers";
 
-// What is due to the tax office next: the oldest period that is still to be paid, whatever registers are shown. Where
-// nothing is open, it is the one that the chosen days begin in.
+// What is due to the tax office for the period that the chosen days begin in, and what is overdue of the others.
 
 /** The forms with which a company pays VAT, the one that is due last before the others. */
 const vatForms = remembered((documents: CashLedgerDocument[]) =>
@@ -89,8 +88,7 @@ function accountNotes({ earlierCredit, interest, owed, paid, remainingCredit }: 
 }
 
 export function renderVatDeadlines(company: Company): Markup {
-  const [next] = unpaidVat();
-  const period = vatPeriodStart(company, next ? `${next.period}-01` : resolveVatPeriod().fromDate);
+  const period = vatPeriodStart(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
   const { entries, toPay, dueDate, isPaid, isLate, flatRate, advance } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());

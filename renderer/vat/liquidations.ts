@@ -1,6 +1,6 @@
 import { isVatQuarterly } from "../../shared/companies";
 import type { Company, VatLiquidation, VatPeriod } from "../../shared/contracts";
-import { dateIso, isBookYear, monthNames, monthsAfter, todayUtc } from "../../shared/dates";
+import { dateIso, isBookYear, monthNames } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { vatHasChanged } from "../../shared/vat";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -69,13 +69,6 @@ function renderPeriodField(company: Company, proposed: string): Markup {
   const periods = [...new Set(firstDays.map((day) => vatPeriodStart(company, day)))].sort().reverse();
   const choices = periods.map((period): [string, string] => [period, vatPeriodName(company, period)]);
   return html`<select name="period" data-vat-period>${options(choices, proposed)}</select>`;
-}
-
-/** What still runs can't be liquidated: the period before it is the one that falls due. */
-export function leaveRunningPeriod(company: Company): void {
-  const running = vatPeriodStart(company, todayUtc());
-  if (vatPeriodStart(company, resolveVatPeriod().fromDate) < running) return;
-  chooseVatPeriod(vatPeriodStart(company, monthsAfter(running, -1)));
 }
 
 /** The whole view follows the period that is to be liquidated. */

@@ -7,7 +7,7 @@ import type { Arguments } from "../shell/registry";
 import { emptyState, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { renderVatDeadlines } from "./deadlines";
-import { chooseVatPeriod, leaveRunningPeriod, renderLiquidationsTab } from "./liquidations";
+import { chooseVatPeriod, renderLiquidationsTab } from "./liquidations";
 import { renderRegistersTab } from "./registers";
 
 type Tab = typeof appState.vatTab;
@@ -21,8 +21,6 @@ const renderTab: Record<Tab, (company: Company) => ViewTab> = {
 
 export function openVatTab(tab: string): void {
   appState.vatTab = tab as Tab;
-  const company = companyOfBooks();
-  if (tab === "liquidations" && company) leaveRunningPeriod(company);
 }
 
 /** A link may name a tab, and the month that is to be liquidated. */

@@ -86,7 +86,6 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
     );
     return [...new Set(found)];
   };
-  // What is to be paid next stands first, and the buttons offer it.
-  expect(shown(settlements)).toEqual(["Liquidazione IVA 09/2025", `da calcolare - ${formatEuro(430)}`]);
+  expect(shown(settlements)).toEqual(["Liquidazione IVA 11/2026", `da calcolare - ${formatEuro(430)}`]);
   expect(shown(settlements.slice(3))).toEqual(["senza arretrati", "Liquidazione IVA 11/2026", "pronto"]);
 });

@@ -71,7 +71,9 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await page.keyboard.press("Control+Enter");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await press(page, "IVA e scadenze fiscali");
-  // Then April is next.
+  expect(await figure(page, "Liquidazione IVA 03/2026")).toBe("versata - 16/4/2026");
+  await page.getByRole("tab", { name: "Registri IVA" }).click();
+  await choice(page, "Mese").selectOption("4");
   await expect.poll(() => figure(page, "Liquidazione IVA 04/2026")).toBe(`${formatEuro(22)} - 18/5/2026`);
 });
 
@@ -132,8 +134,7 @@ test("a quarterly company settles the quarter of the chosen month, and no other 
   expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(222.2)} - 18/5/2026`);
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
   await choice(page, "Periodo").selectOption("2026 Q2");
-  // What is to be paid next stays in sight.
-  expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(222.2)} - 18/5/2026`);
+  expect(await figure(page, "Liquidazione IVA 2026 Q2")).toBe(`${formatEuro(22.22)} - 20/8/2026`);
   await press(page, "Calcola liquidazione");
   await page.getByRole("cell", { name: "2026 Q2" }).waitFor();
   expect(app.data.vatLiquidations).toMatchObject([{ companyId, period: "2026-04", balance: 22 }]);
