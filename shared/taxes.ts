@@ -34,23 +34,27 @@ export function isSameRow(one: F24Row, other: F24Row): boolean {
   );
 }
 
-const taxNames: [stem: string, name: string][] = [
-  ["iva", "IVA"],
-  [vatCreditTax, "Credito IVA"],
-  [unknownTax, "Tributo da indicare"],
-  ["ritenute", "Ritenute"],
-  ["inps", "INPS"],
-  ["inail", "INAIL"],
-  ["ires", "IRES"],
-  ["irpef", "IRPEF"],
-  ["irap", "IRAP"],
-  ["secondo-acconto", "Secondo acconto imposte"],
-];
+const taxNames: Record<string, string> = {
+  iva: "IVA",
+  [vatCreditTax]: "Credito IVA",
+  [unknownTax]: "Tributo da indicare",
+  ritenute: "Ritenute",
+  inps: "INPS",
+  "inps-02": "INPS",
+  "inps-05": "INPS",
+  "inps-08": "INPS",
+  "inps-11": "INPS",
+  "inail-autoliquidazione": "INAIL",
+  "ires-saldo": "IRES",
+  "irpef-saldo": "IRPEF",
+  irap: "IRAP",
+  "irap-saldo": "IRAP",
+  "secondo-acconto": "Secondo acconto imposte",
+};
 
 /** What a row pays, in the words of people: "IVA 2026-05". */
 export function rowLabel({ tax, period }: TaxId): string {
-  const [, name = "Altro tributo"] = taxNames.find(([stem]) => tax.startsWith(stem)) ?? [];
-  return `${name} ${period}`.trim();
+  return `${taxNames[tax] ?? "Altro tributo"} ${period}`.trim();
 }
 
 /** How a choice among taxes names one of them. */

@@ -52,7 +52,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
 }
 
 function kindOf({ tax, taxType }: TaxAccount, company: Company): Kind[] {
-  if (taxType === "altro") return [tax.startsWith("inail") ? "inail" : "tributi_locali"];
+  if (taxType === "altro") return [tax === "inail-autoliquidazione" ? "inail" : "tributi_locali"];
   if (taxType !== "imposte_dirette") return [taxType as Kind];
   const own: Kind = paysCorporateTax(company) ? "ires" : "irpef";
   return tax === "secondo-acconto" ? [own, "irap"] : [own];
