@@ -46,7 +46,10 @@ function remarkOnF24(form: HTMLFormElement, control: Controls): string {
   const rows = readF24Rows(form, control("accountCode").value);
   const paid = typedNumber(control("amount").value) || 0;
   if (rows.length === 0 && paid > 0) return "Senza un tributo spuntato l'F24 resta da indicare, e la scadenza aperta.";
-  return remarkOnLatePayment(paid, control("paidAt").value) || remarkOnCredit(rows);
+  return (
+    remarkOnLatePayment(paid, control("paidAt").value) ||
+    remarkOnCredit(rows, typedNumber(control("vatCredit").value) || 0)
+  );
 }
 
 /** What is hidden is out of the form as well: a wrong value that nobody sees would keep it from being saved. */

@@ -276,8 +276,11 @@ export function remarkOnLatePayment(paid: number, paidOn: string): string {
   return calculated && missing > 0 ? remarkOnDelay(calculated, missing) : "";
 }
 
-/** What becomes of the VAT credit that was taken off: whoever pays more than was asked for keeps it. */
-export function remarkOnCredit(rows: F24Row[]): string {
+/**
+ * What becomes of the VAT credit that was taken off: whoever pays more than was asked for keeps it, unless he has paid with
+ * it.
+ */
+export function remarkOnCredit(rows: F24Row[], paidWithIt: number): string {
   const [vat] = rows.flatMap((row) => {
     const tax = openTax(taxKey(row));
     return tax?.earlierCredit && row.amount > 0 ? [{ tax, credit: tax.earlierCredit, paid: row.amount }] : [];
@@ -285,7 +288,8 @@ export function remarkOnCredit(rows: F24Row[]): string {
   if (!vat) return "";
   const { tax, credit, paid } = vat;
   const used = Math.max(0, Math.min(credit, roundMoney((tax.left ?? 0) + credit - paid)));
-  const kept = roundMoney(credit - used);
+  const kept = roundMoney(credit - used - paidWithIt);
+  if (used === 0 && kept <= 0) return "";
   return kept > 0
     ? `Il credito IVA di ${formatEuro(kept)} resta per il prossimo periodo: se ha gia pagato altri tributi, registra anche quell'F24.`
     : `Credito periodi precedenti ${formatEuro(used)} gia detratto.`;
