@@ -166,8 +166,10 @@ test("a note corrects an invoice of the same customer that was sent, and takes b
     ["received", { cycle: "passiva" }],
     ["note", { type: "TD04" }],
     ["another company's", { companyId: "company-other" }],
+    // It uses up nothing of the one that it was to correct.
+    ["refused note", { type: "TD04", relatedInvoiceId: "sent", state: "scartata", accountingMovementId: "m" }],
   ];
-  const { draft } = drafting({ invoices: origins.map(([id, change]) => invoice({ id, companyId, ...change })) });
+  const { app, draft } = drafting({ invoices: origins.map(([id, change]) => invoice({ id, companyId, ...change })) });
   const note = (relatedInvoiceId: string, unitPrice: number, change: Partial<InvoiceDraftPayload> = {}) =>
     draft({ type: "TD04", relatedInvoiceId, lines: [{ ...consulting, unitPrice }], ...change });
 
@@ -183,6 +185,7 @@ test("a note corrects an invoice of the same customer that was sent, and takes b
   }
   await expect(note("sent", 1, { customerId: "verdi" })).rejects.toThrow("Il cliente della nota deve coincidere");
 
+  expect(await app.ask("admin", "invoices.settled")).toEqual([]);
   expect(await note("sent", 400)).toMatchObject({ relatedInvoiceNumber: "1", relatedInvoiceDate: "2026-03-10" });
   await note("sent", 600);
   await expect(note("sent", 0.02)).rejects.toThrow("Residuo rettificabile: 0,00\u00a0€");

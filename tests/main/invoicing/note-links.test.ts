@@ -14,6 +14,7 @@ test("a credit note finds its invoice, whichever is imported first", async () =>
   const cases: [name: string, files: string[], linked: boolean][] = [
     ["after it", [invoiceXml, noteXml(names("41"))], true],
     ["before it", [noteXml(names("41")), invoiceXml], true],
+    ["of the same day", [invoiceXml, receivedXml({ type: "TD04", number: "NC1", related: names("41") })], true],
     ["by its date", [lastYear, noteXml(names("41", "2026-03-10")), invoiceXml], true],
     ["among equal numbers the last", [invoiceXml, lastYear, noteXml(names("41"))], true],
     ["not one of another date", [noteXml(names("41", "2026-03-09")), invoiceXml], false],

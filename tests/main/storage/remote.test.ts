@@ -264,6 +264,20 @@ describe("two workstations", () => {
     expect(storedName()).toBe("Di Bruno");
   });
 
+  test("nobody deletes what a colleague has just changed", async () => {
+    const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
+    const removeFirst = (draft: Snapshot) => {
+      const [first] = server.snapshot.companies;
+      draft.companies = draft.companies.filter(({ id }) => id !== first!.id);
+    };
+    await anna.mutate(rename("Di Anna"));
+    await expect(bruno.mutate(removeFirst)).rejects.toThrow("versione piu recente");
+    expect(storedName()).toBe("Di Anna");
+    // Who has seen the change may do so.
+    await bruno.mutate(removeFirst);
+    expect(server.snapshot.companies).toHaveLength(1);
+  });
+
   test("a colleague's change is seen even when one's own follows it", async () => {
     const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
     await anna.mutate(rename("Di Anna"));

@@ -136,6 +136,16 @@ test("purchases of the same number come from different suppliers, unless they ar
   expect(doubles(twin("delta-fornitore")).map(({ entityId }) => entityId)).toEqual(["altra", "delta-passiva-2"]);
 });
 
+test("a credit note is a case until somebody has validated it", () => {
+  const [corrected] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
+  const credit = { ...corrected, id: "n1", number: "90", type: "TD04", relatedInvoiceId: corrected!.id };
+  const judged = note("Validazione: Nota di credito 90/2026", "[case:invoice:n1]");
+  const found = [[], [judged]].map((professionalNotes) =>
+    casesOf(firm("2026-05-19", { invoices: [credit], professionalNotes })).find(({ entityId }) => entityId === "n1"),
+  );
+  expect(found).toEqual([expect.objectContaining({ riskLevel: "rosso" }), undefined]);
+});
+
 test.each<[string, object, isGone: boolean]>([
   ["validated", note("Validazione: Estratto conto", "Visto. [case:work:doc-request-r1]"), false],
   [
