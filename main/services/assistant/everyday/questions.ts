@@ -106,7 +106,7 @@ const lines: [OperationalIntent, ...string[]][] = [
     "controll…/verific… > iva/liquidazion…/registri",
     "quanto/quale > iva > devo versare/da versare/risulta",
   ],
-  ["ravvedimento_operoso", "ravvediment…", "omess…/tardiv… > versament…/pagament…/tribut…"],
+  ["ravvedimento_operoso", "ravvediment…", "ravvedimento operoso", "omess…/tardiv… > versament…/pagament…/tribut…"],
   [
     "scadenza_fiscale",
     "scadenz…/adempiment… > fiscal…/iva/lipe/cu/770/redditi/inps/ritenut…",

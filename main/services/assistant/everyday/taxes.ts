@@ -65,9 +65,10 @@ export function receiptParts(context: AiContext): OperationalAnswerParts {
 export function vatParts(context: AiContext): OperationalAnswerParts {
   const { kpis, vatRegisters, vatLiquidations } = context;
   const open = vatLiquidations.filter(({ status }) => status !== "chiusa");
-  const hasEntries = vatRegisters.length > 0;
   // Whoever doesn't open the registers sees the VAT to pay all the same.
-  const registers = hasModule(context, "iva")
+  const seesRegisters = hasModule(context, "iva");
+  const hasEntries = !seesRegisters || vatRegisters.length > 0;
+  const registers = seesRegisters
     ? `; registri visibili ${vatRegisters.length}; liquidazioni ${vatLiquidations.length}, di cui ${open.length} non chiuse`
     : "";
   const rows = taxRows(context).filter(({ kind }) => kind.includes("iva"));
