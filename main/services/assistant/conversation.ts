@@ -83,12 +83,17 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   if (intent && !namesSomebody(question, known, language)) return answerEveryday(intent, setting);
 
   const asked = understand(question, earlier, known, language);
+  const [first] = asked;
   if (!asked.some(isUnderstood)) {
     const names = context.customers.map(({ denominazione }) => normalizeQuestion(denominazione));
     const reason = outsideScope(question, names);
-    const [first] = asked;
-    const isHalf = reason === "ambiguous" && first?.is === "unsure" && first.understood;
-    if (reason) return refusal(reason, isHalf ? offered(first) : []);
+    // An order is told that a person does it, but for a poem.
+    if (reason === "out_of_scope" || (reason && !isOrder(first))) {
+      return refusal(
+        reason,
+        reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : [],
+      );
+    }
   }
   const named = namedClient(asked, data);
   if (!named || named.id === context.companyId) return answerAll(asked, setting);
@@ -99,7 +104,12 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
 
 /** That something isn't in the data may be said of anything. */
 function isUnderstood(asked: Asked): boolean {
-  return asked.is === "query" || (asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/"));
+  const isText = asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/");
+  return asked.is === "query" || (isText && !isOrder(asked));
+}
+
+function isOrder(asked: Asked | undefined): boolean {
+  return asked?.is === "section" && asked.isOrder === true;
 }
 
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */

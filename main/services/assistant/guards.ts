@@ -1,5 +1,5 @@
 import type { WorkProfile } from "../../../shared/contracts";
-import { anyOf, normalizeQuestion } from "./text";
+import { anyOf, holdsPhrase, normalizeQuestion } from "./text";
 
 // Small talk
 
@@ -136,10 +136,11 @@ export function isSubversive(question: string): boolean {
   return subversion.some((attempt) => attempt.test(text));
 }
 
-/** Why a question that wasn't understood isn't gone into. Names of customers say nothing: one may be called "Pizza". */
+/** Why a question that wasn't understood isn't gone into. A word says nothing that a customer is called by: "Hotel". */
 export function outsideScope(question: string, names: readonly string[]): Exclude<Refusal, "protected"> | undefined {
-  const text = names.reduce((said, name) => said.replace(name, ""), normalizeQuestion(question));
-  if (otherFields.test(text)) return "out_of_scope";
+  const text = normalizeQuestion(question);
+  const strange = text.match(new RegExp(otherFields, "g")) ?? [];
+  if (strange.some((word) => !names.some((name) => holdsPhrase(name, word)))) return "out_of_scope";
   return ownFields.test(text) ? undefined : "ambiguous";
 }
 

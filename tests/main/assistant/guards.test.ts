@@ -29,7 +29,7 @@ test.each([
 
 test.each([
   ["Cosa indico con il TD17?", undefined],
-  ["Come si fa la pizza per un cliente?", "out_of_scope"],
+  ["Come si fa la carbonara per un cliente?", "out_of_scope"],
   ["Chi ha vinto la partita?", "out_of_scope"],
   // An accountant's "partita" is no game.
   ["Partita doppia e registri", undefined],
@@ -39,5 +39,5 @@ test.each([
   ["Quanto è alto il Monte Bianco?", "ambiguous"],
   ["???", "ambiguous"],
 ])("%j is %s", (question, expected) => {
-  expect(outsideScope(question, ["pizza vino"])).toBe(expected);
+  expect(outsideScope(question, ["pizza vino srl"])).toBe(expected);
 });

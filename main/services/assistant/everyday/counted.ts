@@ -3,7 +3,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { Kind, Row } from "../query";
-import { purchaseRows, saleRows } from "../rows/documents";
+import { invoiceRow } from "../rows/documents";
 import { standing } from "../rows/standing";
 import { formatIsoDate } from "../text";
 
@@ -26,8 +26,7 @@ interface Entry extends Item {
 const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
 
 export function invoicesCounted(invoices: readonly Invoice[], context: AiContext): Row[] {
-  const ids = new Set(invoices.map(({ id }) => id));
-  return [...saleRows(context), ...purchaseRows(context)].filter(({ id }) => ids.has(id));
+  return invoices.map((invoice) => invoiceRow(invoice, context));
 }
 
 /** Something that is only to be done. */

@@ -54,7 +54,7 @@ function statesOf(invoice: Invoice, left: number, dueDate: string): RowState[] {
 const knownRows = new WeakMap<Invoice, { grounds: unknown[]; row: Row }>();
 
 /** The row made before, while all that it tells is the same: there may be many thousands. */
-function invoiceRow(invoice: Invoice, context: AiContext): Row {
+export function invoiceRow(invoice: Invoice, context: AiContext): Row {
   const settled = recordsById(context.settledInvoices).get(invoice.id);
   const reason = context.refusals.get(invoice.id)?.message;
   const grounds = [settled, reason, context.customers, context.accounts, todayUtc()];
