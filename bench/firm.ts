@@ -455,7 +455,11 @@ function neglected(firm: Snapshot, companyId: string, since: string): Snapshot {
 
 /** From this day on the firm follows a client, whose older papers have come with him. */
 function takenOver(firm: Snapshot, companyId: string, clientSince: string): Snapshot {
-  const papers = Array.from({ length: 119 }, (_, number) => invoice(`A${number}`, companyId, "passiva", "2022-01-20"));
+  const [line] = invoiceOf(companyId, "passiva", clientSince).lines;
+  const lines = [{ ...line!, accountCode: undefined }];
+  const papers = Array.from({ length: 119 }, (_, number) =>
+    invoice(`A${number}`, companyId, "passiva", "2022-01-20", { lines }),
+  );
   const companies = firm.companies.map((one) => (one.id === companyId ? { ...one, clientSince } : one));
   return withRecords({ ...firm, companies }, { invoices: papers });
 }

@@ -143,13 +143,14 @@ export function vatFollowedSince(company: Company): string {
   return company.clientSince || [yearStart(entered), addDaysIso(entered, -92)].sort()[0]!;
 }
 
-/**
- * Whether the firm still has to post an invoice. One whose VAT fell due before its time is in somebody else's books: it
- * can be posted, but nobody asks for it.
- */
+/** Whether the VAT of an invoice falls due in the firm's time. What is older is in somebody else's books. */
+export function isFollowed(company: Company | undefined, { issueDate }: Pick<Invoice, "issueDate">): boolean {
+  return !company || vatDueDate(company, issueDate.slice(0, 7)) >= vatFollowedSince(company);
+}
+
+/** Whether the firm still has to post an invoice: an older one can be posted, but nobody asks for it. */
 export function isToPost(company: Company | undefined, invoice: Invoice): boolean {
-  if (!canPostInvoiceAccounting(invoice)) return false;
-  return !company || vatDueDate(company, invoice.issueDate.slice(0, 7)) >= vatFollowedSince(company);
+  return canPostInvoiceAccounting(invoice) && isFollowed(company, invoice);
 }
 
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */

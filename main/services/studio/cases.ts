@@ -3,6 +3,7 @@ import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization"
 import { cashDocumentTypeLabel, isPaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
+  Company,
   CompanySelection,
   F24OperationalItem,
   FiscalDeadline,
@@ -18,12 +19,13 @@ import type {
 import { dateOrLast, todayUtc } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
 import { invoiceChecks, toPost } from "../../../shared/invoice-risk";
-import { invoiceTitle, isToSend, lastDayToSend } from "../../../shared/invoices";
+import { hasOpenExchange, invoiceTitle, isToSend, lastDayToSend } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
 import { sumMoney } from "../../../shared/money";
 import { assessRisk } from "../../../shared/risk";
 import { backlogSince, isBacklog, isUrgent, nextSteps, priorityWeight } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
+import { isFollowed } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
@@ -53,8 +55,8 @@ export const companyCases = companyFigures(
     // Once a liquidation was judged, its payment is next.
     const deadlines = openDeadlines(data, companyId).filter((deadline) => !isClosed(deadlineCase(deadline)));
     const cases = [
-      ...invoiceCases(data),
-      ...cashCases(data, companyId),
+      ...invoiceCases(data, company),
+      ...cashCases(data, company),
       ...nextSteps(deadlines).map((deadline) => deadlineCase(deadline, payments.get(deadline.id))),
       ...companyWork(data, companyId, profile, seesPrivate).flatMap(workCase),
     ].filter((one) => !isClosed(one));
@@ -128,11 +130,12 @@ export function isFault({ riskLevel, dueDate }: ProfessionalCase): boolean {
 
 /**
  * What is wrong with the company as a whole is told once, as work, and not again with each invoice; nor is how many wait
- * to be posted.
+ * to be posted. What somebody else has seen to is a case only if the exchange system still waits for it.
  */
-function invoiceCases({ customers, invoices }: Pick<Snapshot, "customers" | "invoices">): Case[] {
+function invoiceCases({ customers, invoices }: Pick<Snapshot, "customers" | "invoices">, company: Company): Case[] {
   const known = recordsById(customers);
   return invoices.flatMap((invoice) => {
+    if (!isFollowed(company, invoice) && !hasOpenExchange(invoice)) return [];
     const checks = invoiceChecks(invoice, known.get(invoice.customerId), invoices);
     const { level, reasons } = assessRisk(checks.filter(([, , reason]) => reason !== toPost));
     return level === "verde" ? [] : [invoiceCase(invoice, level, reasons[0]!)];
@@ -168,13 +171,16 @@ function nextStepOf(invoice: Invoice, level: RiskLevel): Case["actionRequired"] 
 // Receipts, F24 forms and bank statements
 
 /** An F24 form that is made for a deadline is told with it; one whose taxes are paid by now isn't work. */
-function cashCases(data: Sources, companyId: string): Case[] {
+function cashCases(data: Sources, company: Company): Case[] {
   const told = new Set(
-    companyF24Items(data, companyId).flatMap(({ fiscalDeadlineId, isNeedless, cashDocumentId }) =>
+    companyF24Items(data, company.id).flatMap(({ fiscalDeadlineId, isNeedless, cashDocumentId }) =>
       fiscalDeadlineId || isNeedless ? (cashDocumentId ?? []) : [],
     ),
   );
-  return data.cashLedgerDocuments.filter(({ id, risk }) => risk.level !== "verde" && !told.has(id)).map(cashCase);
+  const isOurs = ({ type, date }: CashLedgerDocument) => type === "f24" || isFollowed(company, { issueDate: date });
+  return data.cashLedgerDocuments
+    .filter((document) => document.risk.level !== "verde" && !told.has(document.id) && isOurs(document))
+    .map(cashCase);
 }
 
 function cashCase(document: CashLedgerDocument): Case {

@@ -11,7 +11,7 @@ import { documentName, isRejected, isToReplace, isUnclassified, isUnfinished } f
 import { descending } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { priorityWeight } from "../../../shared/studio";
-import { isToPost } from "../../../shared/vat";
+import { isFollowed, isToPost } from "../../../shared/vat";
 import { checkedCollections } from "../checks/check";
 import { companyIssues } from "../checks/report";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -67,7 +67,7 @@ const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): Studio
       "Documento non ancora completato nel ciclo fiscale/operativo.",
     );
   }
-  if (lines.some(isUnclassified) && !isRejected(invoice)) {
+  if (lines.some(isUnclassified) && !isRejected(invoice) && isFollowed(company, invoice)) {
     add("high", "contabilita", "Mancano conto contabile o centro di costo/ricavo su una o piu righe.");
   }
   if (isToPost(company, invoice)) {

@@ -17,7 +17,15 @@ import { ascending, ifAny } from "../../../shared/lists";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { isFlatRatePeriod, isOfVatPeriod, isToPost, vatDueDate, vatLeft, vatPeriodLabel } from "../../../shared/vat";
+import {
+  isFlatRatePeriod,
+  isFollowed,
+  isOfVatPeriod,
+  isToPost,
+  vatDueDate,
+  vatLeft,
+  vatPeriodLabel,
+} from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
@@ -253,7 +261,7 @@ function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] 
 function bookkeeping({ invoices }: Sources, company: Company): Work[] {
   const toPost = invoices.filter((invoice) => isToPost(company, invoice)).sort(ascending(({ issueDate }) => issueDate));
   const unclassified = invoices
-    .filter((invoice) => !isRejected(invoice))
+    .filter((invoice) => !isRejected(invoice) && isFollowed(company, invoice))
     .flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));
   return [
     ...ifAny(
