@@ -100,6 +100,13 @@ const requests: ((random: Random, data: Snapshot) => Request | undefined)[] = [
     const form = { type: "f24", vatRate: 0, deductible: "no" } as const;
     return owed && cashDocument({ ...form, rows: [f24Row(`iva ${owed.period}`, owed.toPay)] });
   },
+  (random, data) => {
+    // With VAT credit, whether or not there is so much.
+    const owed = some(random, companyVatPeriods(data, companyId), ({ balance }) => balance > 0);
+    const paid = random.pick([f24Row("inps-02 2026", 300), owed && f24Row(`iva ${owed.period}`, owed.balance)]);
+    const vatCredit = paid && random.pick([paid.amount, 20]);
+    return paid && cashDocument({ type: "f24", vatRate: 0, deductible: "no", rows: [paid], vatCredit });
+  },
   (random, { movements }) => {
     const movement = some(random, standing(movements), () => true);
     return movement && ["accounting.reverseMovement", { movementId: movement.id }];
@@ -156,7 +163,8 @@ function expectAgreement(data: Snapshot, history: string): void {
   }
 
   const periods = companyVatPeriods(ledger.data, companyId);
-  const owed = sumMoney(periods, ({ toPay }) => toPay) - (periods.at(-1)?.remainingCredit ?? 0);
+  const overdrawn = sumMoney(periods, ({ overdrawnCredit = 0 }) => overdrawnCredit);
+  const owed = sumMoney(periods, ({ toPay }) => toPay) + overdrawn - (periods.at(-1)?.remainingCredit ?? 0);
   expect(-balance(lines.filter(({ accountCode }) => vatAccounts.includes(accountCode))), history).toBeCloseTo(owed, 2);
   const registers = vatTotals(computeVatRegisters(ledger.data, onlyCompany(companyId)));
   expect(
