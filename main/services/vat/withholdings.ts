@@ -55,18 +55,28 @@ export function withheldAsPaid(
   const withheld = withheldByDueMonth(data, company.id);
   const paidFor = (month: string) => payments.get(taxKey({ tax: "ritenute", period: month })) ?? [];
   const left = (month: string) => roundMoney((withheld.get(month) ?? 0) - totalOf(paidFor(month)));
+  const asked = [...withheld.keys()].filter((month) => left(month) > 0);
+  if (asked.length === 0 || (company.hasEmployees !== false && !hasCorrectedFee(data))) return withheld;
+
   const paidMonths = [...payments.values()].flatMap(([first]) => (first?.tax === "ritenute" ? first.period : []));
-  for (const asked of [...withheld.keys()].filter((month) => left(month) > 0)) {
-    for (const month of paidMonths.sort()) {
-      const spare = paidForSuppliers(data, company, month, paidFor(month)) - (withheld.get(month) ?? 0);
-      const moved = roundMoney(Math.min(left(asked), spare));
+  for (const from of paidMonths.sort()) {
+    let spare = paidForSuppliers(data, company, from, paidFor(from)) - (withheld.get(from) ?? 0);
+    for (const month of asked) {
+      const moved = roundMoney(Math.min(left(month), spare));
       if (moved <= 0) continue;
-      withheld.set(month, roundMoney((withheld.get(month) ?? 0) + moved));
-      withheld.set(asked, roundMoney(withheld.get(asked)! - moved));
+      spare -= moved;
+      withheld.set(from, roundMoney((withheld.get(from) ?? 0) + moved));
+      withheld.set(month, roundMoney(withheld.get(month)! - moved));
     }
-    if (withheld.get(asked) === 0) withheld.delete(asked);
   }
+  for (const month of asked) if (withheld.get(month) === 0) withheld.delete(month);
   return withheld;
+}
+
+/** Whether a payment from which something was withheld was taken back. */
+function hasCorrectedFee({ invoices, movements }: Sources): boolean {
+  const known = recordsById(invoices);
+  return movements.some(({ reversedBy, invoiceId }) => reversedBy && known.get(invoiceId)?.withholding);
 }
 
 const totalOf = (payments: TaxPayment[]) => sumMoney(payments, ({ amount }) => amount);
