@@ -4,6 +4,7 @@ import type { Snapshot, StudioDocumentRequest } from "../../shared/contracts";
 import { invoice } from "../support/books";
 import { CentralServer, centralPassword } from "../support/central-server";
 import { people } from "../support/page";
+import { receivedXml } from "../support/received";
 import { office } from "../support/requests";
 import { field, press } from "../support/steps";
 import { enter, startApplication } from "./application";
@@ -186,4 +187,35 @@ test("whom the server refuses is led to the sign-in, where what he was typing wa
     title: "Colloquio",
     content: "Vuole cambiare regime",
   });
+});
+
+test("the same files, imported by both at the same moment, are there once", async () => {
+  central.edit(({ users }) => {
+    users.find(({ id }) => id === "sara")!.companyIds = clients;
+  });
+  const files = ["1", "2", "3", "4"].map((number) => ({
+    name: `fattura-${number}.xml`,
+    mimeType: "text/xml",
+    buffer: Buffer.from(receivedXml({ number })),
+  }));
+  for (const page of [paola, sara]) {
+    await press(page, "Fatture e documenti");
+    await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Ditta nardi");
+    await press(page, /^Import XML passivo/);
+    await page.getByLabel("File XML").setInputFiles(files);
+  }
+  await Promise.all([paola, sara].map((page) => press(page, "Importa XML passivo")));
+  const ended = [paola, sara].map(async (page) => {
+    const [asked, told] = [
+      page.getByRole("button", { name: "Non importare" }),
+      page.getByText(/file (?:non|sono) importati/),
+    ];
+    await asked.or(told).first().waitFor();
+    if (await asked.isVisible()) await asked.click();
+    await told.first().waitFor();
+  });
+  await Promise.all(ended);
+  const bought = central.snapshot.invoices.filter(({ cycle }) => cycle === "passiva");
+  expect(bought.map(({ number }) => number).sort()).toEqual(["1", "2", "3", "4"]);
+  expect(central.snapshot.customers).toHaveLength(1);
 });
