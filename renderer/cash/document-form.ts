@@ -1,34 +1,24 @@
-import { usualVatRecoverability } from "../../shared/cash";
-import type { CashLedgerDocument, F24Form } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
-import { f24Total, taxKey } from "../../shared/taxes";
-import { settledByBookkeeper } from "../accounting/open-items";
-import { canUseAccounting } from "../records/access";
+import { taxKey } from "../../shared/taxes";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, scopeToBooks } from "../records/active-client";
-import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { appState } from "../records/state";
 import type { Arguments } from "../shell/registry";
-import { checkbox, field, formFoot, formSection, options } from "../ui/components";
+import { field, formFoot, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
-import { amountInput, computed, numberInput } from "../ui/inputs";
+import { amountInput, computed } from "../ui/inputs";
 import {
-  activeRules,
-  deductibilities,
   directions,
-  f24DocumentTypes,
   f24Operations,
-  f24Outcomes,
   paymentStatuses,
   projectOptions,
-  specialCases,
   subjectOptions,
   subjectTypes,
   types,
-  usualAccount,
   usualCategories,
 } from "./document-choices";
-import { completedF24, namedAfter, proposedRows, renderF24Rows } from "./f24-rows";
+import { f24Guidance, proposedF24, renderReceiptFields, renderVatCredit } from "./f24-form";
+import { proposedRows, renderF24Rows } from "./f24-rows";
+import { proposedVoucher, renderTaxFields, renderVatFields, voucherGuidance } from "./voucher-form";
 
 // The form of a receipt, an F24 form, a bank statement or another document.
 
@@ -93,10 +83,10 @@ export function cashDocumentTitle(): string {
 
 export function renderCashDocumentForm(): Markup {
   const type = appState.cashDocumentDraftType;
-  const proposed = type === "f24" ? proposedF24() : receipt();
+  const proposed = type === "f24" ? proposedF24() : proposedVoucher();
   return html`
     <form id="cash-document-${type}" class="form" data-form="cash-document">
-      ${type === "f24" ? f24Guidance() : documentGuidance()}
+      ${type === "f24" ? f24Guidance() : voucherGuidance()}
       ${renderF24Rows()}
       ${renderDocumentFields(proposed)}
       ${renderPaymentFields(proposed)}
@@ -107,73 +97,7 @@ export function renderCashDocumentForm(): Markup {
 }
 
 /** What the form holds before anything is typed. */
-type Proposed = Partial<Omit<F24Form, "type">> & Pick<CashLedgerDocument, "type" | "date">;
-
-function receipt(): Proposed {
-  const today = todayUtc();
-  return {
-    type: "scontrino",
-    date: today,
-    subjectType: "fornitore",
-    paymentStatus: "pagato",
-    paidAt: today,
-    accountCode: usualAccount("scontrino", "uscita"),
-  };
-}
-
-/** Whoever completes a prepared form has its receipt at hand: it is paid. */
-function proposedF24(): Proposed {
-  const today = todayUtc();
-  const prepared = completedF24();
-  if (prepared) {
-    const { paidAt = today, f24DocumentType, f24Protocol } = prepared;
-    const isReceipt = f24DocumentType?.startsWith("quietanza");
-    return {
-      ...prepared,
-      paymentStatus: "pagato",
-      paidAt,
-      f24DocumentType: isReceipt ? f24DocumentType : "quietanza_addebito",
-      // That of the form is none of its receipt.
-      f24Protocol: isReceipt ? f24Protocol : undefined,
-    };
-  }
-  const rows = proposedRows();
-  const { description, dueDate = "" } = namedAfter(rows) ?? {};
-  return {
-    type: "f24",
-    // No form is younger than what it pays.
-    date: dueDate && dueDate < today ? dueDate : today,
-    description: description ?? "Versamento tramite modello F24",
-    category: "F24 tributi",
-    subjectType: "altro",
-    subjectName: "Agenzia delle Entrate",
-    paymentStatus: "non_pagato",
-    dueDate,
-    amount: f24Total(rows) || undefined,
-    accountCode: rows[0]?.accountCode ?? usualAccount("f24", "uscita"),
-  };
-}
-
-function f24Guidance(): Markup {
-  if (completedF24()?.movementId) {
-    return html`
-      <p class="muted">
-        <strong>Il pagamento di questo F24 e gia in prima nota.</strong>
-        Qui completi quietanza, esito e note. Per correggere importo, date o conto storna la registrazione.
-      </p>`;
-  }
-  return html`
-    <p class="muted">
-      <strong>Stai predisponendo o archiviando un F24.</strong>
-      Indica stato, scadenza e quietanza: il pagamento resta operativo finche non e confermato e documentato.
-    </p>`;
-}
-
-const documentGuidance = () => html`
-  <p class="muted">
-    <strong>Stai caricando un documento, non regolando una fattura.</strong>
-    ${canUseAccounting() ? "Le fatture registrate si incassano e si pagano dalle partite aperte o dal loro dettaglio." : settledByBookkeeper}
-  </p>`;
+type Proposed = ReturnType<typeof proposedF24> | ReturnType<typeof proposedVoucher>;
 
 function renderDocumentFields(proposed: Proposed): Markup {
   const customers = scopeToBooks(appState.customers);
@@ -227,21 +151,18 @@ function renderCategory(usual = ""): Markup {
 }
 
 function renderPaymentFields(proposed: Proposed): Markup {
-  const { dueDate, amount, vatCredit, paymentStatus, paidAt, f24DocumentType, f24Protocol, f24PaymentOutcome } =
-    proposed;
+  const { dueDate, amount, paymentStatus, paidAt } = proposed;
+  const form = proposed.type === "f24" ? proposed : {};
   return formSection({
     title: "Importo e pagamento",
     fields: html`
       ${field({ label: "Imponibile/importo", hint: computed(html`name="total"`) }, amountInput("amount", amount, html`min="0.01" required placeholder="0,00"`))}
-      ${field({ label: "Di cui con credito IVA" }, amountInput("vatCredit", vatCredit, html`min="0" placeholder="0,00"`))}
-      ${select("Aliquota IVA", "vatRate", vatRateOptions())}
-      ${select("Natura IVA", "vatNature", catalogOptions(appState.catalogs?.vatNatures, "", "Solo se IVA 0%"))}
+      ${renderVatCredit(form)}
+      ${renderVatFields()}
       ${select("Stato pagamento", "paymentStatus", options(paymentStatuses, paymentStatus))}
       ${date("Pagato il", "paidAt", paidAt)}
       ${date("Scadenza", "dueDate", dueDate)}
-      ${select("Documento F24", "f24DocumentType", options({ "": "Da classificare", ...f24DocumentTypes }, f24DocumentType))}
-      ${text("Protocollo quietanza", "f24Protocol", "Protocollo telematico", f24Protocol)}
-      ${select("Esito pagamento", "f24PaymentOutcome", options(f24Outcomes, f24PaymentOutcome ?? "da_verificare"))}`,
+      ${renderReceiptFields(form)}`,
   });
 }
 
@@ -281,35 +202,4 @@ function renderAccountFields({ accountCode: account, costCenterCode, projectCode
         )
       }`,
   });
-}
-
-function renderTaxFields(proposed: Proposed): Markup {
-  const rules = activeRules().map(({ id, category, sector }): [string, string] => [
-    id,
-    sector ? `${category} - ${sector}` : category,
-  ]);
-  const percent = (label: string, name: string, value: number) =>
-    field({ label }, numberInput(name, value, html`min="0" max="100"`));
-  return html`
-    <div data-cash-tax-data>
-      ${formSection({
-        title: "Deducibilita e casi particolari",
-        fields: html`
-          ${select("Deducibilita", "deductible", options(deductibilities, "si"))}
-          ${select("Regola fiscale", "deductibilityRuleId", options([["", "Impostazione manuale"], ...rules], ""))}
-          ${percent("Deducibilita costo %", "costDeductibilityPercent", 100)}
-          ${percent("Detraibilita IVA %", "vatRecoverabilityPercent", usualVatRecoverability(proposed))}
-          ${text("Attivita / settore", "businessSector", "Es. trasporti, servizi")}
-          ${field(
-            { label: "Motivo / regola", width: "wide" },
-            html`<input name="deductibilityReason" placeholder="Uso strumentale, promiscuo o altra motivazione documentata">`,
-          )}
-          ${field(
-            { label: "Nota professionale", width: "wide" },
-            html`<input name="professionalNote" placeholder="Controlli e documenti richiesti dal professionista">`,
-          )}
-          ${checkbox("professionalOverride", "Override manuale validato dal commercialista")}
-          ${Object.entries(specialCases).map(([name, label]) => checkbox(name, label))}`,
-      })}
-    </div>`;
 }

@@ -181,12 +181,7 @@ function inputsOf(form: HTMLFormElement): Map<string, Inputs> {
 }
 
 /** What follows from what was ticked or typed in the rows. */
-export function alignF24Rows(form: HTMLFormElement, paidOn: string, changed = ""): void {
-  proposeAmounts(form, paidOn, changed);
-  for (const [key, inputs] of inputsOf(form)) askForRest(key, inputs);
-}
-
-function proposeAmounts(form: HTMLFormElement, paidOn: string, changed: string): void {
+export function proposeAmounts(form: HTMLFormElement, paidOn: string, changed: string): void {
   const [part, ...rest] = changed.split(":");
   const key = rest.join(":");
   const inputs = inputsOf(form).get(key);
@@ -207,6 +202,10 @@ function proposeAmounts(form: HTMLFormElement, paidOn: string, changed: string):
 }
 
 /** Who pays more than is left of a tax is asked what the rest is. */
+export function askForRests(form: HTMLFormElement): void {
+  for (const [key, inputs] of inputsOf(form)) askForRest(key, inputs);
+}
+
 function askForRest(key: string, inputs: Inputs): void {
   const { rest, paid } = inputs;
   if (isUnknown(key)) {
