@@ -113,6 +113,7 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
     f24PaymentOutcome: "positivo",
   });
   const { app, page } = await openTaxTab(firmOn("2026-05-20"), { cashLedgerDocuments: [receipt] });
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Alfa S.r.l.");
   await press(page, /^F24 operativi/);
   const payment = page.getByRole("row").filter({ hasText: "Valida pagamento" });
   await payment.getByRole("button", { name: "Valida pagamento" }).click();
