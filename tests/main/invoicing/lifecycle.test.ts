@@ -56,6 +56,20 @@ test.each<[string, Partial<Company>, string?]>([
   else expect((await issued).state).toBe("emessa");
 });
 
+test("for want of a recipient code nobody issues, and every list of what is missing says so", async () => {
+  const app = application({ ...archive({}), companies: [{ ...realCompany(), codiceSdi: "0000000", pec: "" }] });
+  const issued = app.command("admin", "invoice.issue", { invoiceId: "f1" });
+  await expect(issued).rejects.toThrow("Serve una PEC o un codice SDI valido.");
+
+  const { issues } = await app.ask("studio", "audit.report");
+  const { items } = await app.ask("admin", "work.today");
+  const reviews = await app.ask("studio", "studio.reviewDocuments");
+  const tasks = await app.command("studio", "studio.generateClosureChecklist", { companyId, period: "2026-03" });
+  const lists = [issues, items, tasks].map((list) => list.map(({ detail }) => detail ?? ""));
+  const said = [...lists, reviews.map(({ reason }) => reason)];
+  for (const texts of said) expect(texts.filter((text) => /canale|SDI\/PEC/.test(text))).not.toEqual([]);
+});
+
 test("a note is issued while its origin still stands and has room for it", async () => {
   const note = { type: "TD04", relatedInvoiceId: "origin", relatedInvoiceNumber: "1" };
   const sent = { id: "origin", state: "inviata_sdi", sdiState: "consegnata" } as const;
