@@ -80,15 +80,16 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const intent = earlier.length > 0 && goesOn(question) ? undefined : everydayQuestion(question);
   const known = knownTo(data, scope, companyId);
   const language = await learn(installation);
-  if (intent && !namesSomebody(question, known, language)) return answerEveryday(intent, setting);
+  const isOfSomebody = namesSomebody(question, known, language);
+  if (intent && !isOfSomebody) return answerEveryday(intent, setting);
 
   const asked = understand(question, earlier, known, language);
   const [first] = asked;
   if (!asked.some(isUnderstood)) {
     const names = context.customers.map(({ denominazione }) => normalizeQuestion(denominazione));
     const reason = outsideScope(question, names);
-    // An order is told that a person does it, but for a poem.
-    if (reason === "out_of_scope" || (reason && !isOrder(first))) {
+    // Whoever is named belongs to the user's work, and an order is told that a person does it: but no poem.
+    if (reason === "out_of_scope" || (reason && !isOfSomebody && !isOrder(first))) {
       return refusal(
         reason,
         reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : [],

@@ -6,6 +6,7 @@ import type {
   StudioDocumentRequest,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
+import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24, isUnpaidF24 } from "../../../shared/studio";
 import type { AiContext } from "./context";
 
@@ -42,6 +43,11 @@ export function awaitedRequests({ documentRequests }: AiContext): StudioDocument
 
 export function openCards({ kanbanCards }: AiContext): KanbanCard[] {
   return kanbanCards.filter(({ status }) => !isKanbanClosed(status));
+}
+
+/** What has long passed without an amount may never have been owed: it alarms for nothing. */
+export function isDoubtful({ dueDate, amount = 0 }: { dueDate: string; amount?: number }): boolean {
+  return isOverdue({ dueDate }) && !exceeds(amount, 0);
 }
 
 /** What falls due today is in time. */

@@ -85,6 +85,25 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
       "da versare 0,20 €, entro il 15/05/2026",
     ],
   ],
+  // A tax that is due is work of the day; one of which nobody knows whether it was ever owed is none.
+  [
+    "manager",
+    "cosa_devo_fare_oggi",
+    {
+      workItems: [{ companyName: "Alfa S.r.l.", title: "Bozza", actionLabel: "Apri", priority: "medium" }],
+      f24Items: [
+        { status: "da_preparare", companyName: "Alfa S.r.l.", title: "IVA", dueDate: "2026-05-18", amount: 132 },
+        { status: "bloccato", companyName: "Alfa S.r.l.", title: "INAIL", dueDate: "2025-02-17", amount: 0 },
+      ],
+    },
+    [
+      "Priorita operative: 2 attivita visibili. In ordine: Alfa S.r.l.: IVA; Alfa S.r.l.: Bozza.",
+      "",
+      "Versa IVA per Alfa S.r.l., poi passa alla priorita successiva.",
+      "Il caso richiede controllo",
+      "da versare 132,00 €, entro il 18/05/2026",
+    ],
+  ],
   [
     "manager",
     "ravvedimento_operoso",

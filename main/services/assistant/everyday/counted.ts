@@ -1,6 +1,7 @@
 import type { Invoice, TaxId } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { exceeds } from "../../../../shared/money";
+import { isVatAdvance } from "../../../../shared/studio";
 import type { AiContext } from "../context";
 import type { Kind, Row } from "../query";
 import { invoiceRow } from "../rows/documents";
@@ -14,12 +15,17 @@ interface Item {
   companyId: string;
   title: string;
   dueDate?: string;
+}
+
+interface Payment extends Item {
+  dueDate: string;
   amount?: number;
   pays?: TaxId;
 }
 
 interface Entry extends Item {
   date: string;
+  amount?: number;
   partyName?: string;
 }
 
@@ -35,9 +41,10 @@ export function toDo({ id, companyId, title, dueDate }: Item): Row {
 }
 
 /** What has no amount yet is told as unknown, and the VAT of a month that still runs isn't owed. */
-export function toPay({ id, companyId, title, dueDate, amount = 0, pays }: Item, kind: Kind[] = []): Row {
+export function toPay({ id, companyId, title, dueDate, amount = 0, pays }: Payment, kind: Kind[] = []): Row {
   const left = exceeds(amount, 0) && !kind.includes("duty") ? amount : undefined;
-  const isApart = pays?.tax === "iva" && pays.period >= todayUtc().slice(0, 7);
+  const isRunning = pays?.tax === "iva" && pays.period >= todayUtc().slice(0, 7);
+  const isApart = isRunning && !isVatAdvance({ pays, dueDate });
   const money = { net: amount, total: amount, left, states: standing(left, dueDate) };
   return { ...blank, rows: "taxes", id, companyId, title, kind, dueDate, ...money, isApart };
 }

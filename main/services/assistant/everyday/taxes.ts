@@ -3,7 +3,7 @@ import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { isOverdue, openDeadlines, openF24, unprovenF24 } from "../open-work";
+import { isDoubtful, isOverdue, openDeadlines, openF24, unprovenF24 } from "../open-work";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { taxRows } from "../rows/taxes";
@@ -96,10 +96,7 @@ function knownFirst(rows: Row[]): Row[] {
 export function deadlineParts(context: AiContext): OperationalAnswerParts {
   const seesCalendar = hasModule(context, "studio") || hasModule(context, "iva");
   const dated: Dated[] = seesCalendar ? openDeadlines(context) : [...openF24(context), ...openDeadlines(context)];
-  // What has long passed without an amount alarms for nothing.
-  const open = dated
-    .filter((one) => !isOverdue(one) || exceeds(one.amount ?? 0, 0))
-    .toSorted(ascending(({ dueDate }) => dueDate));
+  const open = dated.filter((one) => !isDoubtful(one)).toSorted(ascending(({ dueDate }) => dueDate));
   const late = open.filter(isOverdue);
   const [first] = open;
   if (!first) {
@@ -123,8 +120,7 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
 }
 
 export function latePaymentParts(context: AiContext): OperationalAnswerParts {
-  // What has no amount may never have been owed.
-  const late = openF24(context).filter((item) => isOverdue(item) && exceeds(item.amount, 0));
+  const late = openF24(context).filter((item) => isOverdue(item) && !isDoubtful(item));
   const found =
     late.length > 0
       ? `${late.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(late)}.`

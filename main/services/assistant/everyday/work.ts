@@ -9,7 +9,8 @@ import { ascending, descending } from "../../../../shared/lists";
 import { isPressing, isUrgent } from "../../../../shared/studio";
 import { closeSentence } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { isAwaited, isOverdue, openCards, openDeadlines, openF24, openRequests } from "../open-work";
+import { isAwaited, isDoubtful, isOverdue, openCards, openDeadlines, openF24, openRequests } from "../open-work";
+import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { toDo, toPay } from "./counted";
@@ -22,37 +23,41 @@ export function worksInStudio(context: AiContext): boolean {
   return !isOwner(context) && hasModule(context, "studio");
 }
 
+interface Task extends Pick<WorkItem, "companyName" | "title" | "actionLabel" | "priority"> {
+  row: Row;
+}
+
 /**
  * The work queue holds what the user may see, the most urgent first. Taxes stand in the calendar instead: those that are
- * late or due within a week are told beside it.
+ * late or due within a week come after what is critical.
  */
+function tasksOf(context: AiContext): Task[] {
+  const work = context.workItems.map((item) => ({ ...item, row: toDo(item) }));
+  const taxes = openF24(context)
+    .filter((item) => isPressing(item) && !isDoubtful(item))
+    .map((item) => ({ ...item, actionLabel: `Versa ${item.title}`, priority: "high" as const, row: toPay(item) }));
+  const isCritical = ({ priority }: Task) => priority === "critical";
+  return [...work.filter(isCritical), ...taxes, ...work.filter((item) => !isCritical(item))];
+}
+
 export function todayParts(context: AiContext): OperationalAnswerParts {
-  const { workItems } = context;
-  const isCritical = ({ priority }: WorkItem) => priority === "critical";
-  const counted = [
-    ...workItems.filter(isCritical).map(toDo),
-    ...openF24(context)
-      .filter(isPressing)
-      .map((item) => toPay(item)),
-    ...workItems.filter((item) => !isCritical(item)).map(toDo),
-  ];
-  const [first] = workItems;
+  const tasks = tasksOf(context);
+  const [first] = tasks;
   if (!first) {
     return {
       situation: "Priorita operative: non risultano attivita aperte nei dati visibili della sessione.",
       missing:
         "Nessuna mancanza operativa e stata rilevata dai controlli disponibili; potrebbero esistere documenti non ancora caricati nell'app.",
       action: "Controlla nuove fatture, scadenze e richieste prima di chiudere la giornata.",
-      counted,
     };
   }
-  const top = firstOf(workItems, 4, ({ companyName, title }) => `${companyName}: ${title}`);
+  const top = firstOf(tasks, 4, ({ companyName, title }) => `${companyName}: ${title}`);
   return {
-    situation: `Priorita operative: ${workItems.length} attivita visibili. In ordine: ${top}.`,
+    situation: `Priorita operative: ${tasks.length} attivita visibili. In ordine: ${top}.`,
     missing: missingDataSummary(context),
     action: `${first.actionLabel} per ${first.companyName}, poi passa alla priorita successiva.`,
-    professional: workItems.some(isUrgent),
-    counted,
+    professional: tasks.some(isUrgent),
+    counted: tasks.map(({ row }) => row),
   };
 }
 
