@@ -14,6 +14,7 @@ import { shell } from "./shell";
 import type { Area } from "./shell/registry";
 import { studio } from "./studio";
 import { support } from "./support";
+import { taxes } from "./taxes";
 import { tutorial } from "./tutorial";
 import { updates } from "./updates";
 import { users } from "./users";
@@ -30,6 +31,7 @@ export const areas: Area[] = [
   cash,
   management,
   vat,
+  taxes,
   balance,
   pec,
   conservation,

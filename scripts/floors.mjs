@@ -9,6 +9,7 @@ const floors = [
   ["accounting"],
   ["invoicing"],
   ["vat"],
+  ["taxes"],
   ["cash", "pec", "conservation"],
   ["security", "balance", "dashboard", "checks"],
   ["studio", "kanban"],

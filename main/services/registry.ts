@@ -17,6 +17,7 @@ import { exportSecurityData } from "./security/data-export";
 import { securityRequests } from "./security/requests";
 import { studioRequests } from "./studio/requests";
 import { supportRequests } from "./support/requests";
+import { taxesRequests } from "./taxes/requests";
 import { updatesRequests } from "./updates/requests";
 import { usersRequests } from "./users/requests";
 import { vatRequests } from "./vat/requests";
@@ -40,6 +41,7 @@ const areas = [
   pecRequests,
   conservationRequests,
   vatRequests,
+  taxesRequests,
   securityRequests,
   balanceRequests,
   dashboardRequests,

@@ -1,9 +1,9 @@
 import { renderOpenItemsTab, settledByBookkeeper } from "../accounting/open-items";
 import { canUseAccounting } from "../records/access";
 import { appState } from "../records/state";
+import { renderLatePaymentsTab } from "../taxes/late-payments";
 import { actionLine, panel, tabs, type ViewTab } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
-import { renderLatePaymentsTab } from "../vat/late-payments";
 import { renderCashDocumentsTab } from "./documents";
 import { renderCashSummary } from "./summary";
 

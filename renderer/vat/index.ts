@@ -1,35 +1,18 @@
 import type { VatRegisterEntry } from "../../shared/contracts";
 import { type appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
-import {
-  alignLatePayment,
-  openLatePayment,
-  renderLatePaymentForm,
-  submitRavvedimentoCalculation,
-} from "./late-payment-form";
-import { createF24, exportLatePayment } from "./late-payments";
 import { chooseVatPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
 import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
 import { openVat, openVatTab, renderVatView } from "./vat-view";
 
-/** VAT registers, their liquidations, and taxes that are paid late. */
+/** VAT registers and their liquidations. */
 export const vat: Area = {
   views: { vat: { body: renderVatView, open: openVat } },
-
-  modals: {
-    ravvedimento: {
-      title: () => "Ravvedimento operoso 2026",
-      body: renderLatePaymentForm,
-      open: openLatePayment,
-      close: () => openLatePayment({}),
-    },
-  },
 
   details: { "vat-entry": renderVatEntry },
 
   forms: {
     "vat-liquidation": { submit: submitVatLiquidation, busyLabel: "Calcolo in corso..." },
-    ravvedimento: { submit: submitRavvedimentoCalculation, refresh: alignLatePayment },
   },
 
   actions: {
@@ -37,9 +20,6 @@ export const vat: Area = {
     "vat-export-pdf": exportVatRegistersPdf,
     "vat-close": ({ id }) => closePeriod(id),
     "vat-reopen": ({ id }) => reopenPeriod(id),
-    "ravvedimento-reset": sets(() => ({ ravvedimentoResult: undefined })),
-    "ravvedimento-pdf": exportLatePayment,
-    "ravvedimento-create-f24": createF24,
   },
 
   controls: {

@@ -15,6 +15,7 @@ import type { RegistriesCommands, RegistriesQueries } from "./registries";
 import type { SecurityCommands, SecurityQueries } from "./security";
 import type { StudioCommands, StudioQueries } from "./studio";
 import type { SupportCommands, SupportQueries } from "./support";
+import type { TaxesCommands, TaxesQueries } from "./taxes";
 import type { UpdatesCommands, UpdatesQueries } from "./updates";
 import type { UsersCommands, UsersQueries } from "./users";
 import type { VatCommands, VatQueries } from "./vat";
@@ -37,6 +38,7 @@ export type * from "./security";
 export * from "./snapshot";
 export type * from "./studio";
 export type * from "./support";
+export type * from "./taxes";
 export type * from "./updates";
 export type * from "./users";
 export type * from "./vat";
@@ -60,6 +62,7 @@ export interface Queries
     SecurityQueries,
     StudioQueries,
     SupportQueries,
+    TaxesQueries,
     UpdatesQueries,
     UsersQueries,
     VatQueries {}
@@ -79,6 +82,7 @@ export interface Commands
     SecurityCommands,
     StudioCommands,
     SupportCommands,
+    TaxesCommands,
     UpdatesCommands,
     UsersCommands,
     VatCommands {}

@@ -19,8 +19,9 @@ import type {
   StudioWorkflowRecord,
 } from "./studio";
 import type { SupportChecklistItem, SupportKnowledgeArticle, SupportMessage, SupportTicket } from "./support";
+import type { RavvedimentoCalculation } from "./taxes";
 import type { LegalDocument, Permission, Role, UserAccount } from "./users";
-import type { RavvedimentoCalculation, VatLiquidation, VatRegisterEntry } from "./vat";
+import type { VatLiquidation, VatRegisterEntry } from "./vat";
 
 /** The record collections of an archive. */
 export interface SnapshotCollections {

@@ -9,7 +9,6 @@ import type {
   Priority,
   Request,
 } from "./request";
-import type { TaxAccount } from "./vat";
 import type { ViewId } from "./views";
 
 export type WorkProfile = "amministratore" | "commercialista" | "contabile" | "cliente";
@@ -545,7 +544,6 @@ export interface StudioQueries {
   "studio.aging": Request<CompanySelection | undefined, CompanyAging[]>;
   "studio.bankReconciliation": Request<CompanySelection | undefined, BankReconciliationItem[]>;
   "studio.f24Workflows": Request<CompanySelection | undefined, F24OperationalItem[]>;
-  "studio.openTaxes": Request<CompanySelection | undefined, TaxAccount[]>;
   "studio.teamWorkload": Request<CompanySelection | undefined, TeamWorkloadRow[]>;
   "studio.clientReports": Request<CompanySelection | undefined, StudioClientReport[]>;
   "studio.cases": Request<CompanySelection | undefined, ProfessionalCase[]>;

@@ -22,7 +22,7 @@ import { recordsOfCompany } from "../../storage/remember";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
-import { companyVatPeriods } from "../vat/periods";
+import { companyVatPeriods } from "../taxes/periods";
 import { computeVatRegisters } from "../vat/registers";
 import { type AccountBalances, netDebit } from "./account-balances";
 

@@ -17,7 +17,7 @@ import { reading } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
 import { assertAttachmentSize } from "../common/attachments";
 import { primaryCompanyId, reachedRecord } from "../common/company-scope";
-import { paidRows } from "../vat/overpayment";
+import { paidRows } from "../taxes/overpayment";
 import { assertSubject, assertValid, commonFields, enterDocument } from "./entry";
 import { buildCashLedgerMovement } from "./posting";
 

@@ -16,7 +16,7 @@ import {
   vatHasChanged,
   vatPeriodMonths,
 } from "../../../shared/vat";
-import { companyVatPeriods, vatPeriodOf } from "../vat/periods";
+import { companyVatPeriods, vatPeriodOf } from "../taxes/periods";
 import type { Check, Checked, Finding } from "./check";
 
 /** Whether the VAT of documents and liquidations is right and paid. */

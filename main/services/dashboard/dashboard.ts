@@ -9,7 +9,7 @@ import { latestActivityMonth } from "../common/activity";
 import { type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures } from "../common/figures";
 import { computeEbitda, resultOfMonth } from "../management/management";
-import { vatPeriodOf } from "../vat/periods";
+import { vatPeriodOf } from "../taxes/periods";
 
 export function getDashboard(data: Snapshot, scope: Scope, { companyId }: CompanySelection): DashboardFigures {
   return calculateDashboardFromData(data, scopeForCompanySelection(data, scope, companyId));

@@ -24,7 +24,7 @@ import { primaryCompany, reachedRecords } from "../common/company-scope";
 import { formatPdfAmount, timestampForFile, writeExport } from "../common/files";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { resultOfMonth } from "../management/management";
-import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../vat/periods";
+import { companyVatPeriods, partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";

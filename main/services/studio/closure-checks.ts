@@ -12,7 +12,7 @@ import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
 import { namesOfMissing } from "../registries/missing-data";
-import { partsOfVat, vatPeriodOf } from "../vat/periods";
+import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";

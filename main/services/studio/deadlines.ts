@@ -32,7 +32,7 @@ import { existingRecord, primaryCompanyId, reachedRecord } from "../common/compa
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
-import { enteredTax } from "../vat/asked-taxes";
+import { enteredTax } from "../taxes/asked-taxes";
 import {
   applyFiscalDeadlineApplicability,
   asksForPayment,
@@ -42,10 +42,10 @@ import {
   vatAdvance,
   vatPayment,
   withholdingsDue,
-} from "../vat/fiscal-calendar";
-import { companyVatAdvances, partsOfVat, vatPeriodOf } from "../vat/periods";
+} from "../taxes/fiscal-calendar";
+import { companyVatAdvances, partsOfVat, vatPeriodOf } from "../taxes/periods";
+import { companyTaxes, isSaidPaid, taxCollections } from "../taxes/taxes";
 import { entriesForVatPeriod } from "../vat/registers";
-import { companyTaxes, isSaidPaid, taxCollections } from "../vat/taxes";
 
 /** All that deadlines are computed from, and what is computed from them in turn. */
 export const deadlineCollections = taxCollections;

@@ -13,9 +13,9 @@ import { assertStudioWorkflowAccess } from "../common/access";
 import { hasAttachment } from "../common/attachments";
 import { appendOperationalAudit } from "../common/audit";
 import { recordStudioWorkflow } from "../common/workflows";
-import { paidRows } from "../vat/overpayment";
-import { companyF24Rows } from "../vat/periods";
-import { taxAccountOf } from "../vat/taxes";
+import { paidRows } from "../taxes/overpayment";
+import { companyF24Rows } from "../taxes/periods";
+import { taxAccountOf } from "../taxes/taxes";
 import { computeF24OperationalItems, isReceipt } from "./f24";
 import { leaveClosedNote } from "./notes";
 

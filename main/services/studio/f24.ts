@@ -19,8 +19,8 @@ import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
 import { isF24Confirmed } from "../common/workflows";
-import { companyF24Rows } from "../vat/periods";
-import { companyTaxes, isSaidPaid } from "../vat/taxes";
+import { companyF24Rows } from "../taxes/periods";
+import { companyTaxes, isSaidPaid } from "../taxes/taxes";
 import { companyDeadlines, deadlineCollections, f24ItemId } from "./deadlines";
 
 const urgency: Record<F24WorkflowStatus, number> = {

@@ -2,7 +2,7 @@ import type { StudioDocumentRequest } from "../../../shared/contracts";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { isDocumentSettled, isPressing } from "../../../shared/studio";
 import { companyFigures } from "../common/figures";
-import { vatPeriodOf } from "../vat/periods";
+import { vatPeriodOf } from "../taxes/periods";
 import { deadlineCollections } from "./deadlines";
 import { companyF24Items } from "./f24";
 

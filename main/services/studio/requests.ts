@@ -1,5 +1,4 @@
 import type { AreaRequests } from "../requests";
-import { listOpenTaxes } from "../vat/taxes";
 import { computeStudioAging } from "./aging";
 import { confirmStudioReconciliation, confirmStudioReconciliationBatch } from "./bank-matches";
 import { listProfessionalCases } from "./cases";
@@ -43,7 +42,6 @@ export const studioRequests = {
     "studio.aging": computeStudioAging,
     "studio.bankReconciliation": computeStudioBankReconciliation,
     "studio.f24Workflows": computeF24OperationalItems,
-    "studio.openTaxes": listOpenTaxes,
     "studio.teamWorkload": computeStudioTeamWorkload,
     "studio.clientReports": listStudioClientReports,
     "studio.cases": listProfessionalCases,

@@ -30,7 +30,7 @@ import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { missingProfileData } from "../registries/missing-data";
-import { partsOfVat, vatPeriodOf } from "../vat/periods";
+import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
 import { currentVatPeriods } from "./deadlines";
 

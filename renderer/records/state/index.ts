@@ -14,6 +14,7 @@ import { type SecurityState, securityState } from "./security";
 import { type ShellState, shellState } from "./shell";
 import { type StudioState, studioState } from "./studio";
 import { type SupportState, supportState } from "./support";
+import type { TaxesState } from "./taxes";
 import { today } from "./today";
 import { type TutorialState, tutorialState } from "./tutorial";
 import { type UpdatesState, updatesState } from "./updates";
@@ -35,6 +36,7 @@ export interface AppState
     CashState,
     ManagementState,
     VatState,
+    TaxesState,
     BalanceState,
     InvoicingState,
     RegistriesState,

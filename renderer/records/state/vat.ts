@@ -1,4 +1,4 @@
-import type { RavvedimentoResult, VatRegisterEntry } from "../../../shared/contracts";
+import type { VatRegisterEntry } from "../../../shared/contracts";
 import type { Today } from "./today";
 
 export interface VatState {
@@ -10,8 +10,6 @@ export interface VatState {
   vatFromDate: string;
   vatToDate: string;
   vatSectional: "all" | VatRegisterEntry["sectional"];
-  /** The late payment that has been calculated last. */
-  ravvedimentoResult?: RavvedimentoResult;
 }
 
 export function vatState({ year, month, quarter, firstDay, lastDay }: Today): VatState {

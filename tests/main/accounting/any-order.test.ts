@@ -3,7 +3,7 @@ import { Random } from "../../../bench/random";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { invoiceResidual, settledAmounts } from "../../../main/services/accounting/settlement";
 import { onlyCompany } from "../../../main/services/common/company-scope";
-import { companyVatPeriods } from "../../../main/services/vat/periods";
+import { companyVatPeriods } from "../../../main/services/taxes/periods";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
 import { canPostInvoiceAccounting, isOwed } from "../../../shared/amounts";
 import type { CommandName, Commands, Counterparty, Invoice, MovementLine, Snapshot } from "../../../shared/contracts";

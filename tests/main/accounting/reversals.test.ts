@@ -16,7 +16,7 @@ import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { companyF24Items } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { companyReconciliation } from "../../../main/services/studio/reconciliation";
-import { companyVatPeriods } from "../../../main/services/vat/periods";
+import { companyVatPeriods } from "../../../main/services/taxes/periods";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
 import { reading } from "../../../main/storage/draft";
 import { migrateSnapshot } from "../../../main/storage/migration";

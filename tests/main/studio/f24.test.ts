@@ -4,7 +4,7 @@ import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { computeFiscalDeadlines, updateFiscalDeadlineStatus } from "../../../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
-import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
+import { createRavvedimentoF24 } from "../../../main/services/taxes/late-payments";
 import type { CashLedgerDocument, ManualFiscalDeadline, Snapshot } from "../../../shared/contracts";
 import { keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { reverseCashDocument } from "../../../main/services/accounting/reversals";
-import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
+import { createRavvedimentoF24 } from "../../../main/services/taxes/late-payments";
 import {
   closeVatLiquidation,
   generateVatLiquidation,

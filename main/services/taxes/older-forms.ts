@@ -17,8 +17,8 @@ import { costOfDelay } from "../../../shared/ravvedimento";
 import { f24Rows, paysTaxes, unknownTax, withRestApart } from "../../../shared/taxes";
 import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
 import type { Books } from "../common/figures";
+import { vatKnownAt } from "../vat/registers";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
-import { vatKnownAt } from "./registers";
 import { dayOfForm } from "./tax-payments";
 
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,

@@ -21,10 +21,10 @@ import {
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone, lastSaidDone } from "../common/resolutions";
+import { computeVatRegisters, vatKnownAt } from "../vat/registers";
 import { openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { rowsOfForms } from "./older-forms";
-import { computeVatRegisters, vatKnownAt } from "./registers";
 import { paymentsWith, type TaxPayment } from "./tax-payments";
 
 // The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and

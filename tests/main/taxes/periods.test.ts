@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { completeArchive } from "../../../main/services/registry";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
+import { companyF24Rows, companyVatPeriods } from "../../../main/services/taxes/periods";
+import { companyTaxes } from "../../../main/services/taxes/taxes";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
-import { companyF24Rows, companyVatPeriods } from "../../../main/services/vat/periods";
-import { companyTaxes } from "../../../main/services/vat/taxes";
 import { isF24 } from "../../../shared/cash";
 import type { Company, F24Form, Invoice, RavvedimentoCalculation, TaxAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
-import { companyVatPeriods } from "../../../main/services/vat/periods";
-import { companyTaxes } from "../../../main/services/vat/taxes";
+import { companyVatPeriods } from "../../../main/services/taxes/periods";
+import { companyTaxes } from "../../../main/services/taxes/taxes";
 import type { CashLedgerDocument, Company, F24Row, Invoice, ProfessionalNote } from "../../../shared/contracts";
 import { f24Total, taxKey } from "../../../shared/taxes";
 import { books, invoice } from "../../support/books";

@@ -7,8 +7,8 @@ import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { computeNormativeRadarForScope } from "../../../main/services/studio/radar";
-import { createRavvedimentoF24 } from "../../../main/services/vat/late-payments";
-import { companyTaxes } from "../../../main/services/vat/taxes";
+import { createRavvedimentoF24 } from "../../../main/services/taxes/late-payments";
+import { companyTaxes } from "../../../main/services/taxes/taxes";
 import type {
   AccountingMovement,
   CashLedgerDocument,
