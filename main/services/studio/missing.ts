@@ -23,7 +23,9 @@ function nameOfRequest({ title, status, dueDate }: StudioDocumentRequest): strin
 function formsToPrepare(data: Parameters<typeof companyF24Items>[0], companyId: string, month: string): string[] {
   const [company] = data.companies;
   if (!company) return [];
-  const { period } = vatPeriodOf(data, company, month);
+  const { period, advance } = vatPeriodOf(data, company, month);
+  // An advance is paid by last year's figures, whatever the month lacks.
+  if (advance) return [];
   return companyF24Items(data, companyId)
     .filter(({ pays, status }) => pays?.tax === "iva" && pays.period === period && status !== "pagato")
     .filter((item) => isPressing(item) && !item.cashDocumentId)

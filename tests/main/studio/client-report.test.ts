@@ -122,6 +122,11 @@ test("a client who has sent nothing is told so, and his month isn't closed unawa
   const closed = await app.command("partner", "studio.finalizeClosure", { ...may, declaration: true });
   expect(closed.missing.join("; ").replaceAll("\u00a0", " ")).toBe(missing);
   expect(app.data.professionalNotes[0]!.content).toContain("Chiuso senza: Acquisti di maggio");
+
+  // The advance of December holds up no month of its quarter.
+  const december = application(firmOn("2026-12-22"));
+  const november = { companyId: "beta", period: "2026-11" };
+  expect(await december.ask("partner", "studio.closureSummaries", november)).toMatchObject([{ missing: [] }]);
 });
 
 test("a very long company name leaves the report a name that the disk takes", async () => {
