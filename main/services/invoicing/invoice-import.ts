@@ -118,8 +118,9 @@ function deductedInPart(company: Company, invoice: Invoice): string | undefined 
 
 /** Two workstations that import the same document at the same moment make the same identity of it. */
 function importedId(invoices: Invoice[], of: string[], { type, issueDate, number }: ParsedFatturaPa): string {
+  const known = new Set(invoices.map(({ id }) => id));
   const idOf = (time: number) => numberedId("imported", ...of, type, issueDate, number, time);
-  return idOf(nextFreeNumber(0, (time) => invoices.some(({ id }) => id === idOf(time))));
+  return idOf(nextFreeNumber(0, (time) => known.has(idOf(time))));
 }
 
 type Origin = Pick<Invoice, "id" | "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
