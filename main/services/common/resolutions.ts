@@ -1,4 +1,4 @@
-import type { Snapshot } from "../../../shared/contracts";
+import type { ProfessionalNote, Snapshot } from "../../../shared/contracts";
 import { isMarkedDone, noteMarker } from "../../../shared/studio";
 import { activeStudioWorkflow } from "./workflows";
 
@@ -11,6 +11,14 @@ export function isSaidDone(data: Words, deadlineId: string): boolean {
     isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", deadlineId)) ||
     activeStudioWorkflow(data, "deadline_resolution", deadlineId) !== undefined
   );
+}
+
+/** Whether it is closed, or was judged to be of no concern among the firm's cases: some taxes are owed or not by that. */
+export function isSaidNotOwed(data: Words, deadlineId: string): boolean {
+  const marker = noteMarker("case", `deadline:${deadlineId}`);
+  const isDismissal = ({ status, title, content }: ProfessionalNote) =>
+    status === "chiusa" && title.startsWith("Non rilevante:") && content.includes(marker);
+  return isSaidDone(data, deadlineId) || data.professionalNotes.some(isDismissal);
 }
 
 /**

@@ -30,7 +30,7 @@ import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
-import { isSaidDone } from "../common/resolutions";
+import { isSaidDone, isSaidNotOwed } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { enteredTax } from "../taxes/asked-taxes";
 import {
@@ -263,11 +263,11 @@ function vatAdvances(data: Sources, company: Company): FiscalDeadline[] {
       title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
       pays: { tax: "iva", period },
       ...advance,
-      status: "da_versare",
+      status: isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? "ok" : "da_versare",
       detail:
         "L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.",
     };
-    return judgedByWord(data, applyFiscalDeadlineApplicability(company, deadlineOfStep(company, vatPeriod, step)));
+    return applyFiscalDeadlineApplicability(company, deadlineOfStep(company, vatPeriod, step));
   });
 }
 

@@ -20,7 +20,7 @@ import {
 } from "../../../shared/vat";
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { isSaidDone, lastSaidDone } from "../common/resolutions";
+import { isSaidDone, isSaidNotOwed, lastSaidDone } from "../common/resolutions";
 import { computeVatRegisters, vatKnownAt } from "../vat/registers";
 import { openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
@@ -82,7 +82,7 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
 function asSaid(data: Books, company: Company, vatPeriod: VatPeriod): VatPeriod {
   const { advance, ...running } = vatPeriod;
   const { period, paid, balance, toPay } = running;
-  if (advance && isSaidDone(data, deadlineId(vatAdvance, company, period))) return running;
+  if (advance && isSaidNotOwed(data, deadlineId(vatAdvance, company, period))) return running;
   const payment = deadlineId(vatPayment, company, period);
   if (toPay === 0 || paid > 0 || !isSaidDone(data, payment)) return vatPeriod;
   const said = lastSaidDone(data, payment);

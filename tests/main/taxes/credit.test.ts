@@ -116,18 +116,20 @@ test("what documents that came after the payment of an older form take off is cr
 test("the advance of December is closed by the professional's word, and December's VAT is not", () => {
   vi.setSystemTime("2026-12-20");
   const invoices = trading({ "2025-12": 220, "2026-12": 660 });
-  const content = "Non dovuto [studio-deadline:acconto-iva-alfa-2026-12]";
-  const asked = (...professionalNotes: ProfessionalNote[]) => {
-    const data = books({ companies: [monthly], invoices, professionalNotes });
-    const advance = companyDeadlines(data, "alfa").find(({ title }) => title === "Acconto IVA 2026-12");
+  const asked = (title?: string, content?: string) => {
+    const note = { companyId: "alfa", status: "chiusa", title, content } as ProfessionalNote;
+    const data = books({ companies: [monthly], invoices, professionalNotes: content ? [note] : [] });
+    const advance = companyDeadlines(data, "alfa").find((deadline) => deadline.title === "Acconto IVA 2026-12");
     const account = companyTaxes(data, "alfa").find((tax) => taxKey(tax) === "iva 2026-12");
     return [advance?.status, advance?.amount, account?.title, account?.left];
   };
-  expect(asked()).toEqual(["da_versare", 193.6, "Acconto IVA 2026-12", 193.6]);
-  expect(asked({ companyId: "alfa", status: "chiusa", content } as ProfessionalNote)).toEqual([
-    "ok",
-    193.6,
-    "F24 IVA 2026-12",
-    660,
-  ]);
+  const [open, closed] = [
+    ["da_versare", 193.6, "Acconto IVA 2026-12", 193.6],
+    ["ok", 193.6, "F24 IVA 2026-12", 660],
+  ];
+  expect(asked()).toEqual(open);
+  expect(asked("Completata scadenza: Acconto", "[studio-deadline:acconto-iva-alfa-2026-12]")).toEqual(closed);
+  expect(asked("Non rilevante: Acconto", "[case:deadline:acconto-iva-alfa-2026-12]")).toEqual(closed);
+  // Whoever has checked it still has to pay it.
+  expect(asked("Validazione: Acconto", "[case:deadline:acconto-iva-alfa-2026-12]")).toEqual(open);
 });
