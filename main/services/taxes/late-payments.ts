@@ -150,7 +150,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
     result.totalDue - result.taxAmount + interestWithin(data, company, pays, result.taxAmount),
   );
   const row = { ...pays, amount: result.totalDue, surcharge, accountCode };
-  const rows = rowsWithinDebts(data, companyId, [row], result.paymentDate);
+  const rows = rowsWithinDebts(data, { companyId, createdAt }, [row], result.paymentDate);
   const beyond = f24Total(rows.filter(({ tax }) => tax === unknownTax));
   const earlier = reading(data.cashLedgerDocuments).filter(
     (document) => document.companyId === companyId && document.type === "f24",

@@ -1,7 +1,8 @@
-import type { F24Form, F24Row, TaxAccount } from "../../../shared/contracts";
+import type { F24Form, F24Row, TaxAccount, TaxId } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs, roundMoney } from "../../../shared/money";
 import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
+import { vatKnownAt } from "../vat/registers";
 import { companyTaxPayments } from "./periods";
 import { dayOfForm } from "./tax-payments";
 import { type TaxSources, taxAccountOf } from "./taxes";
@@ -14,13 +15,13 @@ export function paidRows(data: TaxSources, form: F24Form, isPrepared = false): F
   const rows = writtenRows(form);
   if (!paysTaxes(form)) return rows;
   for (const row of rows) assertNotPaidAgain(data, form.companyId, row, isPrepared);
-  return rowsWithinDebts(data, form.companyId, rows, dayOfForm(form));
+  return rowsWithinDebts(data, form, rows, dayOfForm(form));
 }
 
 /** What goes beyond a debt has a row of its own: until somebody names it, it is neither tax nor credit. */
 export function rowsWithinDebts(
   data: TaxSources,
-  companyId: string,
+  { companyId, createdAt }: Pick<F24Form, "companyId" | "createdAt">,
   rows: readonly F24Row[],
   paidOn: string,
 ): F24Row[] {
@@ -33,8 +34,17 @@ export function rowsWithinDebts(
     const earlier = before.get(key) ?? 0;
     before.set(key, earlier + tax);
     const beyond = Math.min(tax, beyondDebt(earlier + tax, account));
-    return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, beyond);
+    const rest = beyond > 0 ? Math.max(0, roundMoney(beyond - takenOffSince(data, companyId, row, createdAt))) : 0;
+    return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, rest);
   });
+}
+
+/** What documents took off a VAT after its form was made: that is credit. */
+function takenOffSince(data: TaxSources, companyId: string, { tax, period }: TaxId, time: string): number {
+  const company = data.companies.find(({ id }) => id === companyId);
+  if (tax !== "iva" || !company) return 0;
+  const owedAt = (moment: string) => Math.max(0, vatKnownAt(data, company, period, moment));
+  return Math.max(0, owedAt(time) - owedAt(new Date().toISOString()));
 }
 
 function assertNotPaidAgain(data: TaxSources, companyId: string, row: F24Row, isPrepared: boolean): void {

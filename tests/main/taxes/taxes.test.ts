@@ -294,6 +294,19 @@ test("what is paid beyond a debt is taken, and is neither tax nor credit until s
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
 });
 
+test("what documents took off a VAT after its form was made is credit, and what was paid is taken as it was", () => {
+  const { archive, prepare, left } = client();
+  const { id } = prepare(f24Row("iva 2026-05", 660));
+  vi.setSystemTime("2026-06-22");
+  const purchase = { ...withVat(110, "2026-05-29"), cycle: "passiva" as const, createdAt: "2026-06-21T08:00:00.000Z" };
+  archive.change((draft) => void draft.invoices.push(purchase), undefined);
+  expect(left("iva 2026-05", "iva 2026-06")).toEqual([550, 440]);
+  const item = computeF24OperationalItems(archive.data, partner).find(({ cashDocumentId }) => cashDocumentId === id)!;
+  archive.change(confirmStudioF24Payment, { itemId: item.id }, partner);
+  expect(paidWith(archive.data.cashLedgerDocuments[0] as F24Form)).toEqual([["iva 2026-05", 660]]);
+  expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 330]);
+});
+
 test("where nobody knows a debt it may be paid in parts, even in equal ones that were prepared together", () => {
   const { pay, prepare, form, archive } = client();
   pay(f24Row("ires-saldo 2026", 500));
