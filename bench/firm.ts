@@ -525,7 +525,10 @@ export const mornings: Record<string, Morning> = {
       return changed(
         takenOver(neglected(papers, "forfait-7", firstDay), "srl-8", "2026-12-01"),
         formReady("srl-5", "2026-11", "2026-12-16"),
-        (draft) => generateStudioClosureChecklist(draft, everyone, { companyId: "srl-2", period: "2026-11" }),
+        ...clientIds.map(
+          (companyId) => (draft: Snapshot) =>
+            generateStudioClosureChecklist(draft, everyone, { companyId, period: "2026-11" }),
+        ),
         card("srl-3", "Riordinare gli estratti conto", "giulia", "2026-12-10"),
         card("ditta-6", "Chiedere il nuovo IBAN", "luca", "2026-12-11"),
       );

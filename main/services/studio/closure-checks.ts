@@ -205,9 +205,11 @@ function checkBank({ data, company }: Closing): Outcome {
   const open = companyReconciliation(data, company.id).filter(({ status }) => status !== "riconciliato");
   if (open.length === 0) return inOrder("Banca, prima nota e allegati risultano allineati sui dati disponibili.");
   const isOverdue = open.some(({ status }) => status === "pagamento_scaduto");
+  // F24 forms are work of their own until they are confirmed.
+  const isOfForms = open.every(({ type }) => type === "f24");
   return toDo(
     `${counted(open.length, "movimento o documento", "movimenti/documenti")} da riconciliare o senza allegato.`,
-    isOverdue ? "critical" : "high",
+    isOverdue ? "critical" : isOfForms ? "medium" : "high",
   );
 }
 
