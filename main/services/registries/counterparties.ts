@@ -42,10 +42,11 @@ export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounte
   return counterparty;
 }
 
-/** The recipient code of those who have none says nothing: the form sends it of everybody. */
-function filledFields<Party extends Partial<Counterparty>>({ codiceSdi, ...party }: Party): Partial<Counterparty> {
-  const fields = { ...party, codiceSdi: codiceSdi === companyDefaults.codiceSdi ? "" : codiceSdi };
-  return Object.fromEntries(Object.entries(fields).filter(([, text]) => text));
+/** The code of those who receive by certified mail says nothing without an address: the form sends it of everybody. */
+function filledFields(party: Partial<Counterparty>): Partial<Counterparty> {
+  const saysNothing = party.codiceSdi === companyDefaults.codiceSdi && !party.pec;
+  const fields = Object.entries(party).filter(([field, text]) => text && !(field === "codiceSdi" && saysNothing));
+  return Object.fromEntries(fields);
 }
 
 function countryOf({ paese }: Pick<Counterparty, "paese">): string {

@@ -104,6 +104,9 @@ test("whoever has sent an invoice can get one, and whoever gets one can send som
   expect(entered).toMatchObject({ id: "rossi", ...both });
   expect(app.data.customers).toHaveLength(1);
 
+  const byMail = application({ customers: [{ ...supplier, pec: "rossi@pec.it" }] });
+  expect(await byMail.command("operator", "customer.create", typed)).toMatchObject({ codiceSdi: "0000000" });
+
   // The other way round the form knows nothing that the company didn't know better.
   const known = { ...rossi, kind: "cliente", pec: "rossi@pec.it", email: "" } as const;
   const selling = application({ customers: [known] });
