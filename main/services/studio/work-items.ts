@@ -349,7 +349,7 @@ function margin(data: Sources, company: Company): Work[] {
       area: "controllo",
       priority: "high",
       title: "Margine gestionale negativo",
-      detail: `Margine stimato ${formatEuro(grossMargin)}, ${periodLabel}.`,
+      detail: `Margine stimato ${formatEuro(grossMargin)} nel periodo letto. Periodo: ${periodLabel}.`,
       impact: "Serve capire se dipende da costi diretti, costi indiretti, prezzi o ricavi non ancora fatturati.",
       actionLabel: "Apri controllo",
       actionView: "management",
