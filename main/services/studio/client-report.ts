@@ -149,8 +149,9 @@ function factsOf(data: Snapshot, company: Company, period: string) {
 /** Each with its colour: what the calendar brings later on is open, but nothing to worry about. */
 function sectionsOf(facts: ReturnType<typeof factsOf>): Section[] {
   const { revenues, costs, margin, withoutCosts, vatPeriod, earlierVat, aging } = facts;
-  const { deadlines, reviews, f24, bank, documents, missing } = facts;
+  const { deadlines, reviews, f24, bank, documents, requests, missing } = facts;
   const asLate = earlierVat > 0 ? ` Periodi precedenti ancora da versare ${formatEuro(earlierVat)}.` : "";
+  const asked = requests.length > 0 ? ` Richieste documento aperte: ${requests.length}.` : "";
   const isBlocked =
     f24.some(({ status }) => status === "bloccato") || bank.some(({ status }) => status === "pagamento_scaduto");
   return [
@@ -177,7 +178,7 @@ function sectionsOf(facts: ReturnType<typeof factsOf>): Section[] {
     {
       title: "Documenti e review",
       status: reviews.some(isUrgent) ? "critical" : reviews.length + missing.length > 0 ? "warning" : "ok",
-      detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.`,
+      detail: `${counted(reviews.length, "documento", "documenti")} da revisionare. Documenti prima nota nel periodo: ${documents.length}.${asked}`,
     },
   ];
 }

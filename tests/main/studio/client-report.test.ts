@@ -115,6 +115,7 @@ test("a client who has sent nothing is told so, and his month isn't closed unawa
     status: "warning",
     detail: expect.stringContaining("Nessun acquisto registrato nel periodo."),
   });
+  expect(report.sections[4]!.detail).toContain("Richieste documento aperte: 1.");
   const tasks = await app.command("partner", "studio.generateClosureChecklist", may);
   for (const { id: taskId } of tasks) {
     await app.command("partner", "studio.updateClosureTaskStatus", { taskId, status: "completata" });
