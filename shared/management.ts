@@ -4,7 +4,7 @@ import type { Invoice, InvoiceLine, MonthName } from "./contracts";
 import { shortMonthNames } from "./dates";
 import { isAssetAccount } from "./fixed-assets";
 import { addsOnlyVat } from "./invoices";
-import { roundMoney } from "./money";
+import { roundMoney, sumMoney } from "./money";
 
 // What both processes say of costs and revenues.
 
@@ -60,6 +60,18 @@ export function chargedLines(invoice: Invoice): InvoiceLine[] {
 /** What such a line adds to revenues or costs, as the journal has it: a fixed asset is neither. */
 export function resultOfLine(invoice: Invoice, line: InvoiceLine, flatRate: boolean): number {
   return isAssetAccount(line.accountCode?.trim()) ? 0 : linePrice(invoice, line, flatRate);
+}
+
+/** The same of all that an invoice charges; a credit note takes it away. */
+export function resultAsBooked(invoice: Invoice, flatRate: boolean): number {
+  return (
+    invoiceAccountingSign(invoice) * sumMoney(chargedLines(invoice), (line) => resultOfLine(invoice, line, flatRate))
+  );
+}
+
+/** What costs and revenues of an invoice are told under. */
+export function invoiceCategory({ causale, cycle }: Pick<Invoice, "causale" | "cycle">): string {
+  return causale?.trim() || (cycle === "attiva" ? "Vendite" : "Acquisti");
 }
 
 /** What an invoice adds to revenues or costs as a whole, whatever it was spent on. */

@@ -11,13 +11,11 @@ import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { isRejected } from "../../shared/invoices";
 import { ascending, ifAny } from "../../shared/lists";
-import { cents, sumMoney } from "../../shared/money";
+import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { isUrgent } from "../../shared/studio";
 import { counted } from "../../shared/text";
-import { computeManagementKpis, managementAlerts, topManagementCategories } from "../management/analysis";
 import { renderManagementMonthlyChart } from "../management/charts";
-import { countedRowsOf } from "../management/rows";
 import {
   canSendSdi,
   canUseAccounting,
@@ -28,7 +26,7 @@ import {
   ownProfile,
   visibleCompanies,
 } from "../records/access";
-import { booksHint, cardsGivenToUser, visibleWorkQueueItems } from "../records/active-client";
+import { cardsGivenToUser, visibleWorkQueueItems } from "../records/active-client";
 import { invoicesToPost, waitingForSdi } from "../records/invoices";
 import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
@@ -37,8 +35,8 @@ import { missingRequiredSetupItems } from "../shell/company-setup";
 import { drawSafely } from "../shell/guidance";
 import { canOpenView, viewTitle } from "../shell/views";
 import { actionLine, type Figure, figures, items, panel, panelBody, pill } from "../ui/components";
-import { formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
+import { renderManagementInsightsPanel } from "./diagnosis";
 import { renderOperationsLaunchPanel } from "./operations";
 
 function viewButton(view: ViewId, label = viewTitle(view)): Markup | false {
@@ -279,60 +277,6 @@ function renderStatus(): Markup {
       ],
       nothing,
     ),
-  });
-}
-
-/** What a company's costs and revenues are made of in the year that the chart shows, and what stands out in them. */
-function renderManagementInsightsPanel(): Markup {
-  if (!isModuleEnabled("controllo") || appState.managementItems.length === 0) return nothing;
-  const year = appState.dashboardSeries[0]?.year ?? Number(todayUtc().slice(0, 4));
-  const rows = countedRowsOf(year);
-  const { revenues, costs, margin, marginPercent, budgetGap } = computeManagementKpis(rows);
-  // The budget is there of the year that was chosen last.
-  const isPlanned = appState.managementYear === year;
-  const alerts = managementAlerts(revenues, costs, marginPercent, isPlanned ? budgetGap : 0);
-  const opens = canOpenView("management") && html`data-view="management"`;
-  const categories = (type: "costo" | "ricavo", title: string, none: string) => html`
-    <section class="stack" aria-label="${title}">
-      <h3>${title}</h3>
-      ${items(
-        title,
-        topManagementCategories(type, 5, rows).map(({ category, amount }) => ({
-          key: category,
-          title: category,
-          end: formatEuro(amount),
-        })),
-        html`<p>${none}</p>`,
-      )}
-    </section>`;
-  return panel({
-    title: `Diagnosi controllo di gestione ${year}`,
-    description: [
-      booksHint(),
-      "Margini, categorie e anomalie calcolati dai movimenti, dalle fatture e dalla prima nota cassa.",
-    ]
-      .filter(Boolean)
-      .join(". "),
-    tools: pill(alerts.length > 0 ? "amber" : "green", `${alerts.length} alert`),
-    content: html`
-      ${figures("Diagnosi controllo di gestione", [
-        { label: "Ricavi classificati", value: formatEuro(revenues), opens },
-        { label: "Costi classificati", value: formatEuro(costs), opens },
-        { label: "Margine", value: formatEuro(margin), tone: cents(margin) < 0 ? "red" : undefined, opens },
-        { label: "Margine %", value: formatPercentOneDecimal(marginPercent), opens },
-      ])}
-      <div class="panel-body grid">
-        ${categories("costo", "Costi principali", "Nessun costo classificato.")}
-        ${categories("ricavo", "Ricavi principali", "Nessun ricavo classificato.")}
-        <section class="stack" aria-label="Alert gestionali">
-          <h3>Alert gestionali</h3>
-          ${items(
-            "Alert gestionali",
-            alerts.map(({ title, detail }) => ({ key: title, title, note: detail })),
-            html`<p>Nessuna anomalia gestionale evidente.</p>`,
-          )}
-        </section>
-      </div>`,
   });
 }
 

@@ -113,12 +113,8 @@ const settlementFigures = remembered((rows: ManagementRow[]) => {
 });
 
 /** The categories that most money stands in. */
-export function topManagementCategories(
-  type: Type,
-  count: number,
-  rows = filterManagementRows(),
-): { category: string; amount: number }[] {
-  return categoriesOf(ofType(rows, type)).slice(0, count);
+export function topManagementCategories(type: Type, count: number): { category: string; amount: number }[] {
+  return categoriesOf(ofType(filterManagementRows(), type)).slice(0, count);
 }
 
 const categoriesOf = remembered((rows: ManagementRow[]) =>
@@ -158,9 +154,11 @@ export function managementAlerts(
   costs: number,
   marginPercent: number,
   budgetGap: number,
+  items = activeCompanyManagementItems(),
+  cashDocuments = activeCompanyCashDocuments(),
 ): ManagementAlert[] {
-  const withoutCenter = activeCompanyManagementItems().filter(({ costCenterCode }) => !costCenterCode);
-  const toReview = activeCompanyCashDocuments().filter(({ risk }) => risk.level !== "verde");
+  const withoutCenter = items.filter(({ costCenterCode }) => !costCenterCode);
+  const toReview = cashDocuments.filter(({ risk }) => risk.level !== "verde");
   const earns = revenues > 0;
   const figures: [applies: boolean, title: string, detail: string][] = [
     [

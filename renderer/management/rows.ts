@@ -5,7 +5,6 @@ import {
   invoiceLineVat,
   isOverdue,
   isOwed,
-  isVatRelevantInvoice,
 } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount, isF24, openCashAmount } from "../../shared/cash";
 import type {
@@ -20,7 +19,7 @@ import type {
 import { todayUtc } from "../../shared/dates";
 import { documentName, isFlatRateInvoice, isRejected } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
-import { changesResult, chargedLines, resultOfLine } from "../../shared/management";
+import { changesResult, chargedLines, invoiceCategory, resultOfLine } from "../../shared/management";
 import { roundMoney, roundTogether, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { activeCompanyManagementItems, companyOfBooks, scopeToBooks } from "../records/active-client";
@@ -61,8 +60,6 @@ export interface ManagementRow {
   protocol: string;
   deductibility: string;
   vatRecoverability: string;
-  /** Of an invoice that isn't issued yet. */
-  isDraft: boolean;
 }
 
 function settlementOf(isSettled: boolean, overdue: number): Settlement {
@@ -91,7 +88,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
   if (!isCounted(invoice, flatRate)) return [];
   const { id: sourceId, companyId, issueDate: date, dueDate, accountingProtocol: protocol = "-" } = invoice;
   const sale = invoice.cycle === "attiva";
-  const category = invoice.causale?.trim() || (sale ? "Vendite" : "Acquisti");
+  const category = invoiceCategory(invoice);
   const partyName = invoicePartyName(invoice);
   const residual = invoiceResidual(invoice);
   const late = sumMoney(
@@ -101,7 +98,6 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
   const settlement = isOwed(invoice) ? settlementOf(residual <= 0, late) : "open";
   const documentLabel = `${invoice.type} ${documentName(invoice)}`;
   const sign = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice);
-  const isDraft = !isRejected(invoice) && !isVatRelevantInvoice(invoice);
   const lines = chargedLines(invoice);
   const settled = sharedOut(settledAmountForInvoice(invoice), lines);
   const open = sharedOut(residual, lines);
@@ -132,7 +128,6 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     protocol,
     deductibility: sale ? "Non applicabile" : "Da verificare sul documento",
     vatRecoverability: sale ? "Non applicabile" : `${flatRate ? 0 : deductibleShare(line)}%`,
-    isDraft,
   }));
 }
 
@@ -171,7 +166,6 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
     settled: roundMoney(total - open),
     open,
     overdue,
-    isDraft: false,
     ...originOf(document),
   };
 }
@@ -248,15 +242,6 @@ export function buildManagementRows(): ManagementRow[] {
     settledInvoices,
     customers,
   );
-}
-
-const countedWithin = remembered((rows: ManagementRow[], year: string) =>
-  rows.filter(({ date, isDraft }) => date.startsWith(year) && !isDraft),
-);
-
-/** What a year has brought in and cost, whatever the filters choose. */
-export function countedRowsOf(year: number): ManagementRow[] {
-  return countedWithin(buildManagementRows(), String(year));
 }
 
 /** What can be chosen among the values that the rows have, with the field of the page that holds the choice. */

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { invoiceAccountingSign, isEconomicallyRelevantInvoice, isVatRelevantInvoice } from "../../../shared/amounts";
+import { isEconomicallyRelevantInvoice, isVatRelevantInvoice } from "../../../shared/amounts";
 import type {
   Commands,
   CompanySelection,
@@ -14,7 +14,7 @@ import type {
 import { isBookYear, isValidIsoDate, isValidPeriod, shortMonthNames } from "../../../shared/dates";
 import { isFlatRateInvoice } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
-import { changesResult, chargedLines, isGeneralCenter, monthNameOf, resultOfLine } from "../../../shared/management";
+import { changesResult, isGeneralCenter, monthNameOf, resultAsBooked } from "../../../shared/management";
 import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { reading } from "../../storage/draft";
 import { assertKnownAccountCodes } from "../common/accounts";
@@ -205,8 +205,7 @@ function invoiceContribution(invoice: Invoice, flatRate: boolean): Contribution 
   return {
     month: monthNameOf(invoice.issueDate),
     to: invoice.cycle === "attiva" ? "revenues" : cost,
-    amount:
-      sumMoney(chargedLines(invoice), (line) => resultOfLine(invoice, line, flatRate)) * invoiceAccountingSign(invoice),
+    amount: resultAsBooked(invoice, flatRate),
   };
 }
 

@@ -164,7 +164,9 @@ test("whoever keeps several companies reads one result of the month, the VAT of 
     formatEuro(300),
     formatEuro(300),
   ]);
-  expect(await figure(page, "Ricavi classificati"), "of the company whose books are open").toBe(formatEuro(1000));
+  expect(await figure(page, "Ricavi classificati")).toBe(formatEuro(2000));
+  const spent = await page.getByRole("list", { name: "Costi principali" }).getByRole("listitem").allTextContents();
+  expect(spent.map((text) => text.replace(/\s+/g, " ").trim())).toEqual(["Affitto 200,00 €", "Acquisti 100,00 €"]);
   expect(await figure(page, "IVA da versare entro il 16/12/2026")).toBe(formatEuro(220 - 154 + 220));
 
   await press(page, "Apri centro operativo");
