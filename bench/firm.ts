@@ -236,7 +236,7 @@ function booksOf(
         change(upsertProfessionalNote, doneNote(deadline));
       }
     }
-    const taxes = listOpenTaxes(archive, scope).filter(isDue);
+    const taxes = listOpenTaxes(archive, scope).filter((tax) => isDue(tax) && !tax.isPaid);
     if (taxes.length > 0) {
       const { id: cashDocumentId } = change(createCashLedgerDocument, paidForm(id, taxes, day));
       const item = computeF24OperationalItems(archive, scope).find((one) => one.cashDocumentId === cashDocumentId);

@@ -147,6 +147,7 @@ function nameAfterTaxes(form: HTMLFormElement, control: Controls): void {
   if (["", description.defaultValue, proposed].includes(description.value)) {
     description.value = description.dataset.proposed = named.description;
   }
+  if (!named.dueDate) return;
   dueDate.value = named.dueDate;
   if (named.dueDate < date.value) date.value = named.dueDate;
 }

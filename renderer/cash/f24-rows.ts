@@ -22,7 +22,7 @@ import {
 } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { companyOfBooks } from "../records/active-client";
-import { openTax, openTaxes, taxLabel } from "../records/open-taxes";
+import { openTax, openTaxes, payableTaxes, taxLabel } from "../records/open-taxes";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
 import { checkbox, formSection, options } from "../ui/components";
@@ -66,15 +66,15 @@ interface Offer {
 /** What is due later than this, in days, is offered further down; so is what is long past and has no amount. */
 const [past, soon] = [-60, 45];
 
-function isOfNow({ left, dueDate }: TaxAccount): boolean {
+function isOfNow({ left, dueDate, isPaid }: TaxAccount): boolean {
   const today = todayUtc();
-  return dueDate <= addDaysIso(today, soon) && (left !== undefined || dueDate >= addDaysIso(today, past));
+  return !isPaid && dueDate <= addDaysIso(today, soon) && (left !== undefined || dueDate >= addDaysIso(today, past));
 }
 
 /** The open taxes, what the form pays already, and two names for all else. */
 function offers(): { now: Offer[]; later: Offer[] } {
   const rows = new Map(proposedRows().map((row) => [taxKey(row), row]));
-  const open = openTaxes().map((tax) => ({ tax, offer: { key: taxKey(tax), label: taxLabel(tax) } }));
+  const open = payableTaxes().map((tax) => ({ tax, offer: { key: taxKey(tax), label: taxLabel(tax) } }));
   const known = new Set([...open.map(({ offer }) => offer.key), otherTax, creditKey()]);
   const isNow = ({ tax, offer }: (typeof open)[number]) => isOfNow(tax) || rows.has(offer.key);
   const withRow = (offer: Offer): Offer => ({ ...offer, row: rows.get(offer.key) });
@@ -122,7 +122,7 @@ export function renderF24Rows(): Markup {
             later.length > 0 &&
             html`
               <details class="whole">
-                <summary>${counted(later.length, "altro tributo aperto", "altri tributi aperti")}, con scadenza lontana</summary>
+                <summary>${counted(later.length, "altro tributo", "altri tributi")}, con scadenza lontana o gia versati in parte</summary>
                 <div class="fields taxes">${later.map(renderOffer)}</div>
               </details>`
           }`,
@@ -262,8 +262,9 @@ export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[
 export function namedAfter(rows: F24Row[]): { description: string; dueDate: string } | undefined {
   const taxes = rows.flatMap((row) => openTax(taxKey(row)) ?? []);
   if (taxes.length === 0) return undefined;
-  const [first] = taxes.map(({ dueDate }) => dueDate).sort();
-  return { description: taxes.map(({ title }) => title).join(", "), dueDate: first! };
+  // When another part is due, nobody knows.
+  const [dueDate = ""] = taxes.flatMap((tax) => (tax.isPaid ? [] : tax.dueDate)).sort();
+  return { description: taxes.map(({ title }) => title).join(", "), dueDate };
 }
 
 /** A form that was made for a late payment costs more with each day. */

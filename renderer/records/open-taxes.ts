@@ -7,13 +7,17 @@ import { appState } from "./state";
 
 // The taxes that a company has still to pay, as forms offer them.
 
-/** By due date. */
-export function openTaxes(): TaxAccount[] {
+/** By due date: those that are open, and those of which another part may be paid. */
+export function payableTaxes(): TaxAccount[] {
   return scopeToBooks(appState.openTaxes);
 }
 
+export function openTaxes(): TaxAccount[] {
+  return payableTaxes().filter(({ isPaid }) => !isPaid);
+}
+
 export function openTax(key: string): TaxAccount | undefined {
-  return openTaxes().find((tax) => taxKey(tax) === key);
+  return payableTaxes().find((tax) => taxKey(tax) === key);
 }
 
 /** Those that were due before today. */
@@ -35,7 +39,8 @@ export function overdueVat(unpaid = unpaidVat()): VatPeriod[] {
   return unpaid.filter(({ dueDate }) => dueDate < todayUtc());
 }
 
-export function taxLabel({ title, left, isMinimum, dueDate }: TaxAccount): string {
+export function taxLabel({ title, left, isMinimum, dueDate, isPaid, paid }: TaxAccount): string {
+  if (isPaid) return `${title} - gia versati ${formatEuro(paid)}`;
   const amount = left !== undefined && `${isMinimum ? "almeno " : ""}${formatEuro(left)}`;
   return [title, amount, `${dueDate < todayUtc() ? "scaduto il" : "entro il"} ${formatDate(dueDate)}`]
     .filter(Boolean)

@@ -9,7 +9,7 @@ import type {
   TaxId,
   VatPeriod,
 } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
@@ -74,11 +74,17 @@ export function taxAccountOf(data: TaxSources, companyId: string, tax: TaxId): T
   return companyTaxes(data, companyId).find((account) => taxKey(account) === key);
 }
 
-const openTaxes = companyFigures(taxCollections, (data, companyId) =>
-  companyTaxes(data, companyId).filter(({ isPaid }) => !isPaid),
-);
+const openTaxes = companyFigures(taxCollections, (data, companyId) => {
+  const lastYear = addDaysIso(todayUtc(), -365);
+  const isPaidInParts = ({ isToldByForms, paid, dueDate }: TaxAccount) =>
+    isToldByForms && paid > 0 && dueDate >= lastYear;
+  return companyTaxes(data, companyId).filter((account) => !account.isPaid || isPaidInParts(account));
+});
 
-/** The taxes that companies have still to pay: those that an F24 form offers. */
+/**
+ * The taxes that an F24 form offers: those that companies have still to pay, and those of which nobody knows whether what
+ * was paid is all.
+ */
 export const listOpenTaxes = listOverCompanies(openTaxes, inDueOrder);
 
 /**

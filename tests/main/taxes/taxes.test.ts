@@ -8,7 +8,7 @@ import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { computeNormativeRadarForScope } from "../../../main/services/studio/radar";
 import { createRavvedimentoF24 } from "../../../main/services/taxes/late-payments";
-import { companyTaxes } from "../../../main/services/taxes/taxes";
+import { companyTaxes, listOpenTaxes } from "../../../main/services/taxes/taxes";
 import type {
   AccountingMovement,
   CashLedgerDocument,
@@ -310,6 +310,8 @@ test("what documents took off a VAT after its form was made is credit, and what 
 test("where nobody knows a debt it may be paid in parts, even in equal ones that were prepared together", () => {
   const { pay, prepare, form, archive } = client();
   pay(f24Row("ires-saldo 2026", 500));
+  const offered = listOpenTaxes(archive.data, partner, {}).find(({ tax }) => tax === "ires-saldo");
+  expect(offered).toMatchObject({ isPaid: true, paid: 500 });
   expect(paidWith(pay(f24Row("ires-saldo 2026", 800)))).toEqual([["ires-saldo 2026", 800]]);
   // VAT whose documents are kept elsewhere, too.
   pay(f24Row("iva 2026-04", 400));
