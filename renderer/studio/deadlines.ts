@@ -12,7 +12,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { deadlineTypeLabel } from "./deadline-form";
-import { paymentButton } from "./f24";
+import { deadlineDetail, paymentButton } from "./f24";
 import { clientColumn, officialLink, renderNextSteps } from "./links";
 
 // What the law asks of the clients, and when.
@@ -84,7 +84,7 @@ function columns(): Column<FiscalDeadline>[] {
     },
     {
       title: "Adempimento",
-      cell: (deadline) => twoLines(deadline.title, missingText(deadline) ?? deadline.detail),
+      cell: (deadline) => twoLines(deadline.title, missingText(deadline) ?? deadlineDetail(deadline)),
       order: ({ title }) => title,
     },
     ...clientColumn<FiscalDeadline>(),
@@ -165,7 +165,7 @@ export function renderDeadline(id: string): Detail | undefined {
         ${renderInfoField("Scadenza", formatDate(dueDate))}
         ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
         ${renderInfoField("Fonte", sourceUrl ? officialLink(sourceUrl, authority) : authority)}`)}
-      <p>${deadline.detail}</p>
+      <p>${deadlineDetail(deadline)}</p>
       ${
         deadline.professionalNote &&
         html`<p class="muted">${deadline.professionalNote} ${waitsForProfile(deadline) && renderProfileCompletion(deadline.companyId)}</p>`

@@ -1,4 +1,4 @@
-import type { F24OperationalItem, F24WorkflowStatus } from "../../shared/contracts";
+import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
@@ -82,10 +82,20 @@ const byDeadline = remembered(
   (items: F24OperationalItem[]) => new Map(items.filter(isOpenF24).map((item) => [item.fiscalDeadlineId, item])),
 );
 
+function paymentOf(deadlineId: string): F24OperationalItem | undefined {
+  return ifLoaded(() => byDeadline(appState.studioF24Workflows).get(deadlineId));
+}
+
 /** The way to the payment that a fiscal deadline asks for; nothing where it asks for none. */
 export function paymentButton(deadlineId: string, label: string): Content {
-  const item = ifLoaded(() => byDeadline(appState.studioF24Workflows).get(deadlineId));
+  const item = paymentOf(deadlineId);
   return item && documentButton(item, label);
+}
+
+/** What comes next for a fiscal deadline: once there is the form that pays it, that says so. */
+export function deadlineDetail({ id, detail }: FiscalDeadline): string {
+  const item = paymentOf(id);
+  return item?.cashDocumentId ? item.detail : detail;
 }
 
 function renderNextStep(item: F24OperationalItem): Content {
