@@ -97,6 +97,8 @@ test("one F24 pays three taxes, one of them in part; its rest is paid late, and 
   expect(await row("IMU capannone").getByRole("button", { name: "Prepara F24" }).count()).toBe(0);
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption(client);
   await press(page, "IVA e scadenze fiscali");
+  await choice(page, "Anno").selectOption(period.slice(0, 4));
+  await choice(page, "Mese").selectOption(String(Number(period.slice(5))));
   await shows(
     page,
     `Liquidazione IVA ${period.slice(5)}/${period.slice(0, 4)}`,

@@ -29,7 +29,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
   const quarter = `${quarterOf(period)}° trimestre ${period.slice(0, 4)}`;
   // The advance of December is due before the month is over.
   const isRunning = !advance && period >= todayUtc().slice(0, 7);
-  const left = advance ? advance.amount : account?.isPaid ? 0 : toPay;
+  const left = advance ? advance.amount : toPay;
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
@@ -42,7 +42,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
     paidDate: left === 0 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
     net: balance,
-    total: advance?.amount ?? owed,
+    total: account?.owed ?? owed,
     left,
     paid,
     states: isRunning ? [] : owed > 0 || advance ? standing(left, dueDate) : ["done"],
