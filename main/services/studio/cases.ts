@@ -93,15 +93,15 @@ export function listProfessionalCases(
   const companyIds = reachedCompanyIds(data, scope, companyId);
   return inOrder([
     ...companyIds.map((id) => companyCases(data, id, profile, seesPrivate)),
-    ...companyIds.map((id) => givenCases(data, id, profile, scope.id)),
+    ...companyIds.map((id) => givenCases(data, id, profile, seesPrivate, scope.id)),
   ]);
 }
 
 /** What the user himself was given is his to do, however much it matters to others. */
 const givenCases = companyFigures(
   ["companies", "kanbanCards"],
-  (data, companyId, profile: WorkProfile, userId: string): ProfessionalCase[] =>
-    companyGivenWork(data, companyId, profile, userId).map((item) => ({
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string): ProfessionalCase[] =>
+    companyGivenWork(data, companyId, profile, seesPrivate, userId).map((item) => ({
       companyId,
       companyName: item.companyName,
       ...caseOfWork(item),

@@ -22,7 +22,7 @@ export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: Compan
   const companyIds = scopedCompanyIds(data, selected);
   return queues[profile]([
     ...companyIds.map((id) => companyWork(data, id, profile, seesPrivate)),
-    ...companyIds.map((id) => companyGivenWork(data, id, profile, scope.id)),
+    ...companyIds.map((id) => companyGivenWork(data, id, profile, seesPrivate, scope.id)),
   ]);
 }
 
@@ -45,12 +45,14 @@ export const companyWork = companyFigures(
   },
 );
 
-/** The cards of a company that a user was given himself. */
+/** The cards of a company that a user was given himself, as far as he sees them. */
 export const companyGivenWork = companyFigures(
   ["companies", "kanbanCards"],
-  ({ companies: [company], kanbanCards }, companyId, profile: WorkProfile, userId: string): WorkItem[] => {
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string): WorkItem[] => {
+    const [company] = data.companies;
     if (!company) return [];
-    return cardsGivenTo(kanbanCards, userId).map((card) => ({
+    const cards = data.kanbanCards.filter(({ visibility }) => visibility !== "solo_studio" || seesPrivate);
+    return cardsGivenTo(cards, userId).map((card) => ({
       ...givenWork(card, profile),
       companyId,
       companyName: company.ragioneSociale,

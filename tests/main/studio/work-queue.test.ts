@@ -137,3 +137,24 @@ test("everybody sees his own work first, and none that isn't his", async () => {
   expect((await workOf("user-admin", "alfa"))[0]).toBe("contabile");
   await expect(workOf("bookkeeper", "beta")).rejects.toThrow("Accesso negato");
 });
+
+test("a card is work of the one it was given to, the more urgent the nearer its day, as far as he may see it", async () => {
+  const card = { companyId: "alfa", assignedUserId: "clerk", status: "todo", priority: "low", tags: [] };
+  const given: [title: string, parts: object][] = [
+    ["Cassa", { dueDate: "2026-06-30" }],
+    ["Banca", { dueDate: "2026-06-13" }],
+    ["Posta", { dueDate: "2026-06-12" }],
+    ["Fatto", { status: "done" }],
+    ["Parere", { visibility: "solo_studio" }],
+    ["Altro", { assignedUserId: "bookkeeper" }],
+  ];
+  const kanbanCards = given.map(([title, parts]) => ({ ...card, id: title, title, ...parts })) as never[];
+  const app = application({ ...firmOn("2026-06-12"), kanbanCards });
+  const workOf = async (userId: string) => {
+    const { items } = await app.ask(userId, "work.today");
+    return items.flatMap(({ cardId, priority }) => (cardId ? `${priority} ${cardId}` : []));
+  };
+  expect(await workOf("clerk")).toEqual(["critical Posta", "high Banca", "low Cassa"]);
+  expect(await workOf("bookkeeper")).toEqual(["low Altro"]);
+  expect(await workOf("partner")).toEqual([]);
+});
