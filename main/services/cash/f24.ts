@@ -1,4 +1,4 @@
-import { bookedF24Fields, isF24, isPaidForm } from "../../../shared/cash";
+import { bookedF24Fields, cashLedgerAmounts, isF24, isPaidForm } from "../../../shared/cash";
 import type {
   Commands,
   CompanySelection,
@@ -36,8 +36,9 @@ export function createF24(draft: Snapshot, scope: Scope, request: F24Payload & C
 
 /** The amount of a form is the sum of its rows. One that comes without them doesn't say yet what it pays. */
 function withRows<Payload extends F24Payload>(payload: Payload): Payload {
-  const { rows = [], amount, accountCode } = payload;
+  const { rows = [], accountCode } = payload;
   if (rows.length > 0) return { ...payload, amount: f24Total(rows) };
+  const { total: amount } = cashLedgerAmounts(payload);
   return { ...payload, rows: [{ tax: unknownTax, period: "", amount, accountCode }] };
 }
 

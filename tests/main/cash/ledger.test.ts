@@ -67,6 +67,7 @@ test("the movement of a document follows its direction, payment and special case
       ["100.001 100", "260.001 -100"],
     ],
     [{ type: "f24", vatRate: 0, accountCode: "270.001" }, ["270.001 100", "100.001 -100"]],
+    [{ type: "f24", accountCode: "270.001" }, ["270.001 122", "100.001 -122"]],
     // What is not recovered of the VAT is cost: all of it on receipts, unless somebody says otherwise.
     [{ vatRecoverabilityPercent: undefined }, ["610.001 122", "100.001 -122"]],
     [{ type: "altro", vatRecoverabilityPercent: undefined }, ["610.001 100", "260.002 22", "100.001 -122"]],
