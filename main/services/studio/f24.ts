@@ -12,7 +12,8 @@ import { todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { isMarkedDone, noteMarker } from "../../../shared/studio";
+import { missingForDelay } from "../../../shared/ravvedimento";
+import { isMarkedDone, isPaidF24, noteMarker } from "../../../shared/studio";
 import { f24Total, taxKey, unknownTax } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
@@ -62,10 +63,21 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
       const item = formItem(form, rows.get(form.id)!, taxes);
       return isConfirmed(data, form.id, item.id) ? { ...item, status: "confermato" as const } : item;
     });
-  return [...asked, ...others].map((item) => ({ ...companyItem(data, companyId), ...item })).sort(inDueOrder);
+  return [...asked, ...others]
+    .map((item) => ({ ...companyItem(data, companyId), ...item, detail: withDelay(data, item) }))
+    .sort(inDueOrder);
 });
 
 export const computeF24OperationalItems = listOverCompanies(companyF24Items, inDueOrder);
+
+/** A form for a late payment that is still not made asks for less than is due by now. */
+function withDelay(data: Pick<Snapshot, "ravvedimentoCalculations">, { cashDocumentId, status, detail }: Item): string {
+  const calculated = data.ravvedimentoCalculations.find((one) => one.linkedF24DocumentId === cashDocumentId);
+  if (!cashDocumentId || !calculated || isPaidF24({ status })) return detail;
+  const missing = missingForDelay(calculated, { paid: calculated.totalAmount, paidOn: todayUtc() });
+  if (missing === 0) return detail;
+  return `Calcolato per il ${formatDate(calculated.paymentDate)}: oggi mancano ${formatEuro(missing)} di sanzione e interessi, ricalcola il ravvedimento. ${detail}`;
+}
 
 /** Whether the firm has checked the payment of a form. */
 function isConfirmed(

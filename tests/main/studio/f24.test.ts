@@ -232,6 +232,7 @@ test("a late payment that is made later than it was calculated for says what is 
   archive.change((draft) => void Object.assign(draft.cashLedgerDocuments[0]!, receipt), undefined);
   vi.setSystemTime("2026-04-25");
   const item = itemsOf(archive.data, "alfa").find(({ cashDocumentId }) => cashDocumentId === id)!;
+  expect(item.detail).toMatch(/^Calcolato per il 15\/4\/2026: oggi mancano 1,82\s€/);
   archive.change(confirmStudioF24Payment, { itemId: item.id, paidAt: "2026-04-25" }, partner);
   // 40 days: 13.89 and 1.75 in place of 12.50 and 1.32.
   expect(archive.data.cashLedgerDocuments[0]!.risk).toMatchObject({
