@@ -11,6 +11,7 @@ import type {
 import {
   addDaysIso,
   isValidIsoDate,
+  isValidPeriod,
   monthsAfter,
   monthsOfQuarter,
   quarterOf,
@@ -143,9 +144,13 @@ export function vatFollowedSince(company: Company): string {
   return company.clientSince || [yearStart(entered), addDaysIso(entered, -92)].sort()[0]!;
 }
 
-/** Whether the VAT of an invoice falls due in the firm's time. What is older is in somebody else's books. */
+/**
+ * Whether the VAT of an invoice falls due in the firm's time. What is older is in somebody else's books; of what has no
+ * date nobody can say that.
+ */
 export function isFollowed(company: Company | undefined, { issueDate }: Pick<Invoice, "issueDate">): boolean {
-  return !company || vatDueDate(company, issueDate.slice(0, 7)) >= vatFollowedSince(company);
+  const month = issueDate.slice(0, 7);
+  return !company || !isValidPeriod(month) || vatDueDate(company, month) >= vatFollowedSince(company);
 }
 
 /** Whether the firm still has to post an invoice: an older one can be posted, but nobody asks for it. */
