@@ -1,4 +1,5 @@
 import type { CashLedgerPayload, Risk, RiskLevel } from "./contracts";
+import { formatEuro } from "./format";
 
 /** A reason to look twice at a document, raised where its condition holds. */
 export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", reason: string];
@@ -15,6 +16,11 @@ export function checksOfPayment({ type, direction }: Pick<CashLedgerPayload, "ty
     [type === "f24", "giallo", taxToCheck],
     [type === "estratto_conto" && direction === "uscita", "giallo", costToJudge],
   ];
+}
+
+/** Of an F24 form that has paid more than its taxes, or doesn't say what. */
+export function remarkOnUnnamed(amount: number): string {
+  return `Non si sa quale tributo paga per ${formatEuro(amount)}: indicalo.`;
 }
 
 const advice: Record<RiskLevel, string> = {

@@ -20,6 +20,7 @@ import { primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { paidRows } from "../taxes/overpayment";
 import { assertSubject, assertValid, commonFields, enterDocument } from "./entry";
 import { buildCashLedgerMovement } from "./posting";
+import { assessCashLedgerRisk } from "./risk";
 
 // F24 forms: they are prepared, paid and completed with their receipt.
 
@@ -30,8 +31,13 @@ export function createF24(draft: Snapshot, scope: Scope, request: F24Payload & C
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
   assertSubject(draft, companyId, payload);
   const form = newForm(draft, companyId, payload, new Date().toISOString());
-  if (isPaidForm(form)) form.rows = paidRows(draft, form);
+  if (isPaidForm(form)) payWith(draft, form, paidRows(draft, form));
   return enterDocument(draft, scope, form, isPaidForm(form));
+}
+
+function payWith(data: Snapshot, form: F24Form, rows: F24Row[]): void {
+  form.rows = rows;
+  form.risk = assessCashLedgerRisk(form, data, form.companyId);
 }
 
 /** The amount of a form is the sum of its rows. One that comes without them doesn't say yet what it pays. */
@@ -69,10 +75,11 @@ export function completeF24(
   const completed: F24Form = { ...newForm(draft, companyId, payload, createdAt, id), ...file, movementId };
   if (movementId) assertJournalStays(document, completed);
   else if (isPaidForm(completed)) {
-    completed.rows = paidRows(draft, completed, true);
+    const rows = paidRows(draft, completed, true);
+    payWith(draft, completed, rows);
     completed.wasPrepared = true;
     const prepared = writtenRows(reading(document));
-    if (exceeds(f24Total(prepared), f24Total(completed.rows))) completed.preparedRows = prepared;
+    if (exceeds(f24Total(prepared), f24Total(rows))) completed.preparedRows = prepared;
     const movement = buildCashLedgerMovement(draft, completed, new Date().toISOString());
     completed.movementId = storeMovement(draft, scope, movement).id;
   }

@@ -1,4 +1,4 @@
-import { cashLedgerAmounts, estimatedWithholding, isPaidForm, onlyMovesMoney } from "../../../shared/cash";
+import { cashLedgerAmounts, estimatedWithholding, isF24, isPaidForm, onlyMovesMoney } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
@@ -11,7 +11,8 @@ import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import { missingForDelay, remarkOnDelay } from "../../../shared/ravvedimento";
 import { standing } from "../../../shared/reversal";
-import { assessRisk, checksOfPayment, costToJudge, possibleDouble } from "../../../shared/risk";
+import { assessRisk, checksOfPayment, costToJudge, possibleDouble, remarkOnUnnamed } from "../../../shared/risk";
+import { f24Total, unknownTax } from "../../../shared/taxes";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { isF24Confirmed } from "../common/workflows";
@@ -76,6 +77,8 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
   const { vatRate, deductible, dueDate } = document;
   const isCost = !onlyMovesMoney(document);
   const delay = remarkOnLatePayment(document, data);
+  const rows = (isF24(document) && document.rows) || [];
+  const unnamed = f24Total(rows.filter(({ tax }) => tax === unknownTax));
   const overdue = document.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
   return assessRisk([
     [
@@ -91,6 +94,7 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
     [document.asset, "rosso", "Possibile cespite: valutare ammortamento e capitalizzazione."],
     [document.foreignDocument, "rosso", "Documento estero: controllare integrazione/autofattura e trattamento IVA."],
     ...(isChecked(document, data) ? [] : checksOfPayment(document)),
+    [unnamed > 0, "giallo", remarkOnUnnamed(unnamed)],
     [delay !== undefined, "giallo", delay ?? ""],
     [overdue, "giallo", "Scadenza non pagata o superata."],
     [hasTwin(document, data, companyId), "rosso", possibleDouble],

@@ -13,6 +13,7 @@ import { formatDate, formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { missingForDelay } from "../../../shared/ravvedimento";
+import { remarkOnUnnamed } from "../../../shared/risk";
 import { isMarkedDone, isPaidF24, noteMarker } from "../../../shared/studio";
 import { f24Total, taxKey, unknownTax } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
@@ -173,7 +174,7 @@ function isNeedless(form: F24Form, rows: F24Row[], taxes: Taxes): boolean {
 
 function remarkOn(form: F24Form, rows: F24Row[], taxes: Taxes): string {
   const unknown = rows.filter(({ tax }) => tax === unknownTax);
-  if (unknown.length > 0) return `Non si sa quale tributo paga per ${formatEuro(f24Total(unknown))}: indicalo.`;
+  if (unknown.length > 0) return remarkOnUnnamed(f24Total(unknown));
   if (isNeedless(form, rows, taxes)) return "Il tributo risulta gia versato: ritira questo F24, se non lo versi.";
   if (isPaidForm(form)) return "";
   const others = rows.flatMap((row) => taxes.get(taxKey(row)) ?? []);

@@ -289,8 +289,9 @@ test("what is paid beyond a debt is taken, and is neither tax nor credit until s
   // Once it stands in the journal it can still be named.
   const { archive, form, left } = client();
   const paid = archive.change(createF24, form([f24Row("iva 2026-05", 760)]));
+  expect(paid.risk.reasons).toContainEqual(expect.stringMatching(/paga per 100,00\s€: indicalo/));
   const named = form([f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100)], { amount: 760 });
-  archive.change(completeF24, { ...named, documentId: paid.id });
+  expect(archive.change(completeF24, { ...named, documentId: paid.id }).risk.reasons).toHaveLength(1);
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
 });
 
