@@ -19,14 +19,15 @@ import { renderWorkList } from "./work-list";
 
 type Tab = NonNullable<KanbanState["kanbanTab"]>;
 
-function currentTab(): Tab {
-  return appState.kanbanTab ?? (ifLoaded(() => cardsGivenToUser().length > 0) ? "given" : "cards");
+function hasGivenCards(): boolean {
+  return ifLoaded(() => cardsGivenToUser().length > 0) ?? false;
 }
 
-/** A link may name a tab or a card. Whoever finishes the last of his cards stays where he is. */
+/** A link may name a tab or a card. Whoever finishes the last of his cards stays where he is until he comes back. */
 export function openTasks({ filter, cardId }: Arguments): void {
+  const { kanbanTab = "given" } = appState;
   if (filter) appState.kanbanTab = filter as Tab;
-  else if (currentTab() === "given") appState.kanbanTab = "given";
+  else if (kanbanTab === "given") appState.kanbanTab = hasGivenCards() ? "given" : undefined;
   const card = recordById(appState.kanbanCards, cardId);
   if (!card) return;
   openBooksOf(card);
@@ -97,7 +98,7 @@ function tabName(label: string, count: () => number): Content {
 }
 
 export function renderTasksView(): Markup {
-  const current = currentTab();
+  const { kanbanTab: current = hasGivenCards() ? "given" : "cards" } = appState;
   const hasBoard = companyOfBooks() !== undefined;
   const names: Record<Tab, Content> = {
     given: tabName("Affidate a te", () => cardsGivenToUser().length),
