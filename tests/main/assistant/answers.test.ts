@@ -295,9 +295,26 @@ test("an F24 that was typed by hand counts as late, too", async () => {
   );
 });
 
-test("what is closed to the user is said", () => {
-  const [situation] = textsOf("coda_commercialista", contextOf(firmOn("2026-05-15"), "bookkeeper"));
-  expect(situation).toContain("Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile");
+test.each<[userId: string, intent: OperationalIntent, situation: RegExp]>([
+  ["bookkeeper", "coda_commercialista", /^Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile o/],
+  ["partner", "sicurezza_backup", /^Il modulo sicurezza e backup non .* ruolo Commercialista\/Studio o/],
+  ["manager", "prima_nota_non_quadrata", /^Il modulo prima nota non e disponibile/],
+  ["manager", "core_sync", /^Il modulo Telvara Core non e disponibile/],
+  // He sees the same on his own screens.
+  ["bookkeeper", "stato_sdi", /^Stati visibili: /],
+  ["manager", "scadenza_fiscale", /^\d+ scadenze fiscali aperte/],
+  ["manager", "iva_da_controllare", /^IVA stimata nel cruscotto [\d.,]+ €\.$/],
+])("%s, who asks %s, hears what is open to him", (userId, intent, situation) => {
+  expect(textsOf(intent, contextOf(firmOn("2026-05-15"), userId, "alfa"))[0]).toMatch(situation);
+});
+
+test("where one works is told to everybody", () => {
+  const context = contextOf(firmOn("2026-05-15"), "manager");
+  const told = (connected: boolean) => everydayAnswer("core_sync", { ...context, core: { connected } }).text;
+  expect([told(true), told(false)]).toEqual([
+    expect.stringMatching(/\n- Questa sessione e collegata al server centrale$/),
+    expect.stringMatching(/\n- Questa sessione lavora sull'archivio di questo computer, senza server centrale$/),
+  ]);
 });
 
 const refusals =

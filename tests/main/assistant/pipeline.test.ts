@@ -39,6 +39,26 @@ test.each([
   expect(model.requests.filter(({ route }) => route === "POST /v1/chat/completions")).toHaveLength(questions);
 });
 
+test("an everyday question is one whatever was said before, unless it goes on or names somebody", async () => {
+  const firm = firmOn("2026-05-15");
+  const customers = firm.customers.map((party) =>
+    party.companyId === "alfa" ? { ...party, denominazione: "Priorita Attivita Srl" } : party,
+  );
+  const app = application({ ...firm, customers });
+  const intents: unknown[] = [];
+  for (const question of [
+    "Quanto ho fatturato ad aprile?",
+    "Quali partite sono aperte?",
+    "E gli F24 da pagare?",
+    "Quando scade?",
+    "Quali partite aperte ha Priorita Attivita?",
+  ]) {
+    const { evidence } = await app.command("manager", "ai.ask", { question });
+    intents.push(evidence!.intent);
+  }
+  expect(intents).toEqual([undefined, "partite_aperte", undefined, undefined, undefined]);
+});
+
 test("a model's words come with the answer, never instead of it", async () => {
   const { model, ask } = await firmWithModel();
   const question = "Perché devo pagare degli F24?";
