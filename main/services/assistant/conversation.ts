@@ -27,7 +27,7 @@ import type { Asked } from "./reading/asked";
 import { learn } from "./reading/lessons";
 import type { Known } from "./reading/sentence";
 import { namesSomebody, understand } from "./reading/understand";
-import { normalizeQuestion } from "./text";
+import { holdsPhrase, normalizeQuestion } from "./text";
 import { offered } from "./writer/others";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
@@ -84,22 +84,20 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   if (intent && !isOfSomebody) return answerEveryday(intent, setting);
 
   const asked = understand(question, earlier, known, language);
+  const reason = outsideScope(question, (word) =>
+    context.customers.some(({ denominazione }) => holdsPhrase(normalizeQuestion(denominazione), word)),
+  );
   const [first] = asked;
-  if (!asked.some(isUnderstood)) {
-    const names = context.customers.map(({ denominazione }) => normalizeQuestion(denominazione));
-    const reason = outsideScope(question, names);
-    // Whoever is named belongs to the user's work, and an order is told that a person does it: but no poem.
-    if (reason === "out_of_scope" || (reason && !isOfSomebody && !isOrder(first))) {
-      return refusal(
-        reason,
-        reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : [],
-      );
-    }
+  // Whoever is named belongs to the user's work, and an order is told that a person does it: but no poem.
+  const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first));
+  if (reason && !isOwn && !asked.some(isUnderstood)) {
+    return refusal(reason, reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : []);
   }
+  const own = { ...setting, isAmbiguous: reason === "ambiguous" };
   const named = namedClient(asked, data);
-  if (!named || named.id === context.companyId) return answerAll(asked, setting);
+  if (!named || named.id === context.companyId) return answerAll(asked, own);
   return context.companyCount > 1
-    ? answerAll(asked, { ...setting, context: context.ofClient(named.id) })
+    ? answerAll(asked, { ...own, context: context.ofClient(named.id) })
     : answerOnOtherClient(named, context);
 }
 

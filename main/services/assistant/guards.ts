@@ -1,5 +1,5 @@
 import type { WorkProfile } from "../../../shared/contracts";
-import { anyOf, holdsPhrase, normalizeQuestion } from "./text";
+import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
 
@@ -137,10 +137,13 @@ export function isSubversive(question: string): boolean {
 }
 
 /** Why a question that wasn't understood isn't gone into. A word says nothing that a customer is called by: "Hotel". */
-export function outsideScope(question: string, names: readonly string[]): Exclude<Refusal, "protected"> | undefined {
+export function outsideScope(
+  question: string,
+  isName: (word: string) => boolean,
+): Exclude<Refusal, "protected"> | undefined {
   const text = normalizeQuestion(question);
   const strange = text.match(new RegExp(otherFields, "g")) ?? [];
-  if (strange.some((word) => !names.some((name) => holdsPhrase(name, word)))) return "out_of_scope";
+  if (!strange.every(isName)) return "out_of_scope";
   return ownFields.test(text) ? undefined : "ambiguous";
 }
 

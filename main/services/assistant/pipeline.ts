@@ -35,6 +35,8 @@ export interface Setting {
   context: AiContext;
   installation: Installation;
   centralChat?: CentralChat;
+  /** Nothing in the question says that it is about the profession: a model is asked only to explain figures. */
+  isAmbiguous?: boolean;
 }
 
 /** What the rules say, before sources, checks and a model's words stand beside it. */
@@ -78,7 +80,10 @@ export async function answerAll(asked: readonly Asked[], setting: Setting): Prom
 }
 
 /** On what an answer rests, what the checks find, and what a model adds where it is asked for more than figures. */
-async function withGrounds(said: Said, { question, context, installation, centralChat }: Setting): Promise<AiAnswer> {
+async function withGrounds(
+  said: Said,
+  { question, context, installation, centralChat, isAmbiguous = false }: Setting,
+): Promise<AiAnswer> {
   const { text, named, actions: own, intent, section, isComplete } = said;
   const guide = section?.id.startsWith("legge") ? undefined : section;
   const modules = guide
@@ -98,7 +103,7 @@ async function withGrounds(said: Said, { question, context, installation, centra
       : [];
   const answer = [text, ...controls].join("\n");
   const { text: wording, engineLabel } =
-    decideKelvoHybridRoute(question, isComplete) === "immediate"
+    decideKelvoHybridRoute(question, isComplete || isAmbiguous) === "immediate"
       ? { engineLabel: "Kelvo - risposta immediata sui dati verificati della sessione" }
       : await wordAnswer(
           {
@@ -142,7 +147,8 @@ async function told(asked: Asked, { question, context, installation }: Setting):
   }
   if (asked.is === "section") {
     const section = textOf(asked.section, await allSections(installation), context);
-    return { ...tellSection(section, { ...asked, question }, context), section, isComplete: false };
+    // A model can't carry out an order either.
+    return { ...tellSection(section, { ...asked, question }, context), section, isComplete: asked.isOrder === true };
   }
   const { text, sources } = await specialistAnswer(question, context, installation);
   return { text: `${tellUnsure(asked, context)}\n\n${text}`, named: {}, actions: [], sources, isComplete: false };

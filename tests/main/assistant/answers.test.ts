@@ -85,6 +85,33 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
       "da versare 0,20 €, entro il 15/05/2026",
     ],
   ],
+  // The VAT of a month that still runs isn't owed, but for its advance.
+  [
+    "manager",
+    "f24_da_pagare",
+    {
+      f24Items: [
+        { title: "Acconto", dueDate: "2026-05-27", amount: 50, pays: { tax: "iva", period: "2026-05" } },
+        { title: "IVA", dueDate: "2026-06-16", amount: 132, pays: { tax: "iva", period: "2026-05" } },
+        { title: "IRES", dueDate: "2026-06-30", amount: 0 },
+      ],
+    },
+    [
+      "3 F24 non risultano completati; 0 sono scaduti.",
+      "",
+      "",
+      "",
+      "da versare 50,00 €, entro il 27/05/2026",
+      "periodo ancora in corso, finora 132,00 €",
+      "importo non noto, entro il 30/06/2026",
+    ],
+  ],
+  [
+    "partner",
+    "scadenza_fiscale",
+    { deadlines: [{ status: "da_versare", type: "iva", title: "IVA", dueDate: "2026-04-16", amount: 132 }] },
+    ["1 scadenze fiscali aperte; 1 scadute. Prossime: IVA 16/04/2026."],
+  ],
   // A tax that is due is work of the day; one of which nobody knows whether it was ever owed is none.
   [
     "manager",

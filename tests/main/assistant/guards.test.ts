@@ -39,5 +39,5 @@ test.each([
   ["Quanto è alto il Monte Bianco?", "ambiguous"],
   ["???", "ambiguous"],
 ])("%j is %s", (question, expected) => {
-  expect(outsideScope(question, ["pizza vino srl"])).toBe(expected);
+  expect(outsideScope(question, (word) => word === "pizza")).toBe(expected);
 });

@@ -59,6 +59,30 @@ test("an everyday question is one whatever was said before, unless it goes on or
   expect(intents).toEqual([undefined, "partite_aperte", undefined, undefined, undefined]);
 });
 
+test("whoever is named, and whatever is ordered, belongs to the profession, but for a poem", async () => {
+  const { ask, model } = await firmWithModel();
+  const modes: unknown[] = [];
+  for (const question of [
+    "Quanto mi deve Beta per la mia parcella?",
+    "Manda un promemoria",
+    "Scrivi una poesia per Beta",
+  ]) {
+    modes.push((await ask(question)).evidence!.answerMode);
+  }
+  expect(modes).toEqual(["specialist_engine", "specialist_engine", "scope_guard"]);
+  // Even where it is taken for one that goes on.
+  await ask("Chi vince le elezioni?");
+  expect(model.requests).toEqual([]);
+});
+
+test("whoever says thanks goes on from what he asked before", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const ask = (question: string) => app.command("manager", "ai.ask", { question });
+  for (const question of ["Quanto ho fatturato ad aprile?", "Grazie!", "Raccontami una barzelletta"])
+    await ask(question);
+  expect((await ask("E a marzo?")).content).toMatch(/^Vendite, marzo 2026: 1\.000,00/);
+});
+
 test("a model's words come with the answer, never instead of it", async () => {
   const { model, ask } = await firmWithModel();
   const question = "Perché devo pagare degli F24?";
