@@ -2,7 +2,7 @@ import { isF24, isPaidForm } from "../../../shared/cash";
 import type { CashLedgerDocument, Company, F24Form } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
-import { f24Rows, f24Total, isOfVat } from "../../../shared/taxes";
+import { f24Surcharge, f24Total, isOfVat, paysTaxes, writtenRows } from "../../../shared/taxes";
 import { vatPeriodEnd } from "../../../shared/vat";
 import { dayOfForm } from "./tax-payments";
 
@@ -32,12 +32,16 @@ export function openVatCredit(documents: CashLedgerDocument[], company: Company)
   return { left: 0, uses: uses.sort(ascending(({ date }) => date)), overdrawn: [] };
 }
 
-/** Other taxes are paid with it before VAT is. */
+/** Other taxes are paid with it before VAT is. What the State has paid back is credit no more. */
 function usesOf(form: F24Form, company: Company): CreditUse[] {
   const { vatCredit = 0 } = form;
-  if (vatCredit === 0) return [];
-  const rows = f24Rows(form);
+  const rows = writtenRows(form);
   const date = dayOfForm(form);
+  if (!paysTaxes(form)) {
+    const refunded = rows.filter(isOfVat);
+    return refunded.length > 0 ? [{ date, amount: roundMoney(f24Total(refunded) - f24Surcharge(refunded)) }] : [];
+  }
+  if (vatCredit === 0) return [];
   const others = Math.min(vatCredit, f24Total(rows.filter((row) => !isOfVat(row))));
   const last = rows.findLast(isOfVat);
   return [

@@ -87,6 +87,14 @@ const cases: Case[] = [
     [paidForm("2026-09-10", 600, f24Row("iva 2026-05", 660))],
     ["2026-08 500"],
   ],
+  [
+    "what the State has paid back is credit no more",
+    monthly,
+    "2026-05-10",
+    trading({ "2025-12": -1000, "2026-04": 500 }),
+    [{ ...paidForm("2026-03-10", 0, f24Row("credito-iva 2025-12", 1000)), direction: "entrata" }],
+    ["2026-04 500"],
+  ],
 ];
 
 test.each(cases)("%s", (_what, company, today, invoices, cashLedgerDocuments, left) => {
