@@ -120,7 +120,7 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
  * The tax whose title and day a form bears, or on whose debt it is booked next to its day; else the one that owes its very
  * amount. Of several VAT periods that owe it, it pays the one that falls due in its month, unless that day is past.
  */
-function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): TaxId | undefined {
+function guessedTax(form: CashLedgerDocument, { data, company, asked, vat }: Known): TaxId | undefined {
   const day = form.dueDate || dayOfForm(form);
   const made = asked.find(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
   if (made) return idOf(made);
@@ -136,11 +136,15 @@ function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): T
   if (booked) return idOf(booked);
 
   const paidOn = dayOfForm(form);
-  const periods = mayBeVat(form, company)
-    ? vat.filter(({ period, ...open }) => period < paidOn.slice(0, 7) && mayBeAll(form.total, open))
-    : [];
   const isInTime = ({ dueDate }: { dueDate: string }) =>
     paidOn <= dueDate && dueDate.slice(0, 7) === paidOn.slice(0, 7);
+  const over = mayBeVat(form, company) ? vat.filter(({ period }) => period < paidOn.slice(0, 7)) : [];
+  const owing = over.filter((open) => mayBeAll(form.total, open));
+  // Documents may have come since.
+  const periods =
+    owing.length > 0
+      ? owing
+      : over.filter((open) => isInTime(open) && mayBeAll(form.total, asKnownAt(data, company, open, form.createdAt)));
   const due = periods.length > 1 ? periods.filter(isInTime) : periods;
   if (due.length === 1) return { tax: "iva", period: due[0]!.period };
   const ofAmount = asked.filter(({ amount }) => amount !== undefined && !differs(amount, form.total));
@@ -161,6 +165,11 @@ const namesOtherTax = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|i
 function mayBeVat(form: CashLedgerDocument, { defaultVatAccount }: Company): boolean {
   const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToLiquidate, undefined];
   return vatAccounts.includes(form.accountCode) && !namesOtherTax.test(`${form.category} ${form.description}`);
+}
+
+function asKnownAt(data: Books, company: Company, { period, ...open }: VatPeriod, time: string): typeof open {
+  const later = roundMoney(open.balance - vatKnownAt(data, company, period, time));
+  return { ...open, toPay: roundMoney(open.toPay - later), balance: roundMoney(open.balance - later) };
 }
 
 /** Whether an amount is all that a period has left, with or without the interest, or all that it owes of its own. */

@@ -110,15 +110,18 @@ test.each(cases)("%s", (_what, company, today, invoices, cashLedgerDocuments, le
 
 test("what documents that came after the payment of an older form take off is credit; what else it paid is none", () => {
   vi.setSystemTime("2026-07-10");
-  const older = { ...paidForm("2026-06-16", 0), rows: undefined, total: 660, description: "F24 IVA 2026-05" };
   const sales = trading({ "2026-05": 660, "2026-06": 440 });
-  const june = (createdAt: string) => {
+  const june = (createdAt: string, description = "F24 IVA 2026-05") => {
+    const older = { ...paidForm("2026-06-16", 0), rows: undefined, total: 660, description };
     const invoices = [...sales, ...trading({ "2026-05": -110 }, createdAt)];
     const data = books({ companies: [monthly], invoices, cashLedgerDocuments: [older] });
     return companyTaxes(data, "alfa").find((tax) => taxKey(tax) === "iva 2026-06")?.left;
   };
   expect(june("2026-06-20T09:00:00Z")).toBe(330);
   expect(june("2026-06-01T09:00:00Z")).toBe(440);
+  // One that names no tax has paid what was owed on its day.
+  expect(june("2026-06-20T09:00:00Z", "Versamento")).toBe(330);
+  expect(june("2026-06-01T09:00:00Z", "Versamento")).toBe(440);
 });
 
 test("the advance of December is closed by the professional's word, and December's VAT is not", () => {
