@@ -1,5 +1,6 @@
 import type { F24Form, TaxId } from "./cash";
 import type { CompanySelection, Request } from "./request";
+import type { FiscalDeadlineType } from "./studio";
 
 /** The VAT account of a period: what it owes, and what is left of that once credit and payments are taken off. */
 export interface VatPeriod {
@@ -42,8 +43,9 @@ export interface VatAdvance {
 /** The account of a tax for one period: what is owed, what was paid, what is left. */
 export interface TaxAccount extends TaxId {
   companyId: string;
-  /** The deadline that asks for it. */
+  /** The deadline that asks for it, and its type. */
   deadlineId: string;
+  deadlineType: FiscalDeadlineType;
   taxType: RavvedimentoTaxType;
   title: string;
   dueDate: string;

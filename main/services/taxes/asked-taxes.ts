@@ -2,6 +2,7 @@ import type {
   Company,
   FiscalDeadline,
   FiscalDeadlineStatus,
+  FiscalDeadlineType,
   ManualFiscalDeadline,
   RavvedimentoTaxType,
   TaxId,
@@ -13,6 +14,7 @@ import { debtAccount } from "./tax-payments";
 /** A tax that the calendar or the firm asks for, besides VAT. */
 export interface AskedTax extends TaxId {
   deadlineId: string;
+  deadlineType: FiscalDeadlineType;
   taxType: RavvedimentoTaxType;
   title: string;
   dueDate: string;
@@ -31,9 +33,18 @@ export function enteredTax({ id, type, period }: ManualFiscalDeadline): TaxId | 
 }
 
 export function askedTax(company: Company, deadline: Asking): AskedTax {
-  const { id: deadlineId, pays, title, dueDate, amount } = deadline;
-  const taxType = taxTypes[deadline.type]!;
-  return { ...pays, deadlineId, taxType, title, dueDate, amount, accountCode: debtAccount(company, taxType, dueDate) };
+  const { id: deadlineId, type: deadlineType, pays, title, dueDate, amount } = deadline;
+  const taxType = taxTypes[deadlineType]!;
+  return {
+    ...pays,
+    deadlineId,
+    deadlineType,
+    taxType,
+    title,
+    dueDate,
+    amount,
+    accountCode: debtAccount(company, taxType, dueDate),
+  };
 }
 
 /** Each of them once. */

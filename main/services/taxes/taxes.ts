@@ -129,6 +129,7 @@ function vatAccount(company: Company, vatPeriod: VatPeriod): TaxAccount {
   return {
     companyId: company.id,
     deadlineId: deadlineId(advance ? vatAdvance : vatPayment, company, period),
+    deadlineType: "f24",
     tax: "iva",
     period,
     taxType: "iva_periodica",
@@ -187,7 +188,7 @@ function accountOf(
   sums: Sums,
   lastDays: ReadonlyMap<string, string>,
 ): TaxAccount {
-  const { tax, period, deadlineId, taxType, title, dueDate, accountCode, status } = asked;
+  const { tax, period, deadlineId, deadlineType, taxType, title, dueDate, accountCode, status } = asked;
   const paid = sums.paid.get(taxKey(asked)) ?? 0;
   const paidOn = lastDays.get(taxKey(asked));
   const { owed, ...debt } = owedOf(company, asked, sums);
@@ -198,6 +199,7 @@ function accountOf(
   return {
     companyId: company.id,
     deadlineId,
+    deadlineType,
     tax,
     period,
     taxType,

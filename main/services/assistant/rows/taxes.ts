@@ -51,8 +51,8 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
   };
 }
 
-function kindOf({ tax, taxType }: TaxAccount, company: Company): Kind[] {
-  if (taxType === "altro") return [tax === "inail-autoliquidazione" ? "inail" : "tributi_locali"];
+function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): Kind[] {
+  if (taxType === "altro") return [deadlineType === "inail" ? "inail" : "tributi_locali"];
   if (taxType !== "imposte_dirette") return [taxType as Kind];
   const own: Kind = paysCorporateTax(company) ? "ires" : "irpef";
   return tax === "secondo-acconto" ? [own, "irap"] : [own];
