@@ -36,7 +36,7 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   ["report_studio", "Prepara il report del cliente"],
   ["sicurezza_backup", "Quando è stato fatto l'ultimo backup?"],
   ["core_sync", "Stato del server"],
-  ["cosa_devo_fare_oggi", "Cosa devo fare?", "Va tutto bene in azienda?"],
+  ["cosa_devo_fare_oggi", "Buongiorno Kelvo, cosa devo fare?", "Va tutto bene in azienda?"],
   // Words that only begin or end like those of a line.
   [undefined, "Costituzione della società", "Una spinta alle vendite"],
   // Something else is asked for: somebody, a month, an amount, the way, a rule.

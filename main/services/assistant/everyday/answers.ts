@@ -1,12 +1,13 @@
 import type { AreaModule, OperationalIntent } from "../../../../shared/contracts";
 import type { AiContext } from "../context";
+import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/tell";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
 import { exchangeParts, missingDocumentParts, settlementParts, unpostedParts, unsentParts } from "./documents";
 import { formatAnswer, type OperationalAnswerParts, unavailableModule } from "./frame";
-import { coreParts, securityParts } from "./installation";
+import { coreParts, securityParts, whereOneWorks } from "./installation";
 import { deadlineParts, f24Parts, latePaymentParts, receiptParts, vatParts } from "./taxes";
 import {
   boardParts,
@@ -23,8 +24,8 @@ import {
 
 interface Answer {
   parts: (context: AiContext) => OperationalAnswerParts;
-  /** Whoever it is closed to is told so: what it is called, and for whom it is open. */
-  area?: [title: string, isOpen: (context: AiContext) => boolean];
+  /** Whoever it is closed to is told so: what it is called, for whom it is open, and what others see all the same. */
+  area?: [title: string, isOpen: (context: AiContext) => boolean, seen?: (context: AiContext) => Row[]];
 }
 
 function uses(...areas: AreaModule[]): (context: AiContext) => boolean {
@@ -69,8 +70,11 @@ const answers: Record<OperationalIntent, Answer> = {
   report_studio: { parts: reportParts, area: ["report Studio", worksInStudio] },
   chiusura_contabile: { parts: closureParts },
   radar_normativo: { parts: radarParts },
-  sicurezza_backup: { parts: securityParts },
-  core_sync: { parts: coreParts },
+  sicurezza_backup: { parts: securityParts, area: ["sicurezza e backup", ({ security }) => security !== undefined] },
+  core_sync: {
+    parts: coreParts,
+    area: ["Telvara Core", ({ operationalRole }) => operationalRole === "super_admin", whereOneWorks],
+  },
 };
 
 export function isOpenTo(intent: OperationalIntent, context: AiContext): boolean {
@@ -82,10 +86,12 @@ export function isIntent(name: string): name is OperationalIntent {
 }
 
 /** Its opening and the four texts, and below them what they count. */
-
 export function everydayAnswer(intent: OperationalIntent, context: AiContext): Told {
   const { parts, area } = answers[intent];
-  const texts = isOpenTo(intent, context) ? parts(context) : unavailableModule(area![0], context);
+  const [title, , seen] = area ?? [""];
+  const texts = isOpenTo(intent, context)
+    ? parts(context)
+    : { ...unavailableModule(title, context), counted: seen?.(context) };
   const { counted = [] } = texts;
   return {
     text: [formatAnswer(texts, context), ...listOf(counted, (row) => rowLine(row, context))].join("\n"),

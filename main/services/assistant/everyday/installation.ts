@@ -1,13 +1,13 @@
 import type { AiContext } from "../context";
+import type { Row } from "../query";
 import { formatIsoDate } from "../text";
 import { toDo } from "./counted";
-import { type OperationalAnswerParts, unavailableModule } from "./frame";
+import type { OperationalAnswerParts } from "./frame";
 
 // The installation: backups, access, the central server.
 
-export function securityParts(context: AiContext): OperationalAnswerParts {
-  if (!context.security) return unavailableModule("sicurezza e backup", context);
-  const { settings, recentEvents } = context.security;
+export function securityParts({ security }: AiContext): OperationalAnswerParts {
+  const { settings, recentEvents } = security!;
   const { encryptionAtRest, mfaEnabled, lastBackupAt } = settings;
   const failures = recentEvents.filter(({ status }) => status === "failure");
   return {
@@ -25,15 +25,15 @@ export function securityParts(context: AiContext): OperationalAnswerParts {
   };
 }
 
-/** Whoever has no panel of the server still sees where he works. */
-export function coreParts(context: AiContext): OperationalAnswerParts {
-  const { core, companyId, operationalRole } = context;
-  if (operationalRole !== "super_admin") {
-    const title = core.connected
-      ? "Questa sessione e collegata al server centrale"
-      : "Questa sessione lavora sull'archivio di questo computer, senza server centrale";
-    return { ...unavailableModule("Telvara Core", context), counted: [toDo({ id: "core", companyId, title })] };
-  }
+/** Also for whoever has no panel of the server. */
+export function whereOneWorks({ core, companyId }: AiContext): Row[] {
+  const title = core.connected
+    ? "Questa sessione e collegata al server centrale"
+    : "Questa sessione lavora sull'archivio di questo computer, senza server centrale";
+  return [toDo({ id: "core", companyId, title })];
+}
+
+export function coreParts({ core }: AiContext): OperationalAnswerParts {
   const revision = core.revision === undefined ? "" : `, revisione dati ${core.revision}`;
   return {
     situation: core.connected

@@ -1,4 +1,5 @@
 import type { OperationalIntent } from "../../../../shared/contracts";
+import { withoutGreeting } from "../reading/words";
 import { normalizeQuestion } from "../text";
 
 /**
@@ -164,7 +165,7 @@ const smallWords = wordsOf(`
   sono siamo ho ha hai abbiamo hanno c e stato stata stati state fatto fatta devo dobbiamo puoi potresti vorrei voglio
   dimmi mostrami mostra fammi dammi elenca elencami indicami controllami vedere sapere solo tutto tutta tutti tutte
   perche spiega spiegami analizza approfondisci interpreta illustrami valuta confronta consigliami
-  gia ancora anche adesso ora oggi non per favore piacere grazie ciao salve buongiorno buonasera scusa kelvo
+  gia ancora anche adesso ora oggi non per favore piacere grazie
   prossimo prossima prossimi prossime ultimo ultima ultimi ultime attivo corrente attuale momento punto com app telvara
 `);
 
@@ -194,7 +195,7 @@ const knownWords = anyWord([...smallWords, ...lines.flatMap(([, ...alternatives]
 
 /** Which everyday question this is. Whoever says anything else in it, as a name, a number or a month, asks for that. */
 export function everydayQuestion(question: string): OperationalIntent | undefined {
-  const text = normalizeQuestion(question.replace(/"[^"]*"/g, ""));
+  const text = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, "")));
   const words = text.split(" ");
   if (!words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
