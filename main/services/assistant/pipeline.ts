@@ -151,5 +151,7 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     return { ...tellSection(section, { ...asked, question }, context), section, isComplete: asked.isOrder === true };
   }
   const { text, sources } = await specialistAnswer(question, context, installation);
-  return { text: `${tellUnsure(asked, context)}\n\n${text}`, named: {}, actions: [], sources, isComplete: false };
+  // What was understood in part is asked back first; the figures below are those of its field, and no answer to it.
+  const doubt = asked.understood && `${tellUnsure(asked, context)}\n\nSu questo argomento, in generale:\n`;
+  return { text: `${doubt ?? ""}${text}`, named: {}, actions: [], sources, isComplete: false };
 }
