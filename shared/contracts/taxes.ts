@@ -32,6 +32,8 @@ export interface VatPeriod {
   isPaid: boolean;
   /** What is still to be paid ahead in December: it is due before the period is over. */
   advance?: VatAdvance;
+  /** What of that was left when the period was over: it is late, though the period isn't due yet. */
+  missedAdvance?: number;
 }
 
 export interface VatAdvance {

@@ -1,7 +1,7 @@
 import { isPaidForm } from "../../../shared/cash";
 import type { Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
 import { isValidPeriod, monthsAfter, todayUtc } from "../../../shared/dates";
-import { formatEuro } from "../../../shared/format";
+import { formatDate, formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
@@ -79,10 +79,11 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
  * A period as the firm's word leaves it. Once forms are known that pay its VAT, they alone tell what is left. Until then
  * the word settles what was known to be owed when it was given, unless the period wasn't over.
  */
-function asSaid(data: Books, company: Company, vatPeriod: VatPeriod): VatPeriod {
-  const { advance, ...running } = vatPeriod;
-  const { period, paid, balance, toPay } = running;
-  if (advance && isSaidNotOwed(data, deadlineId(vatAdvance, company, period))) return running;
+function asSaid(data: Books, company: Company, known: VatPeriod): VatPeriod {
+  const { advance, missedAdvance, ...withoutAdvance } = known;
+  const { period, paid, balance, toPay } = withoutAdvance;
+  const isAsked = advance !== undefined || missedAdvance !== undefined;
+  const vatPeriod = isAsked && isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? withoutAdvance : known;
   const payment = deadlineId(vatPayment, company, period);
   if (toPay === 0 || paid > 0 || !isSaidDone(data, payment)) return vatPeriod;
   const said = lastSaidDone(data, payment);
@@ -90,7 +91,7 @@ function asSaid(data: Books, company: Company, vatPeriod: VatPeriod): VatPeriod 
   const found = Math.max(0, roundMoney(balance - Math.max(0, vatKnownAt(data, company, period, said))));
   const interest = bearsInterest(company, period) ? interestOn(found, period, []) : 0;
   const left = Math.min(toPay, roundMoney(found + interest));
-  return { ...vatPeriod, toPay: left, interestToPay: Math.min(left, interest), isPaid: left === 0 };
+  return { ...withoutAdvance, toPay: left, interestToPay: Math.min(left, interest), isPaid: left === 0 };
 }
 
 /** The periods whose advance is to be paid now, whatever the firm says of it. */
@@ -120,11 +121,13 @@ export function vatPeriodOf(data: Books, company: Company, month: string): VatPe
 }
 
 /** Sentences to follow the amount that is left: what was taken off, and what is in it besides the tax. */
-export function partsOfVat({ earlierCredit, paid, interestToPay }: VatPeriod): string {
+export function partsOfVat({ period, earlierCredit, paid, interestToPay, missedAdvance = 0 }: VatPeriod): string {
   const parts = [
     earlierCredit > 0 && ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.`,
     paid > 0 && ` Gia versati ${formatEuro(paid)}.`,
     interestToPay > 0 && ` Compresi interessi 1% per liquidazione trimestrale ${formatEuro(interestToPay)}.`,
+    missedAdvance > 0 &&
+      ` Acconto non versato ${formatEuro(missedAdvance)}: sanzione e interessi decorrono dal ${formatDate(vatAdvanceDate(period))}.`,
   ];
   return parts.filter(Boolean).join("");
 }
@@ -146,7 +149,6 @@ function accountPeriods(
   opening: VatCredit,
 ): VatPeriod[] {
   let credit = opening;
-  const lastDecember = `${Number(todayUtc().slice(0, 4)) - 1}-12`;
   let lastYear: VatPeriod | undefined;
   const periods = periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
     const ofPeriod = totals.get(period);
@@ -168,9 +170,9 @@ function accountPeriods(
       { ...credit, left: vatPeriod.remainingCredit },
       (use) => use.date <= dueDate && use.period === period,
     );
-    if (period === lastDecember) lastYear = vatPeriod;
-    const advance = advanceOf(company, vatPeriod, lastYear);
-    return [{ ...vatPeriod, remainingCredit: credit.left, ...(advance && { advance }) }];
+    const advance = advanceOf(company, vatPeriod, lastYear?.period === monthsAfter(period, -12) ? lastYear : undefined);
+    if (period.endsWith("-12")) lastYear = vatPeriod;
+    return [{ ...vatPeriod, remainingCredit: credit.left, ...advance }];
   });
   const overdrawn = groupBy(credit.overdrawn, ({ date }) => vatPeriodEnd(company, date.slice(0, 7)));
   return periods.map((vatPeriod) => {
@@ -179,22 +181,27 @@ function accountPeriods(
   });
 }
 
-/** The advance of December is paid before the documents of the period are known. */
+/** The advance of December is paid before the documents of the period are known. What is left of it then is late. */
 function advanceOf(
   company: Company,
-  { period, paid }: VatPeriod,
+  vatPeriod: VatPeriod,
   lastYear: VatPeriod | undefined,
-): VatAdvance | undefined {
-  const isRunning = period.endsWith("-12") && period === todayUtc().slice(0, 7);
-  if (!isRunning || isFlatRatePeriod(company, period)) return undefined;
-  const dueDate = vatAdvanceDate(period);
+): Pick<VatPeriod, "advance" | "missedAdvance"> {
+  const { period, paid, toPay } = vatPeriod;
+  const [today, dueDate] = [todayUtc(), vatAdvanceDate(period)];
+  const isRunning = period === today.slice(0, 7);
+  if (!period.endsWith("-12") || period > today || isFlatRatePeriod(company, period)) return {};
   // A quarter tells nothing of a month.
   const isComparable =
     lastYear && vatPeriodMonths(company, lastYear.period).length === vatPeriodMonths(company, period).length;
-  if (!isComparable) return paid > 0 || todayUtc() > dueDate ? undefined : { dueDate };
-  const owed = vatAdvanceAfter(lastYear);
+  if (!isComparable) return isRunning && paid === 0 && today <= dueDate ? { advance: { dueDate } } : {};
+  const byLastYear = vatAdvanceAfter(lastYear);
+  // Once the period is over, its own VAT tells what would have done.
+  const owed = isRunning ? byLastYear : Math.min(byLastYear, vatAdvanceAfter(vatPeriod));
   const amount = roundMoney(owed - paid);
-  return owed < smallestVatAdvance || amount <= 0 ? undefined : { dueDate, amount };
+  if (owed < smallestVatAdvance || amount <= 0) return {};
+  if (isRunning) return { advance: { dueDate, amount } };
+  return toPay > 0 ? { missedAdvance: Math.min(toPay, amount) } : {};
 }
 
 function periodWith(

@@ -544,3 +544,19 @@ test("the advance of December is what is due first, by what last December came t
   // Below 103.29 euro there is none.
   expect(due(110)).toBe("F24 IVA 2026-12: 2500 by 2027-01-18");
 });
+
+test("an advance that was left out stays late once its year is over", () => {
+  const missed = (december: number, ...forms: F24Form[]) => {
+    const invoices = trading({ "2025-12": [2000, 0], "2026-12": [december, 0] });
+    const data = books({ companies: [monthly], invoices, cashLedgerDocuments: forms });
+    const { detail } = companyDeadlines(data, "alfa").find(({ title }) => title === "F24 IVA 2026-12")!;
+    return /Acconto non versato (\S+)\s€: sanzione e interessi decorrono dal 28\/12\/2026/.exec(detail)?.[1];
+  };
+  vi.setSystemTime("2027-01-05");
+  expect(missed(2500)).toBe("1.760,00");
+  expect(missed(2500, vatForm("2026-12", 1000, "2026-12-28"))).toBe("760,00");
+  expect(missed(2500, vatForm("2026-12", 1760, "2026-12-28"))).toBeUndefined();
+  // 88 % of what December came to would have done.
+  expect(missed(1000)).toBe("880,00");
+  expect(missed(110)).toBeUndefined();
+});
