@@ -35,7 +35,7 @@ const vatForms = remembered((documents: CashLedgerDocument[]) =>
 
 type Due = Pick<
   VatPeriod,
-  "earlierCredit" | "interest" | "owed" | "paid" | "toPay" | "remainingCredit" | "isPaid" | "advance"
+  "earlierCredit" | "interest" | "owed" | "paid" | "toPay" | "remainingCredit" | "isPaid" | "advance" | "missedAdvance"
 >;
 
 /** For a period that nothing is known of. */
@@ -78,11 +78,13 @@ function amountOf({ toPay, isPaid, dueDate, flatRate, advance }: ReturnType<type
 }
 
 /** How the amount comes about: what was taken off and paid, and what is in it besides the tax. */
-function accountNotes({ earlierCredit, interest, owed, paid, remainingCredit }: ReturnType<typeof periodFigures>) {
+function accountNotes(figures: ReturnType<typeof periodFigures>) {
+  const { earlierCredit, interest, owed, paid, remainingCredit, missedAdvance = 0 } = figures;
   return [
     earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`,
     interest > 0 && `Interessi 1% ${formatEuro(interest)}`,
     paid > 0 && `Versati ${formatEuro(paid)} di ${formatEuro(owed)}`,
+    missedAdvance > 0 && `Acconto non versato ${formatEuro(missedAdvance)}`,
     earlierCredit === 0 && remainingCredit > 0 && `Credito da riportare ${formatEuro(remainingCredit)}`,
   ].filter(Boolean);
 }
