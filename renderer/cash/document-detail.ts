@@ -42,6 +42,7 @@ export function renderCashDocument(id: string): Detail | undefined {
         ${renderInfoField("Importo", total === amount ? formatEuro(total) : `${formatEuro(amount)} + IVA ${vatText(document)} = ${formatEuro(total)}`)}
         ${rows.map((row) => renderInfoField(rowLabel(row), formatEuro(row.amount)))}
         ${f24Surcharge(rows) > 0 && renderInfoField("Di cui sanzioni e interessi", formatEuro(f24Surcharge(rows)))}
+        ${isF24(document) && document.vatCredit && renderInfoField("Di cui con credito IVA", formatEuro(document.vatCredit))}
         ${renderInfoField("Pagamento", paymentOf(document).filter(Boolean).join(" - "))}
         ${renderInfoField("Conto / centro", [accountName(document.accountCode), document.costCenterCode].filter(Boolean).join(" / "))}
         ${!onlyMovesMoney(document) && renderInfoField("Deducibilita", deductibilityText(document))}
