@@ -1,3 +1,4 @@
+import type { F24Form } from "../../shared/contracts";
 import { taxKey } from "../../shared/taxes";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, scopeToBooks } from "../records/active-client";
@@ -99,6 +100,11 @@ export function renderCashDocumentForm(): Markup {
 /** What the form holds before anything is typed. */
 type Proposed = ReturnType<typeof proposedF24> | ReturnType<typeof proposedVoucher>;
 
+function proposedOperation({ id, f24DocumentType }: Partial<F24Form>): keyof typeof f24Operations {
+  if (!id) return "debt";
+  return f24DocumentType?.startsWith("quietanza") ? "receipt" : "paid";
+}
+
 function renderDocumentFields(proposed: Proposed): Markup {
   const customers = scopeToBooks(appState.customers);
   const { type, date: issued, description, category, subjectType, subjectName, notes } = proposed;
@@ -106,7 +112,7 @@ function renderDocumentFields(proposed: Proposed): Markup {
   return formSection({
     title: "Documento",
     fields: html`
-      ${isF24 && select("Cosa vuoi fare?", "f24Operation", options(f24Operations, proposed.id ? "receipt" : "debt"))}
+      ${isF24 && select("Cosa vuoi fare?", "f24Operation", options(f24Operations, proposedOperation(proposed)))}
       ${select("Tipo documento", "type", options(types, type))}
       ${select("Direzione", "direction", options(directions, proposed.direction ?? "uscita"))}
       ${field({ label: "Data" }, html`<input name="date" type="date" required value="${issued}">`)}

@@ -2,7 +2,7 @@ import { bookedF24Fields } from "../../shared/cash";
 import type { F24Form, F24Payload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
-import { f24Total } from "../../shared/taxes";
+import { f24Total, unknownTax, writtenRows } from "../../shared/taxes";
 import { typedTexts } from "../shell/forms";
 import { chosen, field, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -22,12 +22,13 @@ import { type Controls, followStatus, type Rules, show, showPart } from "./form-
 
 // An F24 form in the form of cash documents: what it pays, and its receipt.
 
-/** Whoever completes a prepared form has its receipt at hand: it is paid. */
+/** Whoever completes a prepared form has its receipt at hand: it is paid. One that names no tax needs only that. */
 export function proposedF24(): Partial<F24Form> & Pick<F24Form, "type" | "date"> {
   const today = todayUtc();
   const prepared = completedF24();
   if (prepared) {
     const { paidAt = today, f24DocumentType, f24Protocol } = prepared;
+    if (prepared.movementId && writtenRows(prepared).some(({ tax }) => tax === unknownTax)) return prepared;
     const isReceipt = f24DocumentType?.startsWith("quietanza");
     return {
       ...prepared,

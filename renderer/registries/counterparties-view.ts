@@ -155,12 +155,17 @@ function columns(client: boolean): Column<CounterpartyAccount>[] {
     {
       title: "Stato",
       kind: "fit",
-      cell: ({ overdue }) =>
-        overdue > 0 ? pill("red", counted(overdue, "scaduta", "scadute")) : pill("green", "regolare"),
+      cell: renderState,
       order: ({ overdue }) => overdue,
     },
     { title: "Azioni", kind: "fit", cell: renderActions },
   ];
+}
+
+/** What the journal lacks isn't among the open items, so that nobody can say yet that all is paid in time. */
+function renderState({ overdue, documents }: CounterpartyAccount): Markup {
+  if (overdue > 0) return pill("red", counted(overdue, "scaduta", "scadute"));
+  return stillToPost(documents) ? pill("blue", "da registrare") : pill("green", "regolare");
 }
 
 /** Leads to the invoices of a customer or supplier. */

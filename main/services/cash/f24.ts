@@ -9,12 +9,23 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
+import { groupBy } from "../../../shared/lists";
 import { exceeds, isAmount, isPositiveAmount, roundMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
-import { f24Total, isOfVat, isSameRow, isUnnamed, paysTaxes, unknownTax, writtenRows } from "../../../shared/taxes";
+import {
+  f24Surcharge,
+  f24Total,
+  isOfVat,
+  isSameRow,
+  isUnnamed,
+  paysTaxes,
+  unknownTax,
+  writtenRows,
+} from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
-import { reading } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
+import { enterOpposite } from "../accounting/reversals";
 import { assertAttachmentSize } from "../common/attachments";
 import { primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { paidRows } from "../taxes/overpayment";
@@ -73,8 +84,10 @@ export function completeF24(
         attachmentDataUrl,
       };
   const completed: F24Form = { ...newForm(draft, companyId, payload, createdAt, id), ...file, movementId };
-  if (movementId) assertJournalStays(document, completed);
-  else if (isPaidForm(completed)) {
+  if (movementId) {
+    assertJournalStays(document, completed);
+    bookNamed(draft, scope, reading(document), completed);
+  } else if (isPaidForm(completed)) {
     const rows = paidRows(draft, completed, true);
     payWith(draft, completed, rows);
     completed.wasPrepared = true;
@@ -98,6 +111,24 @@ function assertJournalStays(before: F24Form, after: F24Form): void {
   throw new Error(
     "Il pagamento di questo F24 e gia in prima nota: importo, date, conto e tributo non si cambiano piu. Per correggerli storna la registrazione.",
   );
+}
+
+/** A tax that gets its name later leaves the account where it waited: the journal takes the payment back and anew. */
+function bookNamed(draft: Snapshot, scope: Scope, before: F24Form, after: F24Form): void {
+  const movement = recordById(reading(draft.movements), before.movementId);
+  if (!movement || !stands(movement) || onAccounts(before) === onAccounts(after)) return;
+  const description = `Storno registrazione ${movement.sequenceNumber}: indicato il tributo pagato`;
+  enterOpposite(draft, scope, movement, description);
+  after.movementId = storeMovement(draft, scope, buildCashLedgerMovement(draft, after, new Date().toISOString())).id;
+}
+
+/** What a form brings to each account, as one text to compare. */
+function onAccounts(form: F24Form): string {
+  const rows = groupBy(writtenRows(form), ({ accountCode }) => accountCode);
+  return [...rows]
+    .map(([account, paid]) => `${account} ${f24Total(paid)} ${f24Surcharge(paid)}`)
+    .sort()
+    .join();
 }
 
 function newForm(data: Snapshot, companyId: string, payload: F24Payload, createdAt: string, id?: string): F24Form {

@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import { reverseCashDocument } from "../../../main/services/accounting/reversals";
 import { completeF24 } from "../../../main/services/cash/f24";
 import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
 import type { CashLedgerPayload, Company, F24Form, F24Payload } from "../../../shared/contracts";
+import { groupBy } from "../../../shared/lists";
+import { sumMoney } from "../../../shared/money";
 import { accountant, books, invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
 
@@ -212,6 +215,25 @@ test("the traffic light and the controls name what a professional has to check",
     enter({ subjectName: "CARTOLERIA neri", ...parts }, ordinary.ledger.data).document.risk.reasons;
   expect(again({})).toEqual(["Possibile documento duplicato."]);
   expect(again({ amount: 100.02 })).not.toContain("Possibile documento duplicato.");
+});
+
+test("a tax that gets its name after the payment moves to its own account, also when the form is taken back", () => {
+  const { ledger, document } = enter({ type: "f24", vatRate: 0, accountCode: "260.001", amount: 600 });
+  const balances = () => {
+    const lines = ledger.data.movements.flatMap((movement) => movement.lines);
+    const accounts = groupBy(lines, ({ accountCode }) => accountCode);
+    const sums = [...accounts].map(([account, own]) => [account, sumMoney(own, ({ debit, credit }) => debit - credit)]);
+    return Object.fromEntries(sums.filter(([, sum]) => sum !== 0));
+  };
+  const rows = [f24Row("iva 2026-02", 550), f24Row("secondo-acconto 2025", 50, { accountCode: "260.020" })];
+  const complete = () => ledger.change(completeF24, { ...(document as F24Form), rows, documentId: document.id });
+  expect(balances()).toEqual({ "260.001": 600, "100.001": -600 });
+  complete();
+  expect(balances()).toEqual({ "260.001": 550, "260.020": 50, "100.001": -600 });
+  complete();
+  expect(ledger.data.movements).toHaveLength(3);
+  ledger.change(reverseCashDocument, { documentId: document.id });
+  expect(balances()).toEqual({});
 });
 
 test("a prepared F24 is completed where it stands, and what the journal holds of it changes no more", () => {
