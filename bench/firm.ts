@@ -599,7 +599,7 @@ export const mornings: Record<string, Morning> = {
       }),
     toDo: [
       "! 7/1/2027 srl-6: Fattura 90/2026",
-      // The advance that he hasn't paid either is part of what December asks for.
+      // How much his advance would have been nobody can say: the books of 2025 are elsewhere.
       "! 16/12/2026 ditta-9: F24 IVA 2026-11",
       "11/1/2027 srl-7: Fattura 91/2026",
     ],
