@@ -22,7 +22,7 @@ import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone, isSaidNotOwed, lastSaidDone } from "../common/resolutions";
 import { computeVatRegisters, vatKnownAt } from "../vat/registers";
-import { openVatCredit, type VatCredit, withUses } from "./credit";
+import { type CreditUse, openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { rowsOfForms } from "./older-forms";
 import { paymentsWith, type TaxPayment } from "./tax-payments";
@@ -174,7 +174,10 @@ function accountPeriods(
     if (period.endsWith("-12")) lastYear = vatPeriod;
     return [{ ...vatPeriod, remainingCredit: credit.left, ...advance }];
   });
-  const overdrawn = groupBy(credit.overdrawn, ({ date }) => vatPeriodEnd(company, date.slice(0, 7)));
+  // What was taken before the first document is told with its period.
+  const periodOf = ({ date }: CreditUse) =>
+    [vatPeriodEnd(company, date.slice(0, 7)), periods[0]?.period ?? ""].sort().at(-1)!;
+  const overdrawn = groupBy(credit.overdrawn, periodOf);
   return periods.map((vatPeriod) => {
     const uses = overdrawn.get(vatPeriod.period);
     return uses ? { ...vatPeriod, overdrawnCredit: sumMoney(uses, ({ amount }) => amount) } : vatPeriod;

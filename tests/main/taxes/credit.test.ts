@@ -88,6 +88,14 @@ const cases: Case[] = [
     ["2026-08 500"],
   ],
   [
+    "what was used before the first document is named, too",
+    monthly,
+    "2026-05-10",
+    trading({ "2026-04": 500 }),
+    [paidForm("2026-02-16", 200, inps)],
+    ["2026-04 500 overdrawn 200"],
+  ],
+  [
     "what the State has paid back is credit no more",
     monthly,
     "2026-05-10",
