@@ -1,6 +1,6 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import { lacks, seat } from "../../../shared/company-rules";
-import type { ClosureArea, Company, Snapshot, StudioClosureTask } from "../../../shared/contracts";
+import type { ClosureArea, Company, Snapshot, StudioClosureTask, VatPeriod } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { hasOpenExchange } from "../../../shared/invoices";
 import { roundMoney } from "../../../shared/money";
@@ -187,13 +187,16 @@ function checkF24(closing: Closing): Outcome {
   const status = liquidation?.status === "chiusa" ? "in_corso" : "da_fare";
   const isLiquidated = liquidation || isFlatRatePeriod(company, period);
   const vatPeriod = isLiquidated && vatPeriodOf(data, company, period);
-  const outcome =
-    vatPeriod && vatPeriod.toPay > 0
-      ? toDo(
-          `Saldo IVA a debito ${formatEuro(vatPeriod.toPay)}: predisporre/controllare F24 dopo quadratura.${partsOfVat(vatPeriod)}`,
-        )
-      : toDo("Nessun debito IVA chiaro da F24 nel periodo oppure liquidazione non ancora definitiva.", "medium");
-  return { ...outcome, status, linkedEntityType: "vat" };
+  return { ...paymentOutcome(vatPeriod || undefined), status, linkedEntityType: "vat" };
+}
+
+function paymentOutcome(vatPeriod: VatPeriod | undefined): Outcome {
+  if (vatPeriod?.isPaid) return toDo(`IVA del periodo versata: ${formatEuro(vatPeriod.paid)}.`, "medium");
+  if (!vatPeriod?.toPay) {
+    return toDo("Nessun debito IVA chiaro da F24 nel periodo oppure liquidazione non ancora definitiva.", "medium");
+  }
+  const owed = formatEuro(vatPeriod.toPay);
+  return toDo(`Saldo IVA a debito ${owed}: predisporre/controllare F24 dopo quadratura.${partsOfVat(vatPeriod)}`);
 }
 
 function checkMargins(): Outcome {

@@ -11,6 +11,7 @@ import type {
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
+import { f24Row } from "../../support/f24";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -103,6 +104,20 @@ test("what is blocked keeps a month open", async () => {
   await expect(finalize()).rejects.toThrow(
     "Chiusura bloccata: Setup fiscale e contabile, Ciclo fatture e SDI. Risolvi",
   );
+});
+
+test("a checklist says of a month's VAT whether it is paid", async () => {
+  const { app, generate } = closing();
+  const said = async () => (await generate()).find(({ title }) => title === "F24 e pagamenti fiscali")!.detail;
+  const month = { companyId: "alfa", period };
+  const { balance } = await app.command("partner", "vat.generateLiquidation", month);
+  expect(await said()).toContain(`Saldo IVA a debito ${formatEuro(balance)}`);
+  await app.command("partner", "cash.createDocument", {
+    ...{ companyId: "alfa", type: "f24", direction: "uscita", date: "2026-06-12", paymentStatus: "pagato" },
+    ...{ subjectName: "Agenzia delle Entrate", category: "F24", description: "IVA", accountCode: "260.001" },
+    ...{ amount: balance, vatRate: 0, deductible: "no", rows: [f24Row(`iva ${period}`, balance)] },
+  });
+  expect(await said()).toBe(`IVA del periodo versata: ${formatEuro(balance)}.`);
 });
 
 test("what a client owes his suppliers stays overdue, whatever he owes a customer", async () => {
