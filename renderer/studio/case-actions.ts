@@ -112,7 +112,7 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
     assignee: "cliente",
     visibility: "cliente_studio",
     // What is overdue already leaves the client a week.
-    dueDate: dueDate && dueDate <= todayUtc() ? addDaysIso(todayUtc(), 7) : dueDate,
+    dueDate: dueDate && dueDate < todayUtc() ? addDaysIso(todayUtc(), 7) : dueDate,
     tags: ["commercialista", "documenti", caseKind(found).toLowerCase()],
     assignedUserId: defaultAssigneeForCompany(companyId),
     linkedEntityType: source === "invoice" || source === "cash" ? source : "none",

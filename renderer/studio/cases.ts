@@ -47,7 +47,8 @@ function continueButton(found: ProfessionalCase, label: string): Content {
   }
   const place = html`
     ${placeData({ invoiceId: cycle && entityId, cycle, period })}
-    ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}`;
+    ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}
+    ${actionView === "vat" && period && html`data-tab="liquidations"`}`;
   return paymentButton(id.replace(/^deadline:/, ""), label) || clientViewButton(actionView, companyId, label, place);
 }
 
