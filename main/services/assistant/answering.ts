@@ -4,7 +4,7 @@ import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { type RowsOf, run } from "./executor/run";
 import { sumOf } from "./executor/worth";
-import type { Query, QueryFilter, Row, RowKind } from "./query";
+import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { companyName } from "./writer/labels";
@@ -22,7 +22,7 @@ function rowsIn(context: AiContext): RowsOf {
 }
 
 export function answerQuery(asked: Query, context: AiContext): Told {
-  const query = withUsualState(asked);
+  const query = asPayments(withUsualState(asked));
   const [company, ...others] = query.only?.company ?? [];
   const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
   const own = isOfOne ? context.ofClient(company) : context;
@@ -44,13 +44,30 @@ function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }:
 
 const standing = new Set<RowKind>(["taxes", "requests", "work"]);
 
-/** Of what is due one asks for what is still to be done, unless a time or a state is said. "Today" has all that waits. */
+/** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has all that waits. */
 function withUsualState({ time: said, ...query }: Query): Query {
   const { rows, state, value, ask } = query;
   const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
   const time = isToday && rows.every((one) => one === "work") ? undefined : said;
-  const isOpen = !state && !time && !value && !Array.isArray(ask) && rows.every((one) => standing.has(one));
+  const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
+  const isOpen = !state && isToCome && !value && !Array.isArray(ask) && rows.every((one) => standing.has(one));
   return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }) };
+}
+
+const paidByForm = new Set<Kind>(["f24", "iva", "ritenute"]);
+
+/** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
+function asPayments({ time, ...query }: Query): Query {
+  const { rows, state, ask, only, value, against } = query;
+  const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !only?.matter && !against;
+  const isOfForms = only?.kind?.every((kind) => paidByForm.has(kind)) ?? true;
+  const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
+  if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
+  return {
+    ...query,
+    ...{ rows: ["payments"], state: undefined, only: { kind: ["f24"], ...only } },
+    ...(time && { time: { ...time, by: "own" } }),
+  };
 }
 
 /** Who works for several hears of each what adds up to the total. */

@@ -128,7 +128,7 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     documentsCalled: (number) =>
       inReach
         .flatMap((id) => recordsOfCompany(data.invoices, id))
-        .filter((invoice) => invoice.number === number)
+        .filter((invoice) => invoice.number.toLowerCase() === number)
         .sort(descending(({ issueDate }) => issueDate))
         .map(({ id }) => id),
   };

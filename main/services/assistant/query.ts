@@ -18,9 +18,20 @@ export type RowKind =
   | "assets"
   | "journal";
 
-/** "missing" is what proves a payment, or a paper that the firm waits for; "inTime" is told by the days, not by a row. */
+/** "missing" is what proves a payment, or a paper that the firm waits for; "inTime" and "delayed" are told by the days, paid or not. */
 export type RowState =
-  "open" | "late" | "paid" | "inTime" | "draft" | "unsent" | "sent" | "refused" | "unposted" | "done" | "missing";
+  | "open"
+  | "late"
+  | "paid"
+  | "inTime"
+  | "delayed"
+  | "draft"
+  | "unsent"
+  | "sent"
+  | "refused"
+  | "unposted"
+  | "done"
+  | "missing";
 
 /** What tells the rows of one source apart; a row may be of several kinds. */
 export type Kind =

@@ -67,6 +67,10 @@ const archive: Row[] = [
     ],
   }),
   row("money", "bank", { net: 2000, kind: ["bank"], date: "2026-09-04" }),
+  sale("fifth", "verdi", "2024-03-01", 500, { total: 610, states: paid, left: 0 }),
+  sale("punctual", "verdi", "2024-03-01", 10, { states: paid, left: 0, dueDate: "2024-04-01", paidDate: "2024-03-30" }),
+  sale("tardy", "verdi", "2024-03-01", 20, { states: paid, left: 0, dueDate: "2024-04-01", paidDate: "2024-04-11" }),
+  vat("advance", month("2026-09"), "2026-12-28", 0, { companyId: "delta", net: 198, left: undefined }),
   vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
   vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
   vat("september", month("2026-09"), "2026-10-16", 10, { states: [], isApart: true, credit: 9 }),
@@ -184,6 +188,18 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     ["ahead", "in-part"],
     150,
   ],
+  [
+    "a tax whose amount nobody knows isn't worth the balance of its month",
+    { ...taxes, state: "open", only: { company: ["delta"] } },
+    ["advance"],
+    0,
+  ],
+  [
+    "an amount is told with its VAT or without",
+    { ...sales, atLeast: { amount: 610 }, atMost: { amount: 610 } },
+    ["fifth"],
+    500,
+  ],
   ["'when' is the next day ahead", { ...sales, state: "open", ask: "when", only: rossi }, ["august"]],
   [
     "if there is none, what is overdue",
@@ -212,6 +228,9 @@ test("in January it is last year that is asked about, until there is something o
 });
 
 test.each<[rule: string, state: Row["states"][number], only: Query["only"], holds: boolean, decisive: string[]]>([
+  ["in time is what was paid by its day", "inTime", { document: ["punctual"] }, true, ["punctual"]],
+  ["and what wasn't is delayed", "delayed", { document: ["tardy"] }, true, ["tardy"]],
+  ["so that it isn't in time", "inTime", { document: ["tardy", "punctual"] }, false, ["tardy"]],
   ["paid is what is paid whole", "paid", rossi, false, ["august", "may"]],
   ["of an invoice that is", "paid", { document: ["old"] }, true, ["old"]],
   ["late holds as soon as one is", "late", rossi, true, ["may"]],

@@ -102,7 +102,8 @@ describe("a question by itself", () => {
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     // What for.
-    ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] } }],
+    ["quanto ho speso di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
+    ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] }, per: "account" }],
     ["quanto ho guadagnato a ottobre?", { rows: ["result"], ask: "amount", time: october }],
     ["com'è messa la scuderia?", { rows: ["result"], ask: "overview", only: ofStable }],
     ["se il canile paga tutto quanto ho in banca?", { ...owed, rows: ["money", "sales"], only: ofKennel }],

@@ -27,7 +27,9 @@ function isOneOf<Value>(allowed: readonly Value[] | undefined, ...values: (Value
 /** Whether a row meets the conditions that rows of its source know: a bank account has no customer. */
 function meets(row: Row, { company, party, document, kind, matter }: QueryFilter): boolean {
   const { knows, kinds } = sources[row.rows];
-  const ownKinds = kind?.filter((one) => kinds.includes(one));
+  const said = kind?.filter((one) => kinds.includes(one));
+  // Notes are invoices, too; a till receipt is none.
+  const ownKinds = said?.includes("invoice") ? [...said, "creditNote", "debitNote"] : said;
   return (
     isOneOf(company, row.companyId) &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
@@ -70,16 +72,18 @@ function isAbout({ title, partyName, fields, matter, parts }: Row, [said, ...oth
   );
 }
 
-function ofMatter(rows: Row[], matter: readonly string[] = []): Row[] {
+function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = false): Row[] {
   if (matter.length === 0) return rows;
-  const about = matter.length > 1 ? rows.filter((row) => isAbout(row, matter)) : [];
+  const about = matter.length > 1 && !areSeveral ? rows.filter((row) => isAbout(row, matter)) : [];
   return (about.length > 0 ? about : rows).map((row) => narrowed(row, matter));
 }
 
-export function matchingRows(rows: readonly Row[], { only = {}, state, time }: Query): Row[] {
+export function matchingRows(rows: readonly Row[], { only = {}, state, time, per }: Query): Row[] {
   const found = ofMatter(
     rows.filter((row) => meets(row, only)),
     only.matter,
+    // Several things are told account by account.
+    per === "account",
   );
   return state === "open" || state === "late" || time?.by === "due" ? found.flatMap(asDue) : found;
 }

@@ -41,6 +41,27 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
+  const found = runInYears(asked, rowsOf);
+  return asked.time && asked.ask === "average" && asked.per === "month" ? withEmptyMonths(found, asked.time) : found;
+}
+
+/** Of a time that was said all its months count for a mean, those without anything, too. */
+function withEmptyMonths(found: Found, { periods }: NonNullable<Query["time"]>): Found {
+  const known = new Set(found.groups.map(({ key }) => key));
+  const empty = periods
+    .flatMap(monthsOf)
+    .filter((key) => !known.has(key) && key < todayUtc().slice(0, 7))
+    .map((key): Group => ({ key, rows: [], amount: 0, days: 0 }));
+  return { ...found, groups: [...found.groups, ...empty].sort(ascending(({ key }) => key)) };
+}
+
+function monthsOf({ from, to }: Period): string[] {
+  const months = [];
+  for (let month = from.slice(0, 7); from && month <= to.slice(0, 7); month = monthsAfter(month, 1)) months.push(month);
+  return months;
+}
+
+function runInYears(asked: Query, rowsOf: RowsOf): Found {
   const years = asked.time ? [] : assumedYears(asked);
   const found = runIn(years[0] ? { ...asked, time: years[0] } : asked, rowsOf);
   const isOver = ({ rows, groups }: Found) => rows.length > 0 && !(asked.per && asked.first && groups.every(isRunning));
@@ -97,7 +118,9 @@ function lastTwelveMonths(): Query["time"] {
 }
 
 /** This year and the one before, for what arises over time. */
-function assumedYears({ rows, state, ask, only, first, per, value, against }: Query): Query["time"][] {
+function assumedYears(query: Query): Query["time"][] {
+  const { rows, state, ask, only, first, per, value, against } = query;
+  if (isExact(query)) return [];
   const isOfEvents =
     (ask === "whether" && !rows.includes("result")) || ask === "when" || ask === "why" || Array.isArray(ask);
   const isOver = state === undefined || state === "sent" || state === "paid";
@@ -124,6 +147,7 @@ function isInState(row: Row, state: RowState | undefined): boolean {
   const { rows, states } = row;
   // What is still open is in time as long as its day isn't past.
   if (state === "inTime") return daysOf(row) <= 0;
+  if (state === "delayed") return daysOf(row) > 0;
   return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
 }
 
@@ -191,6 +215,8 @@ function dayOf({ dueDate, date }: Row, query: Query): string {
 function nearest(rows: Row[], query: Query): Row[] {
   const { ask, first, time } = query;
   const asksForDay = ask === "when" && !time;
+  if (first?.which === "least" && first.of === "date")
+    return rows.toSorted(ascending((row) => dayOf(row, query))).slice(0, 1);
   if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
     return rows.toSorted(descending((row) => dayOf(row, query))).slice(0, 1);
   }
@@ -257,7 +283,13 @@ function groupsOf(rows: Row[], query: Query): Group[] {
 function isBounded(row: Row, groups: readonly Group[], query: Query): boolean {
   if (!query.atLeast && !query.atMost) return true;
   if (query.per) return groups.some(({ rows }) => rows.some(({ id }) => id === row.id));
-  return isWithinBounds(worthOf(row, query), daysOf(row), query);
+  // "Quella da 610 euro" is told with its VAT or without.
+  const amounts = isExact(query) ? [worthOf(row, query), row.net, row.total] : [worthOf(row, query)];
+  return amounts.some((amount) => isWithinBounds(amount, daysOf(row), query));
+}
+
+function isExact({ atLeast, atMost }: Query): boolean {
+  return atLeast?.amount !== undefined && atLeast.amount === atMost?.amount;
 }
 
 function isWithinBounds(amount: number, days: number, { atLeast, atMost }: Query): boolean {

@@ -46,7 +46,9 @@ export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn
   if (value === "lateCost") return lateCostOf(row, paidOn).totalDue;
   if (value === "days") return daysOf(row);
   if (query.state === "paid" && row.paid !== undefined) return row.paid;
-  return asksForRest(query) && row.left !== undefined ? row.left : row.net;
+  if (!asksForRest(query)) return row.net;
+  // Of a tax whose amount nobody knows the balance of its month isn't owed.
+  return row.left ?? (row.rows === "taxes" ? 0 : row.net);
 }
 
 export function sumOf(rows: readonly Row[], query: Pick<Query, "state" | "value" | "paidOn">): number {

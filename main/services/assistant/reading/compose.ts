@@ -36,63 +36,26 @@ export function composed(
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  ...["-", "to-me", "me", "them", "not", "owe", "give", "get", "sell", "buy", "costs", "sales", "bills", "takings"],
-  ...[
-    "payments",
-    "credits",
-    "debts",
-    "money-word",
-    "clients",
-    "suppliers",
-    "firm-clients",
-    "adviser",
-    "open",
-    "late",
-    "going",
-    "standing",
-    "more",
-    "fewer",
-  ],
-  ...[
-    "invoice",
-    "exchange",
-    "arrive",
-    "outcome",
-    "earn",
-    "send",
-    "deadline",
-    "compare",
-    "of-row",
-    "in-time",
-    "company-kind",
-    "advance",
-  ],
-  ...[
-    "ask",
-    "per",
-    "first",
-    "of",
-    "kind",
-    "field",
-    "matter",
-    "trade",
-    "result",
-    "want",
-    "post",
-    "named",
-    "duty",
-    "third",
-  ],
-];
+  "- to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send post want advance of-row company-kind habit",
+  "open late in-time left going standing result earn more fewer compare ask per first of kind field matter trade",
+].flatMap((line) => line.split(" "));
 
-function leftOver(sentence: Sentence, { rows, only, per }: Query, used: readonly string[]): string[] {
-  // "Il margine di ogni cliente" isn't known.
-  const isGrouped =
-    per !== undefined || rows.some((one) => one === "parties" || one === "companies" || one === "requests");
+/** What a question that goes on says, and isn't understood. */
+export function unreadIn(sentence: Sentence, query: Query): string[] {
+  return leftOver(sentence, query, [...alwaysUsed, "draft", "refused"]);
+}
+
+/** Signs that are understood only where the query has their part: no rows know who has grown most. */
+const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
+  compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
+  "per=party": ({ rows, per }) => per !== undefined || !rows.includes("result"),
+};
+
+function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
+  const { rows, only } = query;
   const isRead = (meaning: string) =>
-    meaning === "per=party"
-      ? isGrouped || !rows.includes("result")
-      : used.includes(meaning) || used.includes(meaning.split("=")[0]!);
+    onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
   const said = sentence.phrases
     .filter(({ meanings }) => !meanings.some(isRead))
     .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
@@ -140,6 +103,8 @@ export function partsOf(
     Object.assign(query, amountsOf(sentence));
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
+  // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
+  if (!query.per && thingsIn(sentence, things).length > 1) query.per = "account";
   const isOfAll = signs.has("standing") || !(signs.has("result") || signs.has("going") || signs.has("loss"));
   if (isOfAll && query.rows[0] === "result" && !signs.has("result")) query.ask = "overview";
   // A firm asks for its clients' deadlines, not for what they owe to suppliers.
@@ -189,25 +154,35 @@ function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
 
 // Of whom and what
 
+/** What it is about, thing by thing, each with all its names. */
+export function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
+  const { phrases, words } = sentence;
+  const listed = phrases.filter(isOfThing).flatMap(({ from, to }) => {
+    const names = things.find((one) => one.includes(words.slice(from, to).join(" ")));
+    return names ? [names] : [];
+  });
+  return [...listed, ...unknownWords(sentence).flatMap(({ word, isThing }) => (isThing ? [[word]] : []))];
+}
+
 export function filterOf(
   sentence: Sentence,
   { rows }: Pick<Query, "rows">,
   known: Known,
   things: readonly string[][],
 ): QueryFilter {
-  const { parties, companies, documents, phrases, words } = sentence;
-  const listed = phrases
-    .filter(isOfThing)
-    .flatMap(({ from, to }) => things.find((names) => names.includes(words.slice(from, to).join(" "))) ?? []);
-  const others = unknownWords(sentence).flatMap(({ word, isThing }) => (isThing ? [word] : []));
+  const { parties, companies, documents, phrases } = sentence;
   const adviser =
     phrases.some(({ meanings }) => meanings.includes("adviser")) &&
     rows.some((one) => one === "purchases" || one === "payments");
   const matter = rows.some((one) => ofThings.has(one))
-    ? [...listed, ...others, ...(adviser ? ["commercialista"] : [])]
+    ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
     : [];
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   const kind = valuesOf<Kind>(sentence, "kind");
+  // "Quante fatture?" counts no till receipts.
+  const isCounted = askSaid(sentence) === "number" && phrases.some(({ meanings }) => meanings[0] === "invoice");
+  if (isCounted && kind.length === 0 && rows.every((one) => one === "sales" || one === "purchases"))
+    kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {
     const has = (name: string) => phrases.some(({ meanings }) => meanings.includes(name));
     if (has("suppliers")) kind.push("supplier");
@@ -227,7 +202,8 @@ export function filterOf(
 const owed = new Set<Query["state"]>(["open", "late"]);
 
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
-export function timeOf({ rows, state }: Query, { past, due }: Sentence, signs: Signs): Query["time"] {
+export function timeOf({ rows, state }: Query, sentence: Sentence, signs: Signs): Query["time"] {
+  const { past, due } = sentence;
   if (!past || !due) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past.preposition);
@@ -239,9 +215,14 @@ export function timeOf({ rows, state }: Query, { past, due }: Sentence, signs: S
       return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
-  const isOwn = !isOfTaxes && (isMoved || isOf || !owed.has(state));
+  const isForPast = past.preposition === "per" && past.period.to < todayUtc();
+  const isOwn = !isOfTaxes && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+}
+
+function toPeriod({ from, to }: AskedPeriod): Period {
+  return { from, to };
 }
 
 function upTo({ period }: AskedTime): Period {
@@ -251,11 +232,11 @@ function upTo({ period }: AskedTime): Period {
 /** What is held against another time isn't part of it. */
 function periodsOf({ period, comparedWith }: AskedTime): Period[] {
   const parts: AskedPeriod[] = period.parts?.filter((part) => part !== comparedWith) ?? [period];
-  return parts.map(({ from, to }) => ({ from, to }));
+  return parts.map(toPeriod);
 }
 
-export function compare(query: Query, { past }: Sentence): void {
-  const { comparedWith } = past ?? {};
+export function compare(query: Query, sentence: Sentence): void {
+  const { comparedWith } = sentence.past ?? {};
   if (comparedWith && !query.against && !query.per && !owed.has(query.state)) {
     query.against = { time: { from: comparedWith.from, to: comparedWith.to } };
     delete query.first;
@@ -264,14 +245,21 @@ export function compare(query: Query, { past }: Sentence): void {
 
 // In which order
 
-export function orderOf({ rows }: Query, sentence: Sentence, signs: Signs, known: Known): Pick<Query, "per" | "first"> {
+type Said = "most" | "least" | "worst" | "next" | "last" | "earliest";
+
+export function orderOf(
+  { rows, state }: Query,
+  sentence: Sentence,
+  signs: Signs,
+  known: Known,
+): Pick<Query, "per" | "first"> {
   if (rows.some((one) => one === "companies" || one === "parties")) return {};
   const per = valuesOf<NonNullable<Query["per"]>>(sentence, "per");
   // "Chi ha più crediti?"
-  const isOfOne = per.length > 0 || /\b(?:chi|qual[ei])\b/.test(sentence.plain);
+  const isOfOne = per.length > 0 || /\b(?:chi|qual[ei]?)\b/.test(sentence.plain);
   const ofNoun = !isOfOne ? undefined : signs.has("more") ? "most" : signs.has("fewer") ? "least" : undefined;
-  const [said = ofNoun] = valuesOf<"most" | "least" | "next" | "last" | "earliest">(sentence, "first");
-  const isRanked = said === "most" || said === "least";
+  const [said = ofNoun] = valuesOf<Said>(sentence, "first");
+  const isRanked = said === "most" || said === "least" || said === "worst";
   const { companies, parties } = sentence;
   const isOfTheirs =
     companies.length === 1 || sentence.phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
@@ -286,16 +274,14 @@ export function orderOf({ rows }: Query, sentence: Sentence, signs: Signs, known
   const others = per.filter((one) => one !== "party" && one !== "company");
   return {
     per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : others[0],
-    first: said && firstBy(said, signs.has("of=days")),
+    first: said && firstBy(said, owed.has(state), signs.has("of=days")),
   };
 }
 
-function firstBy(said: "most" | "least" | "next" | "last" | "earliest", isOfDays: boolean): Query["first"] {
+/** The worst debtor owes most, the worst month has sold least. */
+function firstBy(said: Said, isOwed: boolean, isOfDays: boolean): Query["first"] {
   if (said === "next" || said === "last") return { which: said, of: "date" };
   if (said === "earliest") return { which: "least", of: "date" };
-  return { which: said, of: isOfDays ? "days" : "amount" };
-}
-
-export function isToCome({ due }: Sentence): boolean {
-  return due !== undefined && due.period.to >= todayUtc();
+  const which = said !== "worst" ? said : isOwed ? "most" : "least";
+  return { which, of: isOfDays ? "days" : "amount" };
 }

@@ -1,4 +1,5 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
+import type { Said } from "./lexicon";
 import type { Sentence } from "./sentence";
 
 // Who pays whom, and how far it is.
@@ -8,16 +9,10 @@ export interface Dealing {
   side?: "in" | "out";
   /** Still to be paid, moved already, or only billed. */
   stage: "open" | "moved" | "billed";
-  /** Said of oneself: "devo", "ho pagato", "mi deve". */
+  /** Said of oneself, "devo", "mi ha pagato", or by a noun: whoever is named changes nothing. */
   isExplicit: boolean;
 }
 
-const isOneOf =
-  (...names: string[]) =>
-  ({ meanings }: { meanings: readonly string[] }) =>
-    names.some((name) => meanings.includes(name));
-
-const verbs = ["give", "get", "sell", "buy"];
 const nouns: Record<string, Dealing> = {
   credits: { side: "in", stage: "open", isExplicit: true },
   debts: { side: "out", stage: "open", isExplicit: true },
@@ -27,110 +22,114 @@ const nouns: Record<string, Dealing> = {
   costs: { side: "out", stage: "billed", isExplicit: true },
   bills: { side: "out", stage: "billed", isExplicit: true },
 };
+const verbs = ["give", "get", "sell", "buy"] as const;
 
-/** "Pago", "paghiamo", but not "pagano". */
-const ofMyself = /(?:(?<![ao]n)o|iamo|eremo)$/;
-const participle = /(?:[aiu]t|tt|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
-const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
+const means =
+  (...signs: readonly string[]) =>
+  ({ meanings }: Said) =>
+    signs.some((sign) => meanings.includes(sign));
 
-export function dealingOf(sentence: Sentence): Dealing | undefined {
-  const { phrases, words } = sentence;
-  const verb = phrases.find(isOneOf(...verbs));
-  const owe = phrases.find(isOneOf("owe"));
-  const noun = phrases.find(isOneOf(...Object.keys(nouns)));
-  const isOpenAtAll = phrases.some(isOneOf("open", "late"));
-  if (!verb && owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", true);
-  if (!verb && noun) {
-    const found = nouns[noun.meanings.find((one) => nouns[one])!]!;
-    // "Chi è indietro coi pagamenti?"
-    const isOfOthers = !found.isExplicit && phrases.some(isOneOf("per=party", "clients", "of=days"));
-    const own = isOfOthers ? { ...found, side: "in" as const } : found;
-    const isToCome =
-      phrases.some(isOneOf("first=next", "open")) ||
-      (own.stage === "moved" && phrases.some(isOneOf("me"))) ||
-      (sentence.past?.period.from ?? "") > todayUtc();
-    return isOpenAtAll || isToCome ? { ...own, stage: "open" } : own;
-  }
-  if (!verb) return undefined;
-  const word = words[verb.to - 1]!;
-  const kind = verbs.find((one) => verb.meanings.includes(one))!;
-  return ofVerb(sentence, verb, kind, word === "");
+/** Of a firm's clients one hears what they themselves have bought. */
+export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | undefined {
+  const dealing = dealingIn(sentence);
+  const isBought = sentence.phrases.some(means("buy")) && dealing?.isExplicit === false;
+  return dealing && isOfFirm && isBought && sentence.parties.length === 0 ? { ...dealing, side: "out" } : dealing;
+}
+
+function dealingIn(sentence: Sentence): Dealing | undefined {
+  const { phrases } = sentence;
+  const verb = phrases.find(means(...verbs));
+  if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!);
+  const owe = phrases.find(means("owe"));
+  if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", true);
+  const noun = phrases.find(means(...Object.keys(nouns)));
+  return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
 
 /** "Quanto devo a Enel?", but not "cosa devo mandare?" */
 function isOwedMoney({ phrases, words, parties }: Sentence, after: number): boolean {
   const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
-  return (
-    !/[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next) &&
-    (phrases.some(isOneOf("ask=amount", "to-me", "money-word", "suppliers", "per=party", "clients")) ||
-      parties.length > 0)
-  );
+  const isDeed = /[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
+  const isOfMoney = phrases.some(means("ask=amount", "to-me", "money-word", "suppliers", "per=party", "clients"));
+  return !isDeed && (isOfMoney || parties.length > 0);
+}
+
+function ofNoun({ phrases, past }: Sentence, noun: Dealing): Dealing {
+  const has = (...signs: string[]) => phrases.some(means(...signs));
+  // "Chi è indietro coi pagamenti?"
+  const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
+  const isOpen = has("open", "late", "first=next") || (past?.period.from ?? "") > todayUtc();
+  return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
+}
+
+// Verbs
+
+/** "Pago", "paghiamo", but not "pagano". */
+const ofMyself = /(?:(?<![ao]n)o|iamo|eremo)$/;
+const participle = /(?:[aiu]t|tt|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
+const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
+const infinitive = /[aei]re?$/;
+
+function ofVerb(
+  sentence: Sentence,
+  { from, to, meanings }: Said,
+  kind: (typeof verbs)[number],
+  isOwing = false,
+): Dealing {
+  const { phrases, words, parties, companies } = sentence;
+  const word = words[to - 1]!;
+  const has = (...signs: string[]) => phrases.some(means(...signs));
+  // Whoever pays or is paid stands up to five words before the verb.
+  const near = phrases.filter((one) => one.to <= from && one.from >= from - 5);
+  const isSaid = (...signs: string[]) => near.some(means(...signs));
+
+  const isPast = participle.test(word);
+  const isToBe = /\bda(?: ancora)?$/.test(words.slice(0, from).join(" "));
+  const isOwed = isOwing || isSaid("owe") || isToBe || /^(?:va|vanno|vada)$/.test(words[from - 1] ?? "");
+  const isToMe =
+    (isSaid("to-me") && !isToBe) ||
+    /[aei]r[mc]i$/.test(word) ||
+    /\b(?:me|noi)\b/.test(words.slice(to, to + 2).join(" "));
+  const isMine = isSaid("me") || (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
+  const areClients = has("clients") || parties.length > 0;
+  // "Riesco a pagare?": nobody else is said to do it.
+  const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
+  const isPassive = isPast && !isSaid("them");
+
+  type Rule = readonly [holds: boolean, side: Dealing["side"]];
+  const rules: Record<(typeof verbs)[number], Rule[]> = {
+    give: [
+      [isToMe, "in"],
+      [isMine, "out"],
+      [isToBe, has("clients", "credits") ? "in" : "out"],
+      [companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
+      [areClients || has("per=party") || !isPassive, "in"],
+    ],
+    buy: [
+      [isToMe, "in"],
+      [isMine, "out"],
+      [areClients || (has("per=party") && companies.length === 0), "in"],
+      [true, "out"],
+    ],
+    get: [[true, "in"]],
+    sell: [
+      [!isToMe, "in"],
+      [true, "out"],
+    ],
+  };
+  const side = rules[kind].find(([holds]) => holds)?.[1];
+
+  const isMoney = kind === "give" || kind === "get";
+  const isHabit = has("late", "in-time", "of=days", "ask=average");
+  const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
+  const isOpen = isOwed || isSaid("not") || (!isPast && isMoney && !isHabit && isAhead);
+  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || isToBe);
+  if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
+  return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };
 }
 
 /** "Cosa incasso la settimana prossima?" */
 function isSoon({ due }: Sentence): boolean {
   const today = todayUtc();
   return due !== undefined && due.period.to >= today && daysBetween(due.period.from, due.period.to) < 100;
-}
-
-function ofVerb(
-  sentence: Sentence,
-  { from, to }: { from: number; to: number },
-  kind: string,
-  isOwing: boolean,
-): Dealing {
-  const { phrases, words, parties, companies } = sentence;
-  const word = words[to - 1]!;
-  const isPast = participle.test(word);
-  const near = phrases.filter((one) => one.to <= from && one.from >= from - 5);
-  const has = (...names: string[]) => near.some(isOneOf(...names));
-  const isAsked = (...names: string[]) => phrases.some(isOneOf(...names));
-  const isToBe = words[from - 1] === "da" || (words[from - 1] === "ancora" && words[from - 2] === "da");
-  const isToMe =
-    (has("to-me") && !isToBe) ||
-    /[aei]r[mc]i$/.test(word) ||
-    words.slice(to, to + 2).some((one) => /^(?:me|noi)$/.test(one));
-  const isMine =
-    has("me") ||
-    (isOwing ? phrases.some((one) => one.from === from && isOneOf("me")(one)) : ofMyself.test(word) && !isPast);
-  // "Quando va pagata?"
-  const isOwed = isOwing || has("owe") || isToBe || /^(?:va|vanno|vada)$/.test(words[from - 1] ?? "");
-  const isOpen =
-    isOwed ||
-    has("not") ||
-    (!isPast &&
-      (toCome.test(word) || isSoon(sentence) || isAsked("open") || (isAsked("ask=when") && !isAsked("of=days"))));
-  const isOfClient = isAsked("clients") || parties.length > 0;
-  // "Riesco a pagare?" Nobody else is said to do it.
-  const isOwnDeed = /[aei]re?$/.test(word) && !has("owe") && !isAsked("of=days");
-  const bySubject =
-    companies.length > 0 || isOwnDeed || isAsked("suppliers")
-      ? "out"
-      : isOfClient || isAsked("per=party")
-        ? "in"
-        : undefined;
-  const sides: Record<string, Dealing["side"]> = {
-    give: isToMe
-      ? "in"
-      : isMine
-        ? "out"
-        : isToBe
-          ? isAsked("clients", "credits")
-            ? "in"
-            : "out"
-          : (bySubject ?? (isPast && !has("them") ? undefined : "in")),
-    get: "in",
-    sell: "in",
-    buy: isToMe ? "in" : isMine ? "out" : isOfClient || (isAsked("per=party") && companies.length === 0) ? "in" : "out",
-  };
-  const isMoved = kind === "give" || kind === "get";
-  const stage =
-    isOpen && isMoved
-      ? "open"
-      : isMoved && (isPast || isAsked("late", "in-time", "of=days", "ask=average"))
-        ? "moved"
-        : isOpen && isAsked("invoice")
-          ? "open"
-          : "billed";
-  return { side: sides[kind], stage, isExplicit: (kind === "give" || kind === "buy") && (isToMe || isMine || isToBe) };
 }

@@ -20,7 +20,7 @@ export function sideOfNamed({ parties }: Pick<Sentence, "parties">, { kindOf }: 
 }
 
 const finite =
-  /\b(?:ho|ha|hanno|abbiamo|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
+  /\b(?:ho|ha|hanno|abbiamo|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
 /** Who says so wants a figure, or to have them named. */
 const listing =
   /\b(?:chi|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
@@ -39,7 +39,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   if (isFirm(known)) signs.add("firm");
   else if (/\bclienti\b/.test(sentence.plain)) signs.add("clients");
   const named = sideOfNamed(sentence, known);
-  const dealing = dealingOf(sentence);
+  const dealing = dealingOf(sentence, isFirm(known));
   const ofPeople = has("suppliers", "bills") ? "out" : has("clients") ? "in" : undefined;
   const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
   const side = (dealing?.isExplicit ? dealing.side : undefined) ?? named ?? ofPeople ?? ofThings ?? dealing?.side;

@@ -1,10 +1,8 @@
 import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
-import { askSaid, type Composed, compare, composed, filterOf, orderOf, timeOf } from "./compose";
-import type { Language } from "./lessons";
+import type { Composed } from "./compose";
 import type { Signs } from "./rows";
-import type { Known, Sentence } from "./sentence";
-import { sideOfNamed } from "./signs";
+import type { Sentence } from "./sentence";
 
 // Whether a question goes on from the one before, and whom and what it then is about.
 
@@ -19,100 +17,91 @@ export interface Turn {
 /** "E arrivato", typed so, is no "and". */
 const connective =
   /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con|se)\b/;
-/** "L'ha pagata?", "quella di luglio", "di chi è?": said of what was spoken of. */
-const ofThat =
-  /\bquell[aeio] (?:d|di|del|della|dell|dei|a|ad|al|con|per|scadut\w|x\w+)\b|\b(?:l|la|lo|le|li|gliel\w) (?:ho|hai|ha|abbiamo|hanno|devo|dobbiamo)\b|\b\w+[aei]r(?:l[oaie]|ne)\b|\b(?:l[oaie]|ne|gliel\w) (?:si|posso|puo|deve)\b|\bl[oaie] (?:pag|mand|invi|vers|registr|us|scaric|mett)\w+|^di chi e\b|^quant\w+ (?:\w+ )?(?:sono|fa|fanno|viene|vengono)(?: in tut\w+| in totale)?$|^(?:quando|a quanto) (?:scade\w*|era|e)$/;
+/** Said of what was spoken of. */
+const ofThat = new RegExp(
+  [
+    // "Quella di luglio", "di questi", "l'ultima volta", "c'è altro?"
+    "\\bquell[aeio] (?:d|di|del|della|dell|dei|a|ad|al|con|per|scadut\\w|arretrat\\w|x\\w+)\\b",
+    "\\b(?:tra|fra|di) (?:loro|questi|queste|quelli|quelle)\\b",
+    "^quando e stat\\w l ultima volta$|\\bc e altro$",
+    // "L'ha pagata?", "posso usarlo?", "lo posso usare?", "la mando?"
+    "\\b(?:l|la|lo|le|li|gliel\\w) (?:ho|hai|ha|abbiamo|hanno|devo|dobbiamo)\\b",
+    "\\b\\w+[aei]r(?:l[oaie]|ne)\\b|\\b(?:l[oaie]|ne|gliel\\w) (?:si|posso|puo|deve)\\b",
+    "\\bl[oaie] (?:compr|pag|mand|invi|vers|registr|us|scaric|vend|prend|mett)h?(?:o|a|e|iamo|ano|ono)\\b",
+    // "È già stato pagato?", "entro quando va pagato?"
+    "^(?:e|era) (?:gia |ancora )?(?:stat\\w )?(?:gia )?(?!andat)\\w+[aiu]t[oa]$|\\bva \\w+[aiu]t[oa]$",
+    // "Tutte pagate?", "quanto in più di dicembre?"
+    "^(?:tutt[oaie] |gia )?\\w+[aiu]t[oaie]$|^(?:e )?(?:di )?quanto (?:in )?(?:piu|meno)\\b",
+    // "Di chi era?", "su quale fattura?", "quanto manca?", "da quanto tempo?", "quante sono?", "quando scade?"
+    "^(?:di|a) chi (?:e|era)\\b|^(?:su|di|per|in) qual[ei](?: (?:fattur|document|conto)\\w*)?$",
+    "^(?:e )?quanto (?:resta|manca|rimane|restano|mancano|rimangono)\\b(?! (?:ancora )?da (?:incass|riscuot|prend|ricev))",
+    "^(?:da|di) quant\\w (?:tempo|giorni|mesi)\\b",
+    "^quant\\w+ (?:\\w+ )?(?:sono|fa|fanno|viene|vengono)(?: in tut\\w+| in totale)?$",
+    "^(?:entro )?quando (?:era|e|andava|va) (?:da )?(?:pag|vers|incass|sald)\\w+$",
+    "^(?:quando|a quanto) (?:scade\\w*|era|e)$",
+  ].join("|"),
+);
 
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
-const weak = new Set([
-  ...[
-    "-",
-    "clients",
-    "suppliers",
-    "in",
-    "out",
-    "first",
-    "per",
-    "of",
-    "ask",
-    "invoice",
-    "document",
-    "falls",
-    "open",
-    "late",
-  ],
-  ...["customer", "supplier", "company", "party", "whether", "not", "them", "me", "to-me", "billed", "money-word"],
-  ...[
-    "compare",
-    "thing",
-    "matter",
-    "average",
-    "in-time",
-    "pending",
-    "done",
-    "going",
-    "if",
-    "firm",
-    "named",
-    "more",
-    "fewer",
-    "trade",
-    "firm-clients",
-    "kind",
-  ],
-]);
+const weak = new Set(
+  [
+    "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
+    "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
+    "thing matter trade going",
+  ].flatMap((line) => line.split(" ")),
+);
 
 export function refersBack({ plain }: Sentence): boolean {
   return ofThat.test(plain);
 }
 
-const isWith = /^(?:e )?(?:con|anche|piu|compresa|contando) (?:anche )?quell/;
-
-function hasOwnTopic(signs: Signs): boolean {
+/** Whether it says by itself what it is about, and not only what is done with money. */
+export function hasOwnTopic(signs: Signs): boolean {
   return [...signs].some((sign) => !weak.has(sign.split("=")[0]!) && !ofDealing.has(sign));
 }
 
 /** What is done with money says nothing of what: "l'ha pagata?" */
-const ofDealing = new Set([
-  "give",
-  "get",
-  "sell",
-  "buy",
-  "owe",
-  "money",
-  "moved",
-  "owing",
-  "credits",
-  "debts",
-  "duty",
-  "arrive",
-  "earn",
-]);
+const ofDealing = new Set("give get sell buy owe money moved owing credits debts duty arrive earn".split(" "));
 
 /** "E se incassa tutto?" */
 const ofCase = /^(?:e |ma |allora )?se (?!.*\b(?:quant\w|qual\w|chi|cosa|che|come|quando)\b)/;
 
 /** Too short to be asked alone, or begun as part of what was said. */
-export function isPart({ plain, words }: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
+export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
   if (asked.is === "unsure" && !asked.understood) return false;
+  const { plain, words } = sentence;
   const isShort = words.length <= 5;
-  const begins = connective.test(plain);
+  // "Dai clienti", "a gennaio?"
+  const isAddition =
+    words.length <= 3 && /^(?:d[aei]l?|d[ae]ll[ae]|d[ae]i|a|al|alla|ai|alle|di|per|con|in|nel) /.test(plain);
+  const begins = connective.test(plain) || isAddition;
   const isOfOther = ["matter", "party", "company", "document"].some((sign) => signs.has(sign));
   if ((ofThat.test(plain) && words.length <= 12 && !isOfOther) || ofCase.test(plain)) return true;
   if (!own) return isShort || begins;
-  if (hasOwnTopic(signs) || signs.has("money") || signs.has("invoice")) return isShort && begins;
+  const isOfRegisters = own.query.rows.some((one) => one === "parties" || one === "companies");
+  const isOfTheirs =
+    ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
+    (signs.has("party") && signs.has("whether"));
+  const hasRows = hasOwnTopic(signs) || isOfRegisters || signs.has("money") || signs.has("invoice") || isOfTheirs;
+  if (hasRows) return begins && words.length <= 7;
   return begins || (isShort && asked.is !== "section");
 }
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
 const ofThird =
-  /\b(?:gli|lui|lei|suo|sua|suoi|sue|(?:mi|ci) (?:ha|deve|paga|da)|(?<!\bsi )(?:ha|hanno|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa])\b/;
-const ofAnybody = /\b(?:chi|tutti|quali|quale|quanti|ognuno|ciascuno|miei|nostri)\b/;
+  /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa])\b/;
+/** "Da chi ha comprato?" is asked of somebody. */
+const ofAnybody = /(?<!\b(?:da|a|di|con|per) )\b(?:chi|tutti|quali|quale|quanti|ognuno|ciascuno|miei|nostri)\b/;
 
 /** Whom a question is about that names nobody. A firm stays with the client it spoke of. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
   const { plain, companies, parties, documents } = sentence;
-  if (companies.length > 0 || documents.length > 0) return {};
+  if (companies.length > 0 || documents.length > 0 || signs.has("adviser")) return {};
+  const both = before.about;
+  if (/\b(?:due|entrambi|entrambe)\b/.test(plain) && both) {
+    const several = both.company && both.company.length > 1 ? { company: both.company } : { party: both.party };
+    if ((several.company ?? several.party ?? []).length > 1) return several;
+  }
   const isHis = /\b(?:suo|sua|suoi|sue|gli|le dev\w+|lui|lei)\b/.test(plain);
   // "Che scadenze abbiamo?" is asked of all.
   const isOfAnybody =
@@ -132,10 +121,10 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   return spoken?.length ? { party: spoken } : {};
 }
 
-/** "E il secondo?" */
-function ordinalIn({ plain }: Sentence): number | undefined {
-  const [, said] = /\b(?:il|la|al|del|dal) (prim|second|terz)[oa]\b/.exec(plain) ?? [];
-  return said ? ["prim", "second", "terz"].indexOf(said) : undefined;
+/** "E il secondo?", "e l'altra?" */
+export function ordinalIn({ plain }: Sentence): number | undefined {
+  const [, said] = /\b(?:il|la|l|al|del|dal|dell) (prim|second|terz|altr)[oa]\b/.exec(plain) ?? [];
+  return said ? { prim: 0, second: 1, altr: 1, terz: 2 }[said] : undefined;
 }
 
 /** What was spoken of, in the words that a text on it is asked for with: "come la mando?" is asked of an invoice. */
@@ -150,9 +139,8 @@ export function spokenIn({ asked, text }: Turn): string {
     inps: "inps",
   };
   const things: Partial<Record<RowKind, string>> = {
-    sales: "fattura",
-    purchases: "fattura del fornitore",
-    taxes: "tassa",
+    ...{ sales: "fattura", purchases: "fattura del fornitore", taxes: "tassa", reminders: "sollecito di pagamento" },
+    ...{ collections: "incasso", payments: "pagamento a un fornitore", requests: "documento chiesto dallo studio" },
   };
   const states: Partial<Record<RowState, string>> = {
     refused: "scartata",
@@ -169,139 +157,4 @@ export function spokenIn({ asked, text }: Turn): string {
 /** What was only understood in part is what the next question goes on from, too. */
 export function queryIn(asked: Asked): Query | undefined {
   return asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
-}
-
-const otherSide: Partial<Record<RowKind, RowKind>> = {
-  sales: "purchases",
-  purchases: "sales",
-  collections: "payments",
-  payments: "collections",
-};
-const ofSales = new Set<RowKind>(["sales", "collections"]);
-
-function onSide(rows: RowKind[], side: "in" | "out" | undefined): RowKind[] {
-  if (!side || rows.length > 1)
-    return side && rows.includes("purchases") ? [side === "in" ? "sales" : "purchases"] : rows;
-  return rows.map((one) => (otherSide[one] && ofSales.has(one) !== (side === "in") ? otherSide[one]! : one));
-}
-
-/** The query before with what is said anew in its place; nothing if nothing is. */
-export function continued(
-  sentence: Sentence,
-  signs: Signs,
-  before: Turn,
-  { known, language }: { known: Known; language: Language },
-): Query | undefined {
-  const old = queryIn(before.asked);
-  if (!old) return undefined;
-  const isOfThat = ofThat.test(sentence.plain);
-  // "E se incassa tutto?" The limit is told with all that is still to come in.
-  if (signs.has("if") && old.against && "limit" in old.against) return old;
-  const hasOwn = isOfThat ? hasOwnTopic(signs) && !signs.has("of-row") : hasOwnTopic(signs) || signs.has("money");
-  const own = hasOwn ? composed(sentence, known, language.lexicon) : undefined;
-  if (own) return own.left.length === 0 ? withOldParts(own.query, old, signs) : undefined;
-  const query: Query = { ...old, only: { ...old.only } };
-  const only = query.only!;
-  const said = filterOf(sentence, old, known, language.lexicon.things);
-  const order = orderOf(old, sentence, signs, known);
-  const place = ordinalIn(sentence);
-  if (said.party || said.company || said.document || said.matter || said.kind) {
-    if (said.party || said.company) {
-      delete only.party;
-      delete only.document;
-      delete query.per;
-      delete query.first;
-      if (said.company) delete only.company;
-      query.rows = onSide(query.rows, sideOfNamed(sentence, known));
-    }
-    if (said.document) delete only.document;
-    Object.assign(only, said);
-  } else if (place !== undefined && before.named?.party?.[place]) {
-    Object.assign(only, { party: [before.named.party[place]] });
-    delete query.per;
-    delete query.first;
-  }
-  if (signs.has("clients") || signs.has("suppliers")) {
-    query.rows = onSide(query.rows, signs.has("clients") ? "in" : "out");
-    delete only.party;
-  }
-  if (isOfThat && !said.party && !said.company && askSaid(sentence) !== "number") {
-    const document =
-      only.document ??
-      (old.first || before.named?.document?.length === 1 ? before.named?.document?.slice(0, 1) : undefined);
-    const isOfTime = /\bquell[aeio]\b/.test(sentence.plain);
-    if (document && !isOfTime) {
-      only.document = document;
-      delete query.first;
-      delete query.per;
-    }
-  }
-  // "Quante fatture sono?" after "quale cliente ha più crediti?" is asked of that one.
-  const isOfBest = old.first && old.per && askSaid(sentence) === "number" && !order.first && !order.per;
-  const best =
-    isOfBest && (old.per === "party" || old.per === "company") ? before.named?.[old.per]?.slice(0, 1) : undefined;
-  if (best) Object.assign(only, { [old.per!]: best });
-  const state = stateSaid(signs);
-  if (state && !query.rows.includes("money")) {
-    query.state = state;
-    query.rows = query.rows.map((one) => billedFor[one] ?? one);
-  }
-  const time = timeOf(query, sentence, signs);
-  const isSaid = /^(?:d|di|del|dell|dello|della|a|ad|al|all|entro|per)$/.test(sentence.past?.preposition ?? "");
-  if (time) query.time = { ...time, by: isSaid ? time.by : (old.time?.by ?? time.by) };
-  // "Con quella di agosto a quanto arriva?"
-  if (isWith.test(sentence.plain) && query.time && old.state === "late") {
-    query.state = "open";
-    query.time.periods = query.time.periods.map(({ to }) => ({ from: "", to }));
-  }
-  const ask = askSaid(sentence);
-  // "Quando scadeva?"
-  const isOfDay = ask === "when" && signs.has("falls") && only.document !== undefined;
-  if (isOfDay) Object.assign(query, { ask: ["dueDate"], state: undefined });
-  else if (ask) query.ask = ask;
-  else if (order.first) query.ask = "amount";
-  else if (signs.has("whether") && state) query.ask = "whether";
-  if (order.per) query.per = order.per;
-  if (order.first) query.first = order.first;
-  // "Il totale quanto fa?"
-  if (ask === "amount" || ask === "number" || Array.isArray(ask)) {
-    if (!order.per && !order.first) {
-      delete query.per;
-      delete query.first;
-    }
-  }
-  const { atLeast, atMost } = sentence;
-  if (atLeast) query.atLeast = { ...query.atLeast, ...atLeast };
-  if (atMost) query.atMost = { ...query.atMost, ...atMost };
-  compare(query, sentence);
-  if (Object.keys(only).length === 0) delete query.only;
-  if (Array.isArray(query.ask)) delete query.state;
-  // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
-  return ask !== "amount" && JSON.stringify(query) === JSON.stringify(old) ? undefined : query;
-}
-
-/** Other rows than before: whom and when stay. */
-function withOldParts({ only: said, ...own }: Query, { only = {}, time, rows }: Query, signs: Signs): Query {
-  const isOfAll = signs.has("per=party") || signs.has("clients") || signs.has("suppliers");
-  const { party, company, kind } = only;
-  const isSame = own.rows.some((one) => rows.includes(one));
-  const kept = { ...(party && !isOfAll && { party }), ...(company && { company }), ...(kind && isSame && { kind }) };
-  const all = { ...kept, ...said };
-  const isTimely = own.state !== "open" || time?.by === "due";
-  return {
-    ...own,
-    ...(Object.keys(all).length > 0 && { only: all }),
-    ...(time && !own.time && isTimely && { time }),
-  };
-}
-
-const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
-
-function stateSaid(signs: Signs): Query["state"] {
-  if (signs.has("in-time")) return "inTime";
-  if (signs.has("late")) return "late";
-  if (signs.has("moved")) return "paid";
-  if (signs.has("refused")) return "refused";
-  if (signs.has("draft")) return "draft";
-  return signs.has("open") && !signs.has("falls") ? "open" : undefined;
 }

@@ -267,7 +267,7 @@ const forms: [string, Resolve][] = [
   ["questo trimestre|trimestre (?:in corso|corrente)", (_, moment) => fromNow("trimestre", 0, moment)],
   // "E in tutto il trimestre?" after a month is the quarter that it is in.
   [
-    "(?<=\\b(?:il|del|nel|sul|tutto il) )trimestre",
+    "(?<=\\b(?:il|del|nel|sul|tutto il) )trimestre(?! (?:miglior|peggior|piu|con|in cui))",
     (_, moment) => {
       const [year, month] = yearAndMonth(moment.before?.from ?? moment.today);
       return ofMonths(year, month - ((month - 1) % 3), month + 2 - ((month - 1) % 3));

@@ -1,13 +1,14 @@
 import { descending } from "../../../../shared/lists";
 import type { QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
+import { continued } from "./changes";
 import { askSaid, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { customerMark, supplierMark } from "./names";
 import type { AskedPeriod } from "./periods";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { continued, isPart, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
+import { isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
 import { plainText } from "./words";
 
 // From a question to what it asks for.
@@ -22,14 +23,22 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const reader = { known, language };
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
-    before = { ...read(asked, before, reader), named };
+    before = withNamed(read(asked, before, reader), named);
   }
   const { story, asked } = storyOf(question);
   if (story) before = read(story, before, reader);
   const turns: Turn[] = [];
   for (const part of partsOf(asked)) turns.push(read(part, turns.at(-1) ?? before, reader));
   const isSeveral = turns.every((turn) => turn.asked.is !== "unsure");
-  return isSeveral ? turns.map((turn) => turn.asked) : [read(asked, before, reader).asked];
+  return (isSeveral ? turns : [read(asked, before, reader)]).map((turn) => turn.asked);
+}
+
+/** Who was the answer is spoken of as if he had been asked about. */
+function withNamed(turn: Turn, named: QueryFilter = {}): Turn {
+  const { per, first } = queryIn(turn.asked) ?? {};
+  const isAnswer = per === "party" && (first !== undefined || named.party?.length === 1);
+  const party = isAnswer ? named.party?.slice(0, 1) : undefined;
+  return { ...turn, named, about: { ...turn.about, ...(party?.length && { party }) } };
 }
 
 /** Whether a question is about somebody or something that it names: a customer, a supplier, a client, a document. */
@@ -68,13 +77,20 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   const spoken = before ? whomSpokenOf(alone, signsOf(alone, known), before, isFirm(known)) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
-  const turn = (asked: Asked): Turn => ({ asked, text, about: aboutOf(asked, spoken) });
+  const turn = (asked: Asked): Turn => ({
+    asked,
+    text,
+    about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
+  });
   const isOn =
     before !== undefined && isPart(alone, signsOf(alone, known), composed(sentence, known, language.lexicon), before);
   const isOfWay = signs.has("way") || alone.phrases[0]?.meanings[0] === "order";
   if (isOn && !isOfWay) {
-    const later = sentenceOf(question, known, language, timeBefore(before.asked));
-    const query = continued(later, signsOf(later, known), before, reader);
+    // "L'anno scorso" after a month is that month; the total is the year's.
+    const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+    const later = sentenceOf(question, known, language, period);
+    const own = composed(withWhom(later, spoken, known), known, language.lexicon);
+    const query = continued({ sentence: later, signs: signsOf(later, known), known, language }, before, own);
     if (query) return turn({ is: "query", query });
   }
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
@@ -98,6 +114,7 @@ function withWhom(
   };
 }
 
+/** Whom somebody spoke of is remembered until he speaks of another. */
 function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
   const only = asked.is === "query" ? asked.query.only : asked.is === "unsure" ? asked.understood?.only : undefined;
   return { ...spoken, ...(asked.is === "section" ? asked.about : only) };
@@ -130,7 +147,7 @@ function textFor(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
 }
 
 /** How sure a text must be: less where the question asks how something is done. */
-const sureOfText = { asked: 0.45, guessed: 0.6 };
+const sureOfText = { asked: 0.3, guessed: 0.6 };
 
 function whole(question: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
   const { known, language } = reader;

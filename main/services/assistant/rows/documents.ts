@@ -10,6 +10,7 @@ import {
 import { cashDocumentTypeLabel, openCashAmount } from "../../../../shared/cash";
 import type {
   CashLedgerDocument,
+  F24Row,
   Invoice,
   InvoiceCycle,
   LedgerAccount,
@@ -21,6 +22,7 @@ import { invoiceTitle, isFlatRateInvoice, isToReplace } from "../../../../shared
 import { groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
 import { roundMoney, sumMoney } from "../../../../shared/money";
+import { f24Rows, f24Total, isOfVat } from "../../../../shared/taxes";
 import { recordsById, remembered } from "../../../storage/remember";
 import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
@@ -202,6 +204,14 @@ function paymentsOf({ payments, paymentStatus, paidAt, date, total: amount }: Ca
   return payments ?? (paymentStatus === "pagato" ? [{ date: paidAt || date, amount }] : []);
 }
 
+/** A form may pay several taxes, each with its part of the money. */
+function paidWith(document: CashLedgerDocument): { kind: Kind[]; share: number }[] {
+  const rows = f24Rows(document);
+  if (rows.length === 0) return [{ kind: [document.type === "f24" ? "f24" : "receipt"], share: 1 }];
+  const kindOf = ({ tax }: F24Row): Kind[] => (isOfVat({ tax }) ? ["iva"] : tax === "ritenute" ? ["ritenute"] : []);
+  return rows.map((row) => ({ kind: ["f24", ...kindOf(row)], share: row.amount / f24Total(rows) }));
+}
+
 /** Money that came in or went out for invoices, receipts and taxes. */
 export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
   const [rows, direction] =
@@ -233,7 +243,10 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
     .filter((document) => document.direction === direction && document.type !== "estratto_conto")
     .flatMap((document): Row[] => {
       const { id, companyId, type, subjectId, subjectName, description, dueDate, accountCode } = document;
-      return paymentsOf(document).map(({ date, amount }, place) => ({
+      const paid = paymentsOf(document).flatMap((payment) =>
+        paidWith(document).map(({ kind, share }) => ({ ...payment, kind, amount: roundMoney(payment.amount * share) })),
+      );
+      return paid.map(({ date, amount, kind }, place) => ({
         rows,
         id: `${id} ${place}`,
         documentId: id,
@@ -242,7 +255,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         partyId: subjectId || subjectName,
         partyName: subjectName,
         matter: [description, accountLabel(context, accountCode)],
-        kind: [type === "f24" ? "f24" : "receipt"],
+        kind,
         date,
         dueDate,
         paidDate: date,

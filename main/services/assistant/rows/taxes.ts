@@ -1,7 +1,9 @@
 import { paysCorporateTax } from "../../../../shared/companies";
-import type { Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
+import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
 import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, quarterOf, todayUtc } from "../../../../shared/dates";
+import { roundMoney, sumMoney } from "../../../../shared/money";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
+import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
 import { vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
@@ -110,6 +112,38 @@ function deadlineRow(deadline: FiscalDeadline): Row {
   };
 }
 
+/** Posted or not: the State waits for it all the same. */
+function leftOfForm({ paymentStatus, total, payments = [] }: CashLedgerDocument): number {
+  return paymentStatus === "pagato" ? 0 : roundMoney(total - sumMoney(payments, ({ amount }) => amount));
+}
+
+/** A form that was entered and isn't paid yet, where nothing asks for the taxes that it pays. */
+function formRow(form: CashLedgerDocument): Row {
+  const { id, companyId, description, date, dueDate = date } = form;
+  const left = leftOfForm(form);
+  return {
+    rows: "taxes",
+    id,
+    title: `F24: ${description}`,
+    companyId,
+    matter: [description],
+    kind: ["f24"],
+    date,
+    dueDate,
+    net: left,
+    total: form.total,
+    left,
+    states: standing(left, dueDate),
+  };
+}
+
+function formsByHand({ cashDocuments, taxes }: AiContext): CashLedgerDocument[] {
+  const known = new Set(taxes.map((tax) => `${tax.companyId} ${taxKey(tax)}`));
+  const isAsked = (form: CashLedgerDocument) =>
+    f24Rows(form).some((row) => known.has(`${form.companyId} ${taxKey(row)}`));
+  return cashDocuments.filter((form) => paysTaxes(form) && leftOfForm(form) > 0 && !isAsked(form));
+}
+
 export function taxRows(context: AiContext): Row[] {
   const { vatPeriods, taxes, deadlines, companies } = context;
   const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
@@ -118,5 +152,6 @@ export function taxRows(context: AiContext): Row[] {
     ...vatPeriods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
     ...taxes.filter(({ tax }) => tax !== "iva").map((account) => taxRow(account, companies.get(account.companyId)!)),
     ...deadlines.filter(({ type }) => dutyKinds.has(type) || type === "manuale").map(deadlineRow),
+    ...formsByHand(context).map(formRow),
   ];
 }

@@ -32,10 +32,10 @@ export function tell(found: Found, context: AiContext): Told {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilita o allo studio.`;
     return { text, named: {}, actions: [], isEmpty: true };
   }
-  const lines = [
-    ...(rows.length === 0 && !before?.whole.rows.length ? nothing(found, read) : bodyOf(found, read, context)),
-    ...remarks(found, context),
-  ];
+  const isNothing = rows.length === 0 && !before?.whole.rows.length;
+  const [first, ...others] = isNothing ? nothing(found, read) : bodyOf(found, read, context);
+  // Whoever asks what he has to pay hears first of what is overdue.
+  const lines = [first, ...overdue(found), ...others, ...remarks(found, context)];
   return {
     text: lines.join("\n"),
     named: namedIn(found.query.per ? found.groups.flatMap((group) => group.rows) : found.rows),
@@ -46,7 +46,7 @@ export function tell(found: Found, context: AiContext): Told {
 
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
 function yesOrNo(holds: boolean | undefined, { state }: Query): string {
-  if (state === "late") return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
+  if (state === "late" || state === "delayed") return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
   return holds ? "Si. " : "No. ";
 }
 
@@ -119,7 +119,9 @@ function fieldOf({ fields, dueDate }: Row, field: RowField): string | undefined 
 }
 
 /** Rows that say the same are told once. */
-function fieldLines({ rows, query }: Found, fields: RowField[], read: string, context: AiContext): string[] {
+function fieldLines({ rows: all, query }: Found, fields: RowField[], read: string, context: AiContext): string[] {
+  // "Di chi è la più alta?"
+  const rows = query.first ? all.slice(0, 1) : all;
   const told = (row: Row) =>
     fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || "non indicato"}`).join(", ");
   if (fields.includes("account") && query.rows.some((kind) => kind !== "parties")) {
@@ -186,8 +188,9 @@ function average({ query, rows, groups }: Found, read: string): string {
 
 function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
   const [first] = rows;
-  const day = (asksForRest(query) || first!.rows === "taxes" ? first!.dueDate : first!.date) ?? first!.dueDate;
-  const isOver = day !== undefined && day < todayUtc() && first!.states.includes("open");
+  const isDue = asksForRest(query) || first!.rows === "taxes";
+  const day = (query.state === "paid" && first!.paidDate) || (isDue ? first!.dueDate : first!.date) || first!.dueDate;
+  const isOver = isDue && day !== undefined && day < todayUtc() && first!.states.includes("open");
   const said = day ? `${isOver ? "Scaduto il " : ""}${formatIsoDate(day)}` : "Senza una data";
   return rows.length === 1
     ? [`${said}: ${rowLine(first!, context)}.`]
@@ -220,7 +223,13 @@ function most(rows: readonly Row[]): Row[] {
   return rows.toSorted(descending(({ left = 0 }) => left)).slice(0, 3);
 }
 
-function remarks({ query, closed, apart, arrears }: Found, context: AiContext): string[] {
+function overdue({ query, arrears }: Found): string[] {
+  if (arrears.length === 0) return [];
+  const which = `${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}`;
+  return [`Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
+}
+
+function remarks({ query, closed, apart }: Found, context: AiContext): string[] {
   const { state, ask, value, per } = query;
   const running = apart.filter(
     ({ rows, left, credit }) => rows === "taxes" && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
@@ -230,8 +239,6 @@ function remarks({ query, closed, apart, arrears }: Found, context: AiContext): 
   const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
   return [
-    arrears.length > 0 &&
-      `Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}.`,
     running.length > 0 &&
       value !== "credit" &&
       context.companyCount === 1 &&

@@ -1,0 +1,253 @@
+import type { Query, QueryFilter, RowKind } from "../query";
+import { askSaid, type Composed, compare, filterOf, orderOf, timeOf, unreadIn } from "./compose";
+import type { Language } from "./lessons";
+import type { Signs } from "./rows";
+import type { Known, Sentence } from "./sentence";
+import { type Side, sideOfNamed } from "./signs";
+import { hasOwnTopic, ordinalIn, queryIn, refersBack, type Turn } from "./thread";
+
+// Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
+
+interface Next {
+  sentence: Sentence;
+  signs: Signs;
+  known: Known;
+  language: Pick<Language, "lexicon">;
+  /** What the answer before named, in its order. */
+  named: QueryFilter;
+}
+
+type Change = (query: Query, next: Next) => Query;
+
+/** The query before with what is said anew; nothing if nothing is. */
+export function continued(next: Omit<Next, "named">, before: Turn, alone: Composed | undefined): Query | undefined {
+  const old = queryIn(before.asked);
+  const { signs, sentence } = next;
+  if (!old) return undefined;
+  // "E se incassa tutto?" The limit is told with all that is still to come in.
+  if (signs.has("if") && old.against && "limit" in old.against) return old;
+  const isOfThat = refersBack(sentence);
+  const hasRows = isOfThat ? hasOwnTopic(signs) && !signs.has("of-row") : hasOwnTopic(signs) || signs.has("money");
+  if (hasRows && alone) return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
+  // What it was held against isn't asked for again.
+  const { against: _, ...start } = old;
+  const query = changes.reduce<Query>(
+    (changed, change) => change(changed, { ...next, named: before.named ?? {} }),
+    start,
+  );
+  if (unreadIn(sentence, query).length > 0) return undefined;
+  // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
+  const isAgain =
+    askSaid(sentence) === "amount" || signs.has("of") || /^(?:e )?(?:qual[ei]|chi|cosa)$/.test(sentence.plain);
+  return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
+}
+
+function trimmed({ only = {}, ...query }: Query): Query {
+  const said = Object.entries(only).filter(([, value]) => value !== undefined);
+  const parts = Object.entries(query).filter(([, value]) => value !== undefined);
+  return Object.fromEntries([
+    ...parts,
+    ...(said.length > 0 ? [["only", Object.fromEntries(said)]] : []),
+  ]) as unknown as Query;
+}
+
+/** Other rows than before: whom and when stay. */
+function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): Query {
+  const { only = {}, time, rows } = old;
+  const isOfAll = signs.has("per=party") || signs.has("clients") || signs.has("suppliers");
+  const { party, company, kind } = only;
+  const isSame = own.rows.some((one) => rows.includes(one));
+  const kept = { ...(!isOfAll && { party, company }), kind: isSame ? kind : undefined };
+  // "Ho i soldi per pagarlo?"
+  const isForThat = own.rows[0] === "money" && own.rows.length > 1 && !rows.includes("money");
+  const isTimely = own.state !== "open" || time?.by === "due";
+  return trimmed({
+    ...own,
+    // "E sugli acquisti?"
+    value: own.value ?? (old.value === "vat" ? old.value : undefined),
+    rows: isForThat ? ["money", ...rows] : own.rows,
+    only: { ...kept, ...said },
+    time: own.time ?? (isTimely ? time : undefined),
+  });
+}
+
+const isOfPeople = ({ per }: Query) => per === "party" || per === "company";
+/** Of one of them nobody asks who it is. */
+const ofOne = (query: Query): Query => (isOfPeople(query) ? { ...query, per: undefined, first: undefined } : query);
+
+// Whom and what
+
+const otherSide: Partial<Record<RowKind, RowKind>> = {
+  ...{ sales: "purchases", purchases: "sales", collections: "payments", payments: "collections" },
+};
+
+function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
+  if (!side) return rows;
+  if (rows.length > 1) return rows.includes("purchases") ? [side === "in" ? "sales" : "purchases"] : rows;
+  const isIn = rows[0] === "sales" || rows[0] === "collections";
+  return isIn === (side === "in") ? rows : rows.map((one) => otherSide[one] ?? one);
+}
+
+/** "E il canile?", "e di luce?" */
+const ofOthers: Change = (query, { sentence, known, language }) => {
+  const said = filterOf(sentence, query, known, language.lexicon.things);
+  const { party, document, ...rest } = query.only ?? {};
+  if (!said.party && !said.company) {
+    const isOfOther = said.matter !== undefined || said.document !== undefined;
+    return { ...query, only: { ...query.only, ...(isOfOther && { document: undefined }), ...said } };
+  }
+  // What was owed for a month by one isn't by another.
+  const time = query.state === "open" && query.time?.by === "own" ? undefined : query.time;
+  return ofOne({ ...query, time, rows: onSide(query.rows, sideOfNamed(sentence, known)), only: { ...rest, ...said } });
+};
+
+/** "Chi altro è in ritardo?" is asked of all, and "totale?" after one of them. */
+const ofAll: Change = (query, { sentence }) =>
+  /(?<!\b(?:da|a|di|con|per) )\bchi\b|^(?:e )?(?:il )?totale$/.test(sentence.plain)
+    ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
+    : query;
+
+/** "E i fornitori?" */
+const ofOtherSide: Change = (query, { signs }) => {
+  const side = signs.has("clients") ? "in" : signs.has("suppliers") ? "out" : undefined;
+  return side ? { ...query, rows: onSide(query.rows, side), only: { ...query.only, party: undefined } } : query;
+};
+
+/** "E il secondo?", "e l'altra?" An invoice is a "la". */
+const ofNextNamed: Change = (query, { sentence, named }) => {
+  const place = ordinalIn(sentence);
+  if (place === undefined) return query;
+  const isOfInvoice = /\b(?:la|l) \w+a\b/.test(sentence.plain) && !isOfPeople(query);
+  const key = isOfInvoice ? "document" : "party";
+  const id = named[key]?.[place];
+  return id ? { ...ofOne(query), only: { ...query.only, [key]: [id] } } : query;
+};
+
+/** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
+const ofThatOne: Change = (query, { sentence, signs, named }) => {
+  const { per, first, only } = query;
+  const isNamed = ["party", "company", "document"].some((sign) => signs.has(sign));
+  if (isNamed || signs.has("first") || signs.has("per")) return query;
+  const ask = askSaid(sentence);
+  const group = per === "party" || per === "company" ? per : undefined;
+  const isOnly = group !== undefined && named[group]?.length === 1;
+  if (group && (isOnly || (first && ask === "number"))) {
+    return { ...ofOne(query), only: { ...only, [group]: named[group]?.slice(0, 1) } };
+  }
+  const isOfInvoice =
+    refersBack(sentence) &&
+    ask !== "number" &&
+    (ask !== "amount" || only?.document) &&
+    !/\bquell[aeio]\b/.test(sentence.plain);
+  const document = only?.document ?? (first || named.document?.length === 1 ? named.document?.slice(0, 1) : undefined);
+  return isOfInvoice && document ? { ...query, per: undefined, first: undefined, only: { ...only, document } } : query;
+};
+
+// How it stands, and when
+
+const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
+
+function stateSaid(signs: Signs): Query["state"] {
+  if (signs.has("in-time")) return "inTime";
+  if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
+  if (signs.has("moved")) return "paid";
+  if (signs.has("refused")) return "refused";
+  if (signs.has("draft")) return "draft";
+  return signs.has("open") && !signs.has("falls") ? "open" : undefined;
+}
+
+/** What was only asked to be judged is no condition: of "l'ha pagata?" the total isn't that of what was paid. */
+const judgedOnly = new Set<Query["state"]>(["paid", "sent", "done", "inTime", "delayed"]);
+
+const inState: Change = (query, { sentence, signs }) => {
+  const state = stateSaid(signs);
+  const ask = askSaid(sentence);
+  const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);
+  const isOfAmount = ask === "amount" || ask === "number" || ask === "average";
+  if (!state && isOfAmount && (wasJudged || /\bera\b|\bammontav/.test(sentence.plain)))
+    return { ...query, state: undefined };
+  // "Hanno pagato tutti?", "chi è messo peggio?"
+  if (!state && wasJudged && signs.has("first")) return { ...query, state: "open" };
+  if (!state || query.rows.includes("money")) return query;
+  // What is overdue was due before.
+  const time = state === "late" && query.time?.by === "due" ? undefined : query.time;
+  return { ...query, state, time, rows: query.rows.map((one) => billedFor[one] ?? one) };
+};
+
+const byItsWord = /^(?:d|di|del|dell|dello|della|a|ad|al|all|entro|per)$/;
+/** "Con quella di agosto a quanto arriva?" */
+const isWith = /^(?:e )?(?:con|anche|piu|compresa|contando) (?:anche )?quell/;
+
+const when: Change = (query, { sentence, signs }) => {
+  const said = timeOf(query, sentence, signs);
+  if (!said) return query;
+  // "E quella di maggio?" is another one.
+  const only = { ...query.only, document: undefined };
+  const by = byItsWord.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
+  if (isWith.test(sentence.plain) && query.state === "late") {
+    return { ...query, only, state: "open", time: { periods: said.periods.map(({ to }) => ({ from: "", to })), by } };
+  }
+  return { ...query, only, time: { ...said, by } };
+};
+
+// What is asked, and in which order
+
+const asked: Change = (query, { sentence, signs }) => {
+  const ask = askSaid(sentence);
+  const { only } = query;
+  // "Quando scadeva?", "quando era da pagare?"
+  if (ask === "when" && (signs.has("falls") || signs.has("open")) && only?.document)
+    return { ...query, ask: ["dueDate"], state: undefined };
+  // "E il telefono?" after an address is a number.
+  if (Array.isArray(query.ask) && only?.matter?.includes("telefono")) {
+    return { ...query, ask: ["phone"], only: { ...only, matter: undefined } };
+  }
+  if (Array.isArray(ask)) return { ...query, ask, state: only?.document ? undefined : query.state };
+  if (ask) return { ...query, ask };
+  const isOfRows = signs.has("first") || signs.has("of") || /^(?:e |ma )?(?:chi|qual[ei])\b/.test(sentence.plain);
+  if (isOfRows) return { ...query, ask: "amount" };
+  return signs.has("whether") && stateSaid(signs) ? { ...query, ask: "whether" } : query;
+};
+
+const inOrder: Change = (query, { sentence, signs, known }) => {
+  const { only = {} } = query;
+  // "Chi sono i miei clienti?", "qual è il più importante?"
+  if (query.rows[0] === "parties" && signs.has("first")) {
+    const rows: RowKind[] = [only.kind?.includes("supplier") ? "purchases" : "sales"];
+    return inOrder({ ...query, rows, per: "party", only: { ...only, kind: undefined } }, {
+      sentence,
+      signs,
+      known,
+    } as Next);
+  }
+  const { per, first } = orderOf(query, sentence, signs, known);
+  // "Da chi?" after one client of the firm is asked of his customers.
+  const by = per === "company" && only.company?.length === 1 ? "party" : per;
+  const ask = askSaid(sentence);
+  const isOfTotal =
+    !per &&
+    !first &&
+    (query.first?.of !== "date" || /\b(?:totale|somma)\b/.test(sentence.plain)) &&
+    (ask === "amount" || ask === "number" || Array.isArray(ask));
+  if (isOfTotal) return { ...query, per: undefined, first: undefined };
+  // "La più alta?" is an invoice, "il più grosso?" a customer.
+  const isOfInvoice = first && !per && isOfPeople(query) && /\b(?:la|le) (?:piu|meno)\b/.test(sentence.plain);
+  return { ...query, per: isOfInvoice ? undefined : (by ?? query.per), first: first ?? query.first };
+};
+
+const within: Change = (query, { sentence }) => {
+  const { atLeast, atMost } = sentence;
+  const bounded = {
+    ...query,
+    ...(atLeast && { atLeast: { ...query.atLeast, ...atLeast } }),
+    ...(atMost && { atMost: { ...query.atMost, ...atMost } }),
+  };
+  compare(bounded, sentence);
+  return bounded;
+};
+
+const changes: Change[] = [
+  ...[ofAll, ofOthers, ofOtherSide, ofNextNamed, ofThatOne],
+  ...[inState, when],
+  ...[asked, inOrder, within],
+];

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { answerQuery } from "../../../main/services/assistant/answering";
+import { taxRows } from "../../../main/services/assistant/rows/taxes";
+import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
+import { contextOf } from "../../support/assistant";
+import { f24Row } from "../../support/f24";
+import { firmOn } from "../../support/firm";
+
+const form = (id: string, parts: Partial<CashLedgerDocument>) =>
+  ({
+    ...{ id, companyId: "alfa", type: "f24", direction: "uscita", date: "2026-05-04", dueDate: "2026-05-04" },
+    ...{ description: "Tributo comunale", total: 1500, amount: 1500, paymentStatus: "non_pagato" },
+    ...{ rows: [f24Row("altro", 1500)], risk: { level: "verde", reasons: [], message: "" }, ...parts },
+  }) as CashLedgerDocument;
+
+const having = (...cashLedgerDocuments: CashLedgerDocument[]) =>
+  contextOf({ ...firmOn("2026-05-15"), cashLedgerDocuments } as Snapshot, "partner", "alfa");
+
+test("an F24 that was entered by hand is owed until it is paid", () => {
+  const [byHand] = taxRows(having(form("open", {}))).filter(({ id }) => id === "open");
+  expect(byHand).toMatchObject({ left: 1500, dueDate: "2026-05-04", kind: ["f24"], states: ["open", "late"] });
+  const paid = form("paid", { paymentStatus: "pagato", paidAt: "2026-05-04" });
+  expect(taxRows(having(paid)).some(({ id }) => id === "paid")).toBe(false);
+});
+
+test("what was paid of VAT in a year has December's advance with it, and no other tax of the same form", () => {
+  const advance = form("advance", {
+    ...{ date: "2025-12-29", dueDate: "2025-12-29", paidAt: "2025-12-29", paymentStatus: "pagato" },
+    rows: [f24Row("iva 2025-12", 900), f24Row("ritenute 2025-11", 600)],
+  });
+  const { text } = answerQuery(
+    {
+      rows: ["taxes"],
+      state: "paid",
+      ask: "amount",
+      only: { kind: ["iva"] },
+      time: { by: "due", periods: [{ from: "2025-01-01", to: "2025-12-31" }] },
+    },
+    having(advance),
+  );
+  expect(text.replaceAll("\u00a0", " ")).toMatch(/^Pagamenti, IVA, .*2025: 900,00 € \(1 pagamento\)/);
+});
