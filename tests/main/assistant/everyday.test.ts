@@ -19,7 +19,7 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   ["radar_normativo", "Cosa cambia per il fisco?", ofFinding],
   ["f24_senza_quietanza", "Ho pagato l'F24 ma manca la quietanza"],
   ["movimento_banca_non_riconciliato", "Quali movimenti bancari non sono riconciliati?"],
-  ["prima_nota_non_quadrata", "I conti tornano?", "La prima nota quadra?"],
+  ["prima_nota_non_quadrata", "I conti tornano?", "La prima nota quadra?", "Mostrami la quadratura"],
   ["fattura_non_inviata", "Quali fatture non sono state inviate allo SDI?"],
   ["stato_sdi", "La fattura non è stata inviata allo SDI: qual è lo stato SDI?"],
   ["fattura_da_registrare", "Devo registrare la fattura: manca il documento", "Quali documenti devo registrare ora?"],

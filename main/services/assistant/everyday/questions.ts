@@ -71,7 +71,8 @@ const lines: [OperationalIntent, ...string[]][] = [
     "prima nota/dare avere/dare e avere/avere e dare > non quadr…/differenz…/squadr…",
     "non quadr…/squadr… > prima nota/contabil…",
     "i conti/dare e avere > tornano/quadrano",
-    "prima nota > quadra",
+    "prima nota > quadra/quadratura",
+    "quadratura$",
   ],
   [
     "fattura_non_inviata",
