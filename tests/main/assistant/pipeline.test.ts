@@ -78,9 +78,28 @@ test("whoever is named, and whatever is ordered, belongs to the profession, but 
 test("whoever says thanks goes on from what he asked before", async () => {
   const app = application(firmOn("2026-05-15"));
   const ask = (question: string) => app.command("manager", "ai.ask", { question });
-  for (const question of ["Quanto ho fatturato ad aprile?", "Grazie!", "Raccontami una barzelletta"])
+  for (const question of ["Quanto mi deve Cliente di alfa?", "Grazie!", "Raccontami una barzelletta"]) {
     await ask(question);
-  expect((await ask("E a marzo?")).content).toMatch(/^Vendite, marzo 2026: 1\.000,00/);
+  }
+  expect((await ask("E quando scade?")).content).toMatch(/^10\/06\/2026: Fattura 5\/2026/);
+});
+
+test("a question on one of several clients rests on his data alone", async () => {
+  const { ask } = await firmWithModel();
+  const { content, evidence } = await ask("Quanto ha fatturato Beta ad aprile?");
+  expect([content, evidence!.dataScope]).toEqual([
+    expect.stringMatching(/^Vendite, Beta S\.n\.c\., aprile 2026: 1\.000,00/),
+    expect.stringMatching(/^Beta S\.n\.c\.; /),
+  ]);
+});
+
+test("what wasn't understood whole is asked back, apart from what is told of its field", async () => {
+  const { ask, model } = await firmWithModel();
+  model.reply = "";
+  const { content } = await ask("Fatture strampalate di Beta");
+  expect(content).toMatch(
+    /^Non sono sicuro di aver capito .*Non ho capito: "strampalate".*\n\nSu questo argomento, in generale:\n/s,
+  );
 });
 
 test("a model's words come with the answer, never instead of it", async () => {
