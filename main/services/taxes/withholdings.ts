@@ -3,8 +3,7 @@ import { cashLedgerAmounts, cashPartyAmount, estimatedWithholding } from "../../
 import type { AccountingMovement, CashPayment, Company, Snapshot } from "../../../shared/contracts";
 import { monthsAfter } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
-import { roundMoney, sumMoney } from "../../../shared/money";
-import { taxKey } from "../../../shared/taxes";
+import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { recordsById } from "../../storage/remember";
 import { invoicePayments } from "../accounting/settlement";
 import type { Books } from "../common/figures";
@@ -53,14 +52,23 @@ export function withheldAsPaid(
   payments: ReadonlyMap<string, TaxPayment[]>,
 ): Map<string, number> {
   const withheld = withheldByDueMonth(data, company.id);
-  const paidFor = (month: string) => payments.get(taxKey({ tax: "ritenute", period: month })) ?? [];
-  const left = (month: string) => roundMoney((withheld.get(month) ?? 0) - totalOf(paidFor(month)));
-  const asked = [...withheld.keys()].filter((month) => left(month) > 0);
-  if (asked.length === 0 || (company.hasEmployees !== false && !hasCorrectedFee(data))) return withheld;
+  const paid = [...payments.values()].flat().filter(({ tax }) => tax === "ritenute");
+  const isOpen = [...withheld].some(([month, amount]) => exceeds(amount, paidFor(month, paid)));
+  if (!isOpen || (company.hasEmployees !== false && !hasCorrectedFee(data))) return withheld;
+  return followingFees(withheld, company.hasEmployees === false ? paid : paidForSuppliers(data, company, paid));
+}
 
-  const paidMonths = [...payments.values()].flatMap(([first]) => (first?.tax === "ritenute" ? first.period : []));
-  for (const from of paidMonths.sort()) {
-    let spare = paidForSuppliers(data, company, from, paidFor(from)) - (withheld.get(from) ?? 0);
+function paidFor(month: string, payments: readonly TaxPayment[]): number {
+  return sumMoney(payments, ({ period, amount }) => (period === month ? amount : 0));
+}
+
+/** What was paid for suppliers beyond what a month owes by now has paid what is asked for in others. */
+function followingFees(byMonth: ReadonlyMap<string, number>, paid: readonly TaxPayment[]): Map<string, number> {
+  const withheld = new Map(byMonth);
+  const left = (month: string) => roundMoney((withheld.get(month) ?? 0) - paidFor(month, paid));
+  const asked = [...withheld.keys()].filter((month) => left(month) > 0);
+  for (const from of [...new Set(paid.map(({ period }) => period))].sort()) {
+    let spare = paidFor(from, paid) - (withheld.get(from) ?? 0);
     for (const month of asked) {
       const moved = roundMoney(Math.min(left(month), spare));
       if (moved <= 0) continue;
@@ -79,17 +87,19 @@ function hasCorrectedFee({ invoices, movements }: Sources): boolean {
   return movements.some(({ reversedBy, invoiceId }) => reversedBy && known.get(invoiceId)?.withholding);
 }
 
-const totalOf = (payments: TaxPayment[]) => sumMoney(payments, ({ amount }) => amount);
-
-/** Who pays wages has paid for suppliers what was known of them then: the rest covers no fee. */
-function paidForSuppliers(data: Sources, company: Company, month: string, payments: TaxPayment[]): number {
-  if (company.hasEmployees === false) return totalOf(payments);
+/** Who pays wages has paid for suppliers what was asked for them then: the rest covers no fee. */
+function paidForSuppliers(data: Sources, company: Company, payments: readonly TaxPayment[]): TaxPayment[] {
   const forms = recordsById(data.cashLedgerDocuments);
-  const known = payments.map(({ formId }) => {
-    const movements = journalAt(data.movements, forms.get(formId)!.createdAt);
-    return withheldByDueMonth({ ...data, movements }, company.id).get(month) ?? 0;
-  });
-  return Math.min(totalOf(payments), Math.max(...known));
+  const madeAt = ({ formId }: TaxPayment) => forms.get(formId)!.createdAt;
+  const forSuppliers: TaxPayment[] = [];
+  for (const payment of payments.toSorted(ascending(madeAt))) {
+    const movements = journalAt(data.movements, madeAt(payment));
+    const known = withheldByDueMonth({ ...data, movements }, company.id);
+    const asked = followingFees(known, forSuppliers).get(payment.period) ?? 0;
+    const left = Math.max(0, roundMoney(asked - paidFor(payment.period, forSuppliers)));
+    forSuppliers.push({ ...payment, amount: Math.min(payment.amount, left) });
+  }
+  return forSuppliers;
 }
 
 /** The journal as it was at a time: what was taken back later on counted then. */

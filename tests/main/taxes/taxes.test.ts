@@ -207,6 +207,24 @@ test("what was paid of a withholding follows its fee when the fee gets another d
   expect(employer.left(withheld, june)).toEqual([0, 100]);
 });
 
+test("a fee that was moved is paid for once, however much is paid for wages later", () => {
+  vi.setSystemTime("2026-05-18T09:00:00Z");
+  const part = (date: string, createdAt = `${date}T09:00:00Z`) => ({ ...feePaid(date, 400), createdAt });
+  const { archive, pay, form, left } = client({
+    companies: [{ ...company, hasEmployees: true }],
+    movements: [part("2026-04-20")],
+  });
+  archive.change(createF24, { ...form([f24Row(withheld, 900, owed)]), date: "2026-05-18", paidAt: "2026-05-18" });
+  vi.setSystemTime("2026-05-20T09:00:00Z");
+  archive.change(reverseMovement, { movementId: "fee-2026-04-20" });
+  archive.change((draft) => void draft.movements.unshift(part("2026-05-02", "2026-05-20T09:00:00Z")), undefined);
+  vi.setSystemTime("2026-06-16T09:00:00Z");
+  pay(f24Row("ritenute 2026-06", 900, owed));
+  vi.setSystemTime("2026-07-10T09:00:00Z");
+  archive.change((draft) => void draft.movements.unshift(part("2026-06-20")), undefined);
+  expect(left(withheld, "ritenute 2026-06", "ritenute 2026-07")).toEqual([0, 0, 100]);
+});
+
 test("a form that has paid less than it was prepared for leaves the rest, until the firm says that it isn't owed", () => {
   const { archive, prepare, form, left } = client();
   const { id } = prepare(f24Row("ires-saldo 2026", 1500));
