@@ -13,6 +13,7 @@ import { isAccountantOrStudio, isStudioStaff, namedCompanies } from "../records/
 import { companyOfBooks } from "../records/active-client";
 import {
   activeCompanyUsers,
+  companyDisplayName,
   kanbanDepartments,
   kanbanLinks,
   kanbanRoles,
@@ -253,5 +254,7 @@ export async function submitCard(form: HTMLFormElement): Promise<void> {
     await storeCard({ title, ...content, tags, checklist, attachments: await typedAttachments(form) });
     endModal();
   }
-  appState.notice = "Scheda salvata nella bacheca.";
+  // Where no client is chosen, no board shows the card.
+  const board = companyOfBooks() ? "nella bacheca" : `nella bacheca di ${companyDisplayName(companyId)}`;
+  appState.notice = `Scheda salvata ${board}.`;
 }
