@@ -17,6 +17,7 @@ import {
   readF24Rows,
   remarkOnCredit,
   remarkOnLatePayment,
+  remarkOnMissingPenalty,
 } from "./f24-rows";
 import { type Controls, followStatus, type Rules, show, showPart } from "./form-controls";
 
@@ -120,11 +121,12 @@ export const f24Rules: Rules = {
     const paid = typedNumber(control("amount").value) || 0;
     if (rows.length === 0 && paid > 0)
       return "Senza un tributo spuntato l'F24 resta da indicare, e la scadenza aperta.";
-    return (
-      remarkOnLatePayment(paid, control("paidAt").value) ||
-      remarkOnCredit(rows, typedNumber(control("vatCredit").value) || 0) ||
-      consequences.f24
-    );
+    const paidOn = control("paidAt").value || todayUtc();
+    const remarks = [
+      remarkOnLatePayment(paid, paidOn) || (!completedF24()?.movementId && remarkOnMissingPenalty(rows, paidOn)),
+      remarkOnCredit(rows, typedNumber(control("vatCredit").value) || 0),
+    ];
+    return remarks.filter(Boolean).join(" ") || consequences.f24;
   },
 };
 

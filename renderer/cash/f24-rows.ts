@@ -4,8 +4,8 @@ import type { F24Form, F24Row, TaxAccount } from "../../shared/contracts";
 import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending, groupBy } from "../../shared/lists";
-import { roundMoney } from "../../shared/money";
-import { missingForDelay, remarkOnDelay } from "../../shared/ravvedimento";
+import { roundMoney, sumMoney } from "../../shared/money";
+import { costOfDelay, missingForDelay, remarkOnDelay } from "../../shared/ravvedimento";
 import {
   beyondDebt,
   f24Surcharge,
@@ -274,6 +274,19 @@ export function remarkOnLatePayment(paid: number, paidOn: string): string {
     id && ifLoaded(() => appState.ravvedimentoHistory.find(({ linkedF24DocumentId }) => linkedF24DocumentId === id));
   const missing = calculated ? missingForDelay(calculated, { paid, paidOn }) : 0;
   return calculated && missing > 0 ? remarkOnDelay(calculated, missing) : "";
+}
+
+/** What a late payment lacks that brings neither penalty nor interest. INPS asks for its own by itself. */
+export function remarkOnMissingPenalty(rows: F24Row[], paidOn: string): string {
+  const cost = sumMoney(rows, ({ amount, surcharge = 0, ...row }) => {
+    const tax = openTax(taxKey(row));
+    if (!tax || tax.taxType === "inps" || paidOn <= tax.dueDate || surcharge > tax.surcharge) return 0;
+    const { dueDate, taxType } = tax;
+    return costOfDelay({ taxAmount: amount - surcharge, dueDate, taxType, paymentDate: paidOn });
+  });
+  return cost > 0
+    ? `Oltre la scadenza il ravvedimento costa ${formatEuro(cost)} di sanzione e interessi: aggiungili all'importo.`
+    : "";
 }
 
 /**

@@ -65,6 +65,7 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   // Late until its F24 is paid, which is entered with the keyboard alone.
   await page.getByText("attenzione", { exact: true }).waitFor();
   await press(page, "Nuovo F24");
+  await page.getByText(/il ravvedimento costa [\d,.]+\s€ di sanzione e interessi/).waitFor();
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
   await field(page, "Data").fill("2026-04-16");
   await page.keyboard.press("Control+Enter");
