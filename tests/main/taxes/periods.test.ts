@@ -467,7 +467,8 @@ test("through a year with a credit and payments in parts, whoever names the VAT 
     await app.command("partner", "vat.generateLiquidation", { companyId, period });
     const tasks = await app.command("partner", "studio.generateClosureChecklist", { companyId, period });
     const payment = tasks.find(({ area }) => area === "f24")?.detail;
-    expect(payment, day).toContain(toPay ? `a debito ${formatEuro(toPay)}: ` : "Nessun debito IVA");
+    const settled = vatPeriod!.isPaid ? "IVA del periodo versata" : "Nessun debito IVA";
+    expect(payment, day).toContain(toPay ? `a debito ${formatEuro(toPay)}: ` : settled);
 
     const { issues } = await app.ask("partner", "audit.report", { companyId });
     const unpaid = issues.find(({ title }) => title === "F24 IVA non collegato")?.detail ?? "";
