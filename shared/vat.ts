@@ -118,10 +118,17 @@ export function vatPeriodLabel(company: VatRhythm, period: string): string {
   return isVatQuarterly(company, period) ? `${period.slice(0, 4)} Q${quarterOf(period)}` : period;
 }
 
-/** The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. */
+/**
+ * The month or quarter whose VAT falls due in the month of this day; a quarterly company has none in most months. In the
+ * last days of December it is the advance on its own VAT.
+ */
 export function vatPeriodDueOn(date: string, company: VatRhythm): string | undefined {
+  const month = date.slice(0, 7);
+  if (taxDueDate(date) >= vatAdvanceDate(month) && !isFlatRatePeriod(company, month)) {
+    return vatPeriodLabel(company, month);
+  }
   const earlier = [1, 2, 3].map((back) => monthsAfter(date, -back));
-  const due = earlier.find((period) => vatDueDate(company, period).startsWith(date.slice(0, 7)));
+  const due = earlier.find((period) => vatDueDate(company, period).startsWith(month));
   return due && vatPeriodLabel(company, due);
 }
 

@@ -23,11 +23,11 @@ test("VAT is due on the first working day from its own date on", () => {
   }
   expect(vatPeriodName({ ivaPeriodicity: "trimestrale" }, "2026-05")).toBe("2026 Q2");
 
-  const missed = ["2026-01-16", "2026-03-16", "2026-04-16", "2026-05-18", "2026-08-20"];
+  const missed = ["2026-01-16", "2026-03-16", "2026-04-16", "2026-05-18", "2026-08-20", "2026-12-28"];
   const periodsOf = (ivaPeriodicity: "mensile" | "trimestrale") =>
     missed.map((date) => vatPeriodDueOn(date, { ivaPeriodicity }));
-  expect(periodsOf("mensile")).toEqual(["2025-12", "2026-02", "2026-03", "2026-04", "2026-07"]);
-  expect(periodsOf("trimestrale")).toEqual([undefined, "2025 Q4", undefined, "2026 Q1", "2026 Q2"]);
+  expect(periodsOf("mensile")).toEqual(["2025-12", "2026-02", "2026-03", "2026-04", "2026-07", "2026-12"]);
+  expect(periodsOf("trimestrale")).toEqual([undefined, "2025 Q4", undefined, "2026 Q1", "2026 Q2", "2026 Q4"]);
 });
 
 test("a period reaches from its first to its last day", () => {
