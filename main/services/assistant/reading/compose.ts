@@ -149,6 +149,7 @@ export function askSaid(sentence: Sentence): Query["ask"] | undefined {
 }
 
 function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
+  if (signs.has("balanced")) return "whether";
   return askSaid(sentence) ?? (signs.has("whether") && !sentence.past?.comparedWith ? "whether" : "amount");
 }
 

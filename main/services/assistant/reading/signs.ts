@@ -40,7 +40,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   else if (/\bclienti\b/.test(sentence.plain)) signs.add("clients");
   const named = sideOfNamed(sentence, known);
   const dealing = dealingOf(sentence, isFirm(known));
-  const ofPeople = has("suppliers", "bills") ? "out" : has("clients") ? "in" : undefined;
+  const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
   const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
   const side = (dealing?.isExplicit ? dealing.side : undefined) ?? named ?? ofPeople ?? ofThings ?? dealing?.side;
   const isOfMoney = dealing !== undefined;

@@ -156,8 +156,10 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   const own = composed(sentence, known, language.lexicon);
   const opening = sentence.words[0] === "e" ? 1 : 0;
   const isOrder = sentence.phrases.some(({ from, meanings }) => from === opening && meanings[0] === "order");
+  // The mere name of a note asks what it is.
+  const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
   const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
-  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty;
+  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName;
   if (own && own.left.length === 0 && !isOfWay && before?.asked.is !== "section")
     return { is: "query", query: own.query };
   const best = textFor(sentence, before, language);
