@@ -26,7 +26,7 @@ import { answerAll, answerEveryday, answerWithoutData, refusal, type Setting } f
 import type { Asked } from "./reading/asked";
 import { learn } from "./reading/lessons";
 import type { Known } from "./reading/sentence";
-import { namesSomebody, understand } from "./reading/understand";
+import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
 import { offered } from "./writer/others";
 
@@ -77,11 +77,14 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   if (atOnce) return atOnce;
 
   const earlier = earlierExchanges(data, scope, companyId);
-  const intent = earlier.length > 0 && goesOn(question) ? undefined : everydayQuestion(question);
   const known = knownTo(data, scope, companyId);
   const language = await learn(installation);
-  const isOfSomebody = namesSomebody(question, known, language);
-  if (intent && !isOfSomebody) return answerEveryday(intent, setting);
+  const { parties, companies, documents } = namedBy(question, known, language);
+  // A client of the firm has everyday questions, too; whoever names anybody else asks for him.
+  const isEveryday = parties.length + documents.length === 0 && companies.length < 2;
+  const isPart = earlier.length > 0 && goesOn(question);
+  const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
+  if (intent) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
 
   const asked = understand(question, earlier, known, language);
   const reason = outsideScope(question, (word) =>
@@ -89,16 +92,22 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   );
   const [first] = asked;
   // Whoever is named belongs to the user's work, and an order is told that a person does it: but no poem.
+  const isOfSomebody = parties.length + companies.length + documents.length > 0;
   const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first));
   if (reason && !isOwn && !asked.some(isUnderstood)) {
     return refusal(reason, reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : []);
   }
-  const own = { ...setting, isAmbiguous: reason === "ambiguous" };
-  const named = namedClient(asked, data);
-  if (!named || named.id === context.companyId) return answerAll(asked, own);
-  return context.companyCount > 1
-    ? answerAll(asked, { ...own, context: context.ofClient(named.id) })
-    : answerOnOtherClient(named, context);
+  return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>
+    answerAll(asked, own),
+  );
+}
+
+/** Of several clients an answer looks at the one that is named. A conversation about one is about no other. */
+function answerOn<Answer>(client: Company | undefined, setting: Setting, answer: (own: Setting) => Answer) {
+  const { context } = setting;
+  if (!client) return answer(setting);
+  if (context.companyCount > 1) return answer({ ...setting, context: context.ofClient(client.id) });
+  return client.id === context.companyId ? answer(setting) : answerOnOtherClient(client, context);
 }
 
 /** That something isn't in the data may be said of anything. */

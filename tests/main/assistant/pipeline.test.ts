@@ -84,6 +84,13 @@ test("whoever says thanks goes on from what he asked before", async () => {
   expect((await ask("E quando scade?")).content).toMatch(/^10\/06\/2026: Fattura 5\/2026/);
 });
 
+test("a client of the firm has everyday questions of his own", async () => {
+  const { ask } = await firmWithModel();
+  const { content, evidence } = await ask("Controlla l'IVA di Beta");
+  expect([evidence!.intent, evidence!.dataScope]).toEqual(["iva_da_controllare", expect.stringMatching(/^Beta/)]);
+  expect(content).toContain("- IVA 1° trimestre 2026");
+});
+
 test("a question on one of several clients rests on his data alone", async () => {
   const { ask } = await firmWithModel();
   const { content, evidence } = await ask("Quanto ha fatturato Beta ad aprile?");

@@ -4,7 +4,7 @@ import type { Asked, Exchange } from "../../../main/services/assistant/reading/a
 import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
 import { chooseRows, table } from "../../../main/services/assistant/reading/rows";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
-import { namesSomebody, understand } from "../../../main/services/assistant/reading/understand";
+import { namedBy, understand } from "../../../main/services/assistant/reading/understand";
 import type { Company, Counterparty } from "../../../shared/contracts";
 import { firmOn } from "../../support/firm";
 
@@ -212,7 +212,8 @@ test.each([
   ["quali fatture devo ancora mandare?", false],
   ["ci sono F24 da pagare?", false],
 ])("%j names somebody: %j", async (question, isOfSomebody) => {
-  expect(namesSomebody(question, owner, await learn({ resourcesDir: "resources" }))).toBe(isOfSomebody);
+  const { parties, companies, documents } = namedBy(question, owner, await learn({ resourcesDir: "resources" }));
+  expect(parties.length + companies.length + documents.length > 0).toBe(isOfSomebody);
 });
 
 test.each(table)("no row of the table stands in the shadow of another: %j", (signs, choice) => {

@@ -194,10 +194,15 @@ const questions = lines.map(([intent, ...alternatives]) => ({
 
 const knownWords = anyWord([...smallWords, ...lines.flatMap(([, ...alternatives]) => alternatives.flatMap(wordsOf))]);
 
-/** Which everyday question this is. Whoever says anything else in it, as a name, a number or a month, asks for that. */
-export function everydayQuestion(question: string): OperationalIntent | undefined {
-  const text = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, "")));
-  const words = text.split(" ");
+/**
+ * Which everyday question this is. Whoever says anything else in it, as a name, a number or a month, asks for that: but
+ * for the name of the client that the answer is about.
+ */
+export function everydayQuestion(question: string, client = ""): OperationalIntent | undefined {
+  const name = normalizeQuestion(client).split(" ");
+  const said = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, ""))).split(" ");
+  const words = said.filter((word) => knownWords.test(word) || !name.includes(word));
+  const text = words.join(" ");
   if (!words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
   return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))

@@ -41,10 +41,13 @@ function withNamed(turn: Turn, named: QueryFilter = {}): Turn {
   return { ...turn, named, about: { ...turn.about, ...(party?.length && { party }) } };
 }
 
-/** Whether a question is about somebody or something that it names: a customer, a supplier, a client, a document. */
-export function namesSomebody(question: string, known: Known, language: Language): boolean {
-  const { parties, companies, documents } = sentenceOf(question, known, language);
-  return parties.length + companies.length + documents.length > 0;
+/** Whom and what a question names: customers and suppliers, clients of the firm, documents. */
+export function namedBy(
+  question: string,
+  known: Known,
+  language: Language,
+): Pick<Sentence, "parties" | "companies" | "documents"> {
+  return sentenceOf(question, known, language);
 }
 
 /** "Quanto ho incassato e quanto ho speso?" What only tells why one asks is no question. */
