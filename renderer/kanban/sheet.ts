@@ -105,6 +105,7 @@ function renderChecklist({ id, checklist }: KanbanCard): Markup {
             <button class="icon-button" aria-label="Aggiungi" title="Aggiungi">${icon("plus")}</button>
           </form>`
       }`,
+    checklist.length > 0 && `${Math.round(percent)}%`,
   );
 }
 

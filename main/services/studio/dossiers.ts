@@ -265,7 +265,7 @@ function buildDossierChecklist(counts: Counts): DossierChecklistItem[] {
         [due7, "warning", `${counted(due7, "scadenza", "scadenze")} nei prossimi 7 giorni.`],
       ],
       openDeadlines > 0
-        ? `${counted(openDeadlines, "scadenza", "scadenze")} in calendario.`
+        ? `${counted(openDeadlines, "scadenza", "scadenze")} da monitorare.`
         : "Nessuna scadenza IVA/F24 aperta.",
     ),
     checked(
