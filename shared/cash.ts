@@ -43,9 +43,29 @@ export function isF24<Document extends CashLedgerPayload>(
   return document.type === "f24";
 }
 
+type Payment = Pick<CashLedgerPayload, "type" | "paymentStatus">;
+
 /** An F24 form whose tax is paid. */
-export function isPaidForm({ type, paymentStatus }: Pick<CashLedgerPayload, "type" | "paymentStatus">): boolean {
+export function isPaidForm({ type, paymentStatus }: Payment): boolean {
   return type === "f24" && paymentStatus === "pagato";
+}
+
+/** An F24 form that was prepared and waits for its payment. */
+export function isUnpaidForm({ type, paymentStatus }: Payment): boolean {
+  return type === "f24" && paymentStatus !== "pagato";
+}
+
+/** Whether a document should have been paid before a day. */
+export function isPaymentLate(
+  { paymentStatus, dueDate }: Pick<CashLedgerPayload, "paymentStatus" | "dueDate">,
+  today: string,
+): boolean {
+  return paymentStatus !== "pagato" && Boolean(dueDate) && dueDate! < today;
+}
+
+/** The day on which a document was paid, or is to be. */
+export function dayOfPayment({ paidAt, date }: Pick<CashLedgerPayload, "paidAt" | "date">): string {
+  return paidAt || date;
 }
 
 /** The amounts of a cash-ledger document, each in whole cents. */
@@ -122,6 +142,6 @@ export function cashPartyAmount(document: VatDocument & Pick<CashLedgerPayload, 
 /** What is still to be paid or collected of a receipt, as the journal has it. F24 forms and bank statements have ways of their own. */
 export function openCashAmount(document: CashLedgerDocument): number {
   const isOpen = document.movementId !== undefined && document.paymentStatus !== "pagato" && stands(document);
-  if (!isOpen || isF24(document) || onlyMovesMoney(document)) return 0;
+  if (!isOpen || onlyMovesMoney(document)) return 0;
   return Math.max(0, roundMoney(cashPartyAmount(document) - sumMoney(document.payments ?? [], ({ amount }) => amount)));
 }

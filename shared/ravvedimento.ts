@@ -116,7 +116,7 @@ interface TaxCodes {
   interest: string;
 }
 
-export const taxCodes: Record<RavvedimentoTaxType, TaxCodes> = {
+const taxCodes: Record<RavvedimentoTaxType, TaxCodes> = {
   iva_periodica: { section: "Erario", main: "6001-6012 / 6031-6034 / 6099", penalty: "8904", interest: "1991" },
   ritenute: {
     section: "Erario",
@@ -221,17 +221,32 @@ export function costOfDelay(late: RavvedimentoInput): number {
 
 type Calculated = Pick<RavvedimentoCalculation, "taxAmount" | "taxType" | "dueDate" | "paymentDate">;
 
+interface Payment {
+  paid: number;
+  paidOn: string;
+}
+
 /** What is missing where a late payment was made later than it was calculated for. */
-export function missingForDelay(calculated: Calculated, { paid, paidOn }: { paid: number; paidOn: string }): number {
+export function missingForDelay(calculated: Calculated, { paid, paidOn }: Payment): number {
   const { taxAmount, taxType, dueDate, paymentDate } = calculated;
   if (paidOn <= paymentDate) return 0;
   const due = taxAmount + costOfDelay({ taxAmount, taxType, dueDate, paymentDate: paidOn });
   return Math.max(0, roundMoney(due - paid));
 }
 
-/** The same in words. */
-export function remarkOnDelay({ paymentDate }: Calculated, missing: number): string {
-  return `Ravvedimento calcolato per il ${formatDate(paymentDate)} e pagato dopo: sanzione e interessi sono cresciuti, mancano ${formatEuro(missing)}.`;
+/** The calculation that an F24 form was made from. */
+export function calculationOf(
+  calculations: readonly RavvedimentoCalculation[],
+  formId: string | undefined,
+): RavvedimentoCalculation | undefined {
+  return formId ? calculations.find(({ linkedF24DocumentId }) => linkedF24DocumentId === formId) : undefined;
+}
+
+/** What there is to say of a form that was made for a late payment: its fine grows with each day. */
+export function remarkOnDelay(calculated: Calculated | undefined, payment: Payment): string | undefined {
+  const missing = calculated ? missingForDelay(calculated, payment) : 0;
+  if (!calculated || missing === 0) return undefined;
+  return `Ravvedimento calcolato per il ${formatDate(calculated.paymentDate)} e pagato dopo: sanzione e interessi sono cresciuti, mancano ${formatEuro(missing)}.`;
 }
 
 /** By when the return is made for the year in which a tax was not paid. */

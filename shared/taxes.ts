@@ -21,8 +21,13 @@ export function isOfVat({ tax }: Pick<TaxId, "tax">): boolean {
 }
 
 /** Whether a row may still be given a tax, though it is paid. */
-export function isUnnamed(tax: string): boolean {
+export function mayBeNamed({ tax }: Pick<TaxId, "tax">): boolean {
   return tax === unknownTax || tax === otherTax;
+}
+
+/** What of a form nobody has given a tax yet. */
+export function unnamedAmount(rows: readonly F24Row[]): number {
+  return f24Total(rows.filter(({ tax }) => tax === unknownTax));
 }
 
 export function isSameRow(one: F24Row, other: F24Row): boolean {

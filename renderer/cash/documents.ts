@@ -1,11 +1,11 @@
-import { cashDocumentTypeLabel } from "../../shared/cash";
+import { cashDocumentTypeLabel, isPaymentLate } from "../../shared/cash";
 import type { CashLedgerDocument, LedgerAccount } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { standing, stands } from "../../shared/reversal";
-import { f24Rows, unknownTax } from "../../shared/taxes";
+import { f24Rows, unnamedAmount } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { accountDescription, isUnlinkedCashDocument, riskLevelTone } from "../records/labels";
@@ -53,7 +53,7 @@ const quickFilters: Record<Filter, { label: string; passes: (document: CashLedge
   review: { label: "Da verificare", passes: isToReview },
   unnamed: {
     label: "F24 senza tributo",
-    passes: (document) => f24Rows(document).some(({ tax }) => tax === unknownTax),
+    passes: (document) => unnamedAmount(f24Rows(document)) > 0,
   },
 };
 
@@ -230,8 +230,8 @@ export function paymentOf(document: CashLedgerDocument): [state: string, day: st
   return [state, dueDate ? `scad. ${formatDate(dueDate)}` : ""];
 }
 
-function isOverdue({ paymentStatus, dueDate, reversedBy }: CashLedgerDocument): boolean {
-  return !reversedBy && paymentStatus !== "pagato" && dueDate !== undefined && dueDate < todayUtc();
+function isOverdue(document: CashLedgerDocument): boolean {
+  return stands(document) && isPaymentLate(document, todayUtc());
 }
 
 /** The account by its name, for those who may see the chart; the others know it by its code. */

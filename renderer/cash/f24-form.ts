@@ -2,7 +2,7 @@ import { bookedF24Fields } from "../../shared/cash";
 import type { F24Form, F24Payload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
-import { f24Total, unknownTax, writtenRows } from "../../shared/taxes";
+import { f24Total, unnamedAmount, writtenRows } from "../../shared/taxes";
 import { typedTexts } from "../shell/forms";
 import { chosen, field, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -29,7 +29,7 @@ export function proposedF24(): Partial<F24Form> & Pick<F24Form, "type" | "date">
   const prepared = completedF24();
   if (prepared) {
     const { paidAt = today, f24DocumentType, f24Protocol } = prepared;
-    if (prepared.movementId && writtenRows(prepared).some(({ tax }) => tax === unknownTax)) return prepared;
+    if (prepared.movementId && unnamedAmount(writtenRows(prepared)) > 0) return prepared;
     const isReceipt = f24DocumentType?.startsWith("quietanza");
     return {
       ...prepared,

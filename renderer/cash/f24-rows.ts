@@ -5,7 +5,7 @@ import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending, groupBy } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
-import { costOfDelay, missingForDelay, remarkOnDelay } from "../../shared/ravvedimento";
+import { calculationOf, costOfDelay, remarkOnDelay } from "../../shared/ravvedimento";
 import {
   beyondDebt,
   f24Surcharge,
@@ -269,11 +269,8 @@ export function namedAfter(rows: F24Row[]): { description: string; dueDate: stri
 
 /** A form that was made for a late payment costs more with each day. */
 export function remarkOnLatePayment(paid: number, paidOn: string): string {
-  const id = appState.cashDocumentId;
-  const calculated =
-    id && ifLoaded(() => appState.ravvedimentoHistory.find(({ linkedF24DocumentId }) => linkedF24DocumentId === id));
-  const missing = calculated ? missingForDelay(calculated, { paid, paidOn }) : 0;
-  return calculated && missing > 0 ? remarkOnDelay(calculated, missing) : "";
+  const calculated = ifLoaded(() => calculationOf(appState.ravvedimentoHistory, appState.cashDocumentId));
+  return remarkOnDelay(calculated, { paid, paidOn }) ?? "";
 }
 
 /** What a late payment lacks that brings neither penalty nor interest. INPS asks for its own by itself. */

@@ -1,3 +1,4 @@
+import { isPaymentLate } from "../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
@@ -96,7 +97,7 @@ const cashFacts = remembered((documents: CashLedgerDocument[], today: string) =>
     risky: risky.length,
     blocked: risky.some(({ risk }) => risk.level === "rosso"),
     unlinked: documents.filter(isUnlinkedCashDocument).length,
-    overdue: documents.filter((document) => isUnpaidBy(document, today)).length,
+    overdue: documents.filter((document) => isPaymentLate(document, today)).length,
   };
 });
 
@@ -104,16 +105,12 @@ const cashFacts = remembered((documents: CashLedgerDocument[], today: string) =>
 const lateTaxes = remembered((taxes: TaxAccount[], documents: CashLedgerDocument[], today: string) => {
   const key = (companyId: string, tax: TaxId) => `${companyId} ${taxKey(tax)}`;
   const prepared = documents
-    .filter((document) => isUnpaidBy(document, today))
+    .filter((document) => isPaymentLate(document, today))
     .flatMap((document) => f24Rows(document).map((row) => key(document.companyId, row)));
   return taxes.filter(
     (tax) => tax.dueDate < today && (tax.left ?? 0) > 0 && !prepared.includes(key(tax.companyId, tax)),
   ).length;
 });
-
-function isUnpaidBy({ dueDate, paymentStatus }: CashLedgerDocument, today: string): boolean {
-  return dueDate !== undefined && dueDate !== "" && dueDate < today && paymentStatus !== "pagato";
-}
 
 /** Where the state of invoices at the exchange system is seen. */
 function dispatchView(): ViewId {

@@ -1,3 +1,4 @@
+import { isUnpaidForm } from "../../shared/cash";
 import { isTaxNumber } from "../../shared/companies";
 import type {
   AreaModule,
@@ -57,9 +58,8 @@ export function accountDescription(code: string): string {
 }
 
 /** Stands in no journal movement and in no cost or revenue. An F24 form waits for its payment first. */
-export function isUnlinkedCashDocument({ type, paymentStatus, ...document }: CashLedgerDocument): boolean {
-  const waits = type === "f24" && paymentStatus !== "pagato";
-  return !waits && !document.movementId && !document.managementItemId;
+export function isUnlinkedCashDocument(document: CashLedgerDocument): boolean {
+  return !isUnpaidForm(document) && !document.movementId && !document.managementItemId;
 }
 
 export function riskLevelTone(level: RiskLevel): Tone {

@@ -1,3 +1,4 @@
+import { isUnpaidForm } from "../../shared/cash";
 import type { CashLedgerDocument, Company, VatPeriod } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -96,7 +97,7 @@ export function renderVatDeadlines(company: Company): Markup {
   const forms = vatForms(activeCompanyCashDocuments());
   const months = vatPeriodMonths(company, period);
   const form = forms.find((one) => paysVat(one, months));
-  const open = forms.filter(({ paymentStatus }) => paymentStatus !== "pagato").length;
+  const open = forms.filter(isUnpaidForm).length;
   const { tone, text } = verdict(ofPeriod);
   const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
   const payment = (toPay > 0 || advance) && paymentOf(vatPeriodEnd(company, period));

@@ -30,7 +30,7 @@ import { f24Total } from "../../../shared/taxes";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
-import { activeStudioWorkflow, annulStudioWorkflows, unmarkWork } from "../common/workflows";
+import { activeStudioWorkflow, annulStudioWorkflows, f24Confirmations, unmarkWork } from "../common/workflows";
 import { refreshManagementSeries } from "../management/management";
 import { removeAsset, withdrawDepreciation } from "./fixed-assets";
 import { automaticMovement, enterMovement } from "./movements";
@@ -271,11 +271,7 @@ function withdrawDocument(draft: Snapshot, scope: Scope, document: CashLedgerDoc
 
 /** The firm has confirmed an F24 that isn't paid. */
 function withdrawConfirmation(draft: Snapshot, scope: Scope, { id }: CashLedgerDocument): void {
-  const confirmations = reading(draft.studioWorkflowRecords).filter(
-    ({ kind, status, relatedEntityIds }) =>
-      kind === "f24_confirmation" && status === "attivo" && relatedEntityIds.includes(id),
-  );
-  for (const { entityId, relatedEntityIds } of confirmations) {
+  for (const { entityId, relatedEntityIds } of f24Confirmations(draft, id)) {
     annulStudioWorkflows(draft, scope, "f24_confirmation", entityId, id);
     // Another form has paid a part of the same tax.
     if (activeStudioWorkflow(draft, "f24_confirmation", entityId)) continue;

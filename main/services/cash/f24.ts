@@ -17,7 +17,7 @@ import {
   f24Total,
   isOfVat,
   isSameRow,
-  isUnnamed,
+  mayBeNamed,
   paysTaxes,
   unknownTax,
   writtenRows,
@@ -102,7 +102,7 @@ export function completeF24(
 /** What the journal says of a payment is corrected there. Rows that name no tax yet may still be given one. */
 function assertJournalStays(before: F24Form, after: F24Form): void {
   const isSame = [...bookedF24Fields, "total"] as const;
-  const known = writtenRows(before).filter(({ tax }) => !isUnnamed(tax));
+  const known = writtenRows(before).filter((row) => !mayBeNamed(row));
   if (
     isSame.every((field) => (before[field] || "") === (after[field] || "")) &&
     known.every((row) => after.rows?.some((other) => isSameRow(row, other)))

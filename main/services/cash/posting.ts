@@ -4,6 +4,7 @@ import {
   cashLedgerAmounts,
   cashLedgerVat,
   cashPartyAmount,
+  dayOfPayment,
   estimatedWithholding,
   isF24,
   isSelfCharged,
@@ -34,7 +35,7 @@ export function buildCashLedgerMovement(
 ): AccountingMovement {
   const { id, companyId, type, subjectName, description } = document;
   // A form may have been made long before the money moves.
-  const date = type === "f24" ? document.paidAt || document.date : document.date;
+  const date = type === "f24" ? dayOfPayment(document) : document.date;
   const company = companyOf(data, document);
   const flatRate = isFlatRate(company, date);
   const ofVoucher = document.direction === "entrata" ? takingLines : expenseLines;

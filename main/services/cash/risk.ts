@@ -1,4 +1,12 @@
-import { cashLedgerAmounts, estimatedWithholding, isF24, isPaidForm, onlyMovesMoney } from "../../../shared/cash";
+import {
+  cashLedgerAmounts,
+  dayOfPayment,
+  estimatedWithholding,
+  isF24,
+  isPaidForm,
+  isPaymentLate,
+  onlyMovesMoney,
+} from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   CashLedgerPayload,
@@ -9,10 +17,10 @@ import type {
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
-import { missingForDelay, remarkOnDelay } from "../../../shared/ravvedimento";
+import { calculationOf, remarkOnDelay } from "../../../shared/ravvedimento";
 import { standing } from "../../../shared/reversal";
 import { assessRisk, checksOfPayment, costToJudge, possibleDouble, remarkOnUnnamed } from "../../../shared/risk";
-import { f24Total, unknownTax } from "../../../shared/taxes";
+import { unnamedAmount } from "../../../shared/taxes";
 import { isUsualVatRate } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { isF24Confirmed } from "../common/workflows";
@@ -74,12 +82,10 @@ type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id" | "mov
 
 /** How far a professional should check a document, and why. A tax and a bank movement have checks of their own. */
 export function assessCashLedgerRisk(document: Assessed, data: Snapshot, companyId: string): Risk {
-  const { vatRate, deductible, dueDate } = document;
+  const { vatRate, deductible } = document;
   const isCost = !onlyMovesMoney(document);
   const delay = remarkOnLatePayment(document, data);
-  const rows = (isF24(document) && document.rows) || [];
-  const unnamed = f24Total(rows.filter(({ tax }) => tax === unknownTax));
-  const overdue = document.paymentStatus !== "pagato" && Boolean(dueDate && dueDate < todayUtc());
+  const unnamed = unnamedAmount((isF24(document) && document.rows) || []);
   return assessRisk([
     [
       isCost && lacksFiscalData(recordById(data.companies, companyId)),
@@ -96,7 +102,7 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
     ...(isChecked(document, data) ? [] : checksOfPayment(document)),
     [unnamed > 0, "giallo", remarkOnUnnamed(unnamed)],
     [delay !== undefined, "giallo", delay ?? ""],
-    [overdue, "giallo", "Scadenza non pagata o superata."],
+    [isPaymentLate(document, todayUtc()), "giallo", "Scadenza non pagata o superata."],
     [hasTwin(document, data, companyId), "rosso", possibleDouble],
   ]);
 }
@@ -106,13 +112,10 @@ function isChecked({ id = "", type, movementId }: Assessed, data: Snapshot): boo
   return type === "estratto_conto" ? movementId !== undefined : isF24Confirmed(data, id);
 }
 
-/** Of a form that was made for a late payment: its fine grows with each day. */
 function remarkOnLatePayment(document: Assessed, data: Snapshot): string | undefined {
-  if (!isPaidForm(document)) return undefined;
-  const calculated = data.ravvedimentoCalculations.find((one) => one.linkedF24DocumentId === document.id);
-  const payment = { paid: document.amount, paidOn: document.paidAt || document.date };
-  const missing = calculated ? missingForDelay(calculated, payment) : 0;
-  return calculated && missing > 0 ? remarkOnDelay(calculated, missing) : undefined;
+  const calculated = calculationOf(data.ravvedimentoCalculations, document.id);
+  const payment = { paid: document.amount, paidOn: dayOfPayment(document) };
+  return isPaidForm(document) ? remarkOnDelay(calculated, payment) : undefined;
 }
 
 /** Whether another document of the same day, subject and total is there. Two taxes may come to the same amount. */

@@ -1,5 +1,5 @@
 import { totalsOfParts } from "../../../shared/amounts";
-import { isPaidForm } from "../../../shared/cash";
+import { isUnpaidForm } from "../../../shared/cash";
 import type { Company, Invoice, InvoiceLine, VatLiquidation, VatPeriod } from "../../../shared/contracts";
 import { addDaysIso, isValidPeriod, todayUtc, yearStart } from "../../../shared/dates";
 import { proposedShare } from "../../../shared/deductibility";
@@ -170,7 +170,7 @@ function checkLiquidation(data: Checked, company: Company, liquidation: VatLiqui
     });
   }
   const months = vatPeriodMonths(company, period);
-  const isPrepared = data.cashLedgerDocuments.some((form) => !isPaidForm(form) && paysVat(form, months));
+  const isPrepared = data.cashLedgerDocuments.some((form) => isUnpaidForm(form) && paysVat(form, months));
   if (vatPeriod.toPay > 0 && !isPrepared) {
     findings.push({
       severity: status === "chiusa" ? "critical" : "warning",

@@ -31,12 +31,16 @@ function activeStudioWorkflows(data: Evidence, kind: Kind, entityId: string): St
     );
 }
 
-/** Whether the firm has confirmed that an F24 form is paid. */
-export function isF24Confirmed(data: Evidence, formId: string): boolean {
-  return reading(data.studioWorkflowRecords).some(
+/** With what the firm has confirmed that an F24 form is paid. */
+export function f24Confirmations(data: Evidence, formId: string): StudioWorkflowRecord[] {
+  return reading(data.studioWorkflowRecords).filter(
     ({ kind, status, relatedEntityIds }) =>
       kind === "f24_confirmation" && status === "attivo" && relatedEntityIds.includes(formId),
   );
+}
+
+export function isF24Confirmed(data: Evidence, formId: string): boolean {
+  return f24Confirmations(data, formId).length > 0;
 }
 
 /** The confirmation that counts. */

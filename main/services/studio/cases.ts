@@ -1,6 +1,6 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
-import { cashDocumentTypeLabel, isPaidForm } from "../../../shared/cash";
+import { cashDocumentTypeLabel, isUnpaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
@@ -190,7 +190,7 @@ function cashCase(document: CashLedgerDocument): Case {
     direction === "uscita"
       ? "Costi, IVA credito, deducibilita e riconciliazione"
       : "Incassi, ricavi e quadratura banca";
-  const dueDate = type === "f24" && !isPaidForm(document) ? document.dueDate : undefined;
+  const dueDate = isUnpaidForm(document) ? document.dueDate : undefined;
   return {
     id: `cash:${id}`,
     source: "cash",

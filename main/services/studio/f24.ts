@@ -1,4 +1,4 @@
-import { isF24, isPaidForm } from "../../../shared/cash";
+import { isF24, isPaidForm, isUnpaidForm } from "../../../shared/cash";
 import type {
   F24Form,
   F24OperationalItem,
@@ -12,10 +12,10 @@ import { todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { missingForDelay } from "../../../shared/ravvedimento";
+import { calculationOf, missingForDelay } from "../../../shared/ravvedimento";
 import { remarkOnUnnamed } from "../../../shared/risk";
 import { isMarkedDone, isPaidF24, noteMarker } from "../../../shared/studio";
-import { f24Total, taxKey, unknownTax } from "../../../shared/taxes";
+import { taxKey, unnamedAmount } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
@@ -44,7 +44,7 @@ const inDueOrder = ascending<F24OperationalItem>(
 export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
   const forms = data.cashLedgerDocuments.filter(isF24);
   const rows = companyF24Rows(data, companyId);
-  const prepared = forms.filter((form) => !isPaidForm(form));
+  const prepared = forms.filter(isUnpaidForm);
   const deadlines = recordsById(companyDeadlines(data, companyId));
   const accounts = companyTaxes(data, companyId);
   const taxes = new Map(accounts.map((account) => [taxKey(account), account]));
@@ -73,8 +73,8 @@ export const computeF24OperationalItems = listOverCompanies(companyF24Items, inD
 
 /** A form for a late payment that is still not made asks for less than is due by now. */
 function withDelay(data: Pick<Snapshot, "ravvedimentoCalculations">, { cashDocumentId, status, detail }: Item): string {
-  const calculated = data.ravvedimentoCalculations.find((one) => one.linkedF24DocumentId === cashDocumentId);
-  if (!cashDocumentId || !calculated || isPaidF24({ status })) return detail;
+  const calculated = calculationOf(data.ravvedimentoCalculations, cashDocumentId);
+  if (!calculated || isPaidF24({ status })) return detail;
   const missing = missingForDelay(calculated, { paid: calculated.totalAmount, paidOn: todayUtc() });
   if (missing === 0) return detail;
   return `Calcolato per il ${formatDate(calculated.paymentDate)}: oggi mancano ${formatEuro(missing)} di sanzione e interessi, ricalcola il ravvedimento. ${detail}`;
@@ -169,12 +169,12 @@ function isNeedless(form: F24Form, rows: F24Row[], taxes: Taxes): boolean {
     const { isPaid, isToldByForms } = taxes.get(taxKey(row)) ?? {};
     return isPaid && !isToldByForms;
   };
-  return !isPaidForm(form) && rows.length > 0 && rows.every(isSettled);
+  return isUnpaidForm(form) && rows.length > 0 && rows.every(isSettled);
 }
 
 function remarkOn(form: F24Form, rows: F24Row[], taxes: Taxes): string {
-  const unknown = rows.filter(({ tax }) => tax === unknownTax);
-  if (unknown.length > 0) return remarkOnUnnamed(f24Total(unknown));
+  const unnamed = unnamedAmount(rows);
+  if (unnamed > 0) return remarkOnUnnamed(unnamed);
   if (isNeedless(form, rows, taxes)) return "Il tributo risulta gia versato: ritira questo F24, se non lo versi.";
   if (isPaidForm(form)) return "";
   const others = rows.flatMap((row) => taxes.get(taxKey(row)) ?? []);

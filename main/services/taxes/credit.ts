@@ -1,10 +1,9 @@
-import { isF24, isPaidForm } from "../../../shared/cash";
+import { dayOfPayment, isF24, isPaidForm } from "../../../shared/cash";
 import type { CashLedgerDocument, Company, F24Form } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { f24Surcharge, f24Total, isOfVat, paysTaxes, writtenRows } from "../../../shared/taxes";
 import { vatPeriodEnd } from "../../../shared/vat";
-import { dayOfForm } from "./tax-payments";
 
 // The account of a company's VAT credit. Its entries stand in order of date, and each euro of it is used once.
 
@@ -36,7 +35,7 @@ export function openVatCredit(documents: CashLedgerDocument[], company: Company)
 function usesOf(form: F24Form, company: Company): CreditUse[] {
   const { vatCredit = 0 } = form;
   const rows = writtenRows(form);
-  const date = dayOfForm(form);
+  const date = dayOfPayment(form);
   if (!paysTaxes(form)) {
     const refunded = rows.filter(isOfVat);
     return refunded.length > 0 ? [{ date, amount: roundMoney(f24Total(refunded) - f24Surcharge(refunded)) }] : [];

@@ -16,8 +16,9 @@ import { descending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
 import { stands } from "../../../shared/reversal";
-import { f24Total, unknownTax } from "../../../shared/taxes";
+import { unnamedAmount } from "../../../shared/taxes";
 import { findRecord, reading, recordById } from "../../storage/draft";
+import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
 import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
@@ -151,10 +152,8 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   );
   const row = { ...pays, amount: result.totalDue, surcharge, accountCode };
   const rows = rowsWithinDebts(data, { companyId, createdAt }, [row], result.paymentDate);
-  const beyond = f24Total(rows.filter(({ tax }) => tax === unknownTax));
-  const earlier = reading(data.cashLedgerDocuments).filter(
-    (document) => document.companyId === companyId && document.type === "f24",
-  ).length;
+  const beyond = unnamedAmount(rows);
+  const earlier = recordsOfCompany(reading(data.cashLedgerDocuments), companyId).filter(isF24).length;
   return {
     id: randomUUID(),
     companyId,

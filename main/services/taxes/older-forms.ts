@@ -1,5 +1,5 @@
 import { accounts } from "../../../shared/accounts";
-import { isF24, isPaidForm } from "../../../shared/cash";
+import { dayOfPayment, isF24, isPaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
   Company,
@@ -13,13 +13,12 @@ import { daysBetween } from "../../../shared/dates";
 import { isRejected } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
-import { costOfDelay } from "../../../shared/ravvedimento";
+import { calculationOf, costOfDelay } from "../../../shared/ravvedimento";
 import { f24Rows, paysTaxes, unknownTax, withRestApart } from "../../../shared/taxes";
 import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
 import type { Books } from "../common/figures";
 import { vatKnownAt } from "../vat/registers";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
-import { dayOfForm } from "./tax-payments";
 
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
 // and written into them once. What can't be told pays no tax: then it stays asked for, and the user says what it was.
@@ -33,7 +32,7 @@ export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsW
   const rows = new Map(forms.filter(isKnown).map((form) => [form.id, f24Rows(form)]));
   const older = forms
     .filter((form) => !isKnown(form))
-    .sort(ascending<F24Form>((form) => (isPaidForm(form) ? 0 : 1), dayOfForm));
+    .sort(ascending<F24Form>((form) => (isPaidForm(form) ? 0 : 1), dayOfPayment));
   if (older.length === 0) return rows;
 
   const asked = askedTaxes(data, company);
@@ -64,7 +63,7 @@ function rowsOfOlder(form: F24Form, known: Known): F24Row[] {
 
 /** The calculation that a form was made from, or whose total it has paid. */
 function latePaymentOf({ id, total, surcharge, pays }: F24Form, { data }: Known): RavvedimentoCalculation | undefined {
-  const linked = data.ravvedimentoCalculations.find(({ linkedF24DocumentId }) => linkedF24DocumentId === id);
+  const linked = calculationOf(data.ravvedimentoCalculations, id);
   if (linked || surcharge) return linked;
   return data.ravvedimentoCalculations.find(
     ({ linkedF24DocumentId, totalAmount, period }) =>
@@ -93,7 +92,7 @@ export function taxPaidLate(late: LateTax, { company, asked }: Pick<Known, "comp
 function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, vat }: Known): F24Row[] {
   const months = vatPeriodMonths(company, row.period);
   const vatPeriod = vat.find(({ period }) => months.includes(period));
-  const paidOn = dayOfForm(form);
+  const paidOn = dayOfPayment(form);
   if (!vatPeriod || paidOn.slice(0, 7) <= vatPeriod.period) return [row];
   const { salesVat, purchaseVat, balance, interest, paid, dueDate } = vatPeriod;
   const refused = sumMoney(
@@ -121,7 +120,7 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
  * amount. Of several VAT periods that owe it, it pays the one that falls due in its month, unless that day is past.
  */
 function guessedTax(form: CashLedgerDocument, { data, company, asked, vat }: Known): TaxId | undefined {
-  const day = form.dueDate || dayOfForm(form);
+  const day = form.dueDate || dayOfPayment(form);
   const made = asked.find(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
   if (made) return idOf(made);
   if (form.accountCode === accounts.withheldFromSuppliers) return withholdingsOf(day);
@@ -135,7 +134,7 @@ function guessedTax(form: CashLedgerDocument, { data, company, asked, vat }: Kno
     .sort(ascending(distance));
   if (booked) return idOf(booked);
 
-  const paidOn = dayOfForm(form);
+  const paidOn = dayOfPayment(form);
   const isInTime = ({ dueDate }: { dueDate: string }) =>
     paidOn <= dueDate && dueDate.slice(0, 7) === paidOn.slice(0, 7);
   const over = mayBeVat(form, company) ? vat.filter(({ period }) => period < paidOn.slice(0, 7)) : [];

@@ -1,10 +1,10 @@
+import { dayOfPayment } from "../../../shared/cash";
 import type { F24Form, F24Row, TaxAccount, TaxId } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs, roundMoney } from "../../../shared/money";
 import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
 import { vatKnownAt } from "../vat/registers";
 import { companyTaxPayments } from "./periods";
-import { dayOfForm } from "./tax-payments";
 import { type TaxSources, taxAccountOf } from "./taxes";
 
 // What a form pays, held against what is owed. People pay too much, too late or for something that no document tells of:
@@ -15,7 +15,7 @@ export function paidRows(data: TaxSources, form: F24Form, isPrepared = false): F
   const rows = writtenRows(form);
   if (!paysTaxes(form)) return rows;
   for (const row of rows) assertNotPaidAgain(data, form.companyId, row, isPrepared);
-  return rowsWithinDebts(data, form, rows, dayOfForm(form));
+  return rowsWithinDebts(data, form, rows, dayOfPayment(form));
 }
 
 /** What goes beyond a debt has a row of its own: until somebody names it, it is neither tax nor credit. */

@@ -1,4 +1,5 @@
 import { accounts } from "../../../shared/accounts";
+import { dayOfPayment } from "../../../shared/cash";
 import { isFlatRate, paysCorporateTax } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, F24Row, RavvedimentoTaxType, TaxId } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
@@ -13,17 +14,12 @@ export interface TaxPayment extends TaxId {
   surcharge: number;
 }
 
-/** The day on which a form was paid, or is to be. */
-export function dayOfForm({ paidAt, date }: Pick<CashLedgerDocument, "paidAt" | "date">): string {
-  return paidAt || date;
-}
-
 export function paymentsWith(form: CashLedgerDocument, rows: readonly F24Row[]): TaxPayment[] {
   return rows.map(({ tax, period, amount, surcharge = 0 }) => ({
     formId: form.id,
     tax,
     period,
-    date: dayOfForm(form),
+    date: dayOfPayment(form),
     amount: roundMoney(amount - surcharge),
     surcharge,
   }));

@@ -1,5 +1,5 @@
 import { invoicePayableAmount } from "../../../shared/amounts";
-import { cashLedgerAmounts, cashPartyAmount, estimatedWithholding } from "../../../shared/cash";
+import { cashLedgerAmounts, cashPartyAmount, dayOfPayment, estimatedWithholding } from "../../../shared/cash";
 import type { AccountingMovement, CashPayment, Company, Snapshot } from "../../../shared/contracts";
 import { monthsAfter } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
@@ -26,9 +26,9 @@ function withheldByDueMonth(data: Sources, companyId: string): Map<string, numbe
   const receipts = data.cashLedgerDocuments
     .filter(({ withholding, direction }) => withholding && direction === "uscita")
     .flatMap((document) => {
-      const { paymentStatus, payments = [], paidAt, date } = document;
+      const { paymentStatus, payments = [] } = document;
       const net = cashPartyAmount(document);
-      const atOnce = paymentStatus === "pagato" ? [{ date: paidAt || date, amount: net }] : [];
+      const atOnce = paymentStatus === "pagato" ? [{ date: dayOfPayment(document), amount: net }] : [];
       const withheld = estimatedWithholding(cashLedgerAmounts(document).amount);
       return sharesOf(withheld, net, payments.length > 0 ? payments : atOnce);
     });

@@ -11,10 +11,6 @@ const awaited = Symbol("awaited");
 /** The watched fields that have been read since this was last cleared: what is in sight has been drawn from them. */
 export const fieldsRead = new Set<string>();
 
-/**
- * Notes whenever a field is read, and lets it be read only once its data have come: nobody takes what is still on its way
- * for what is not there.
- */
 /** What some fields are read as for a while. */
 let part: Record<string, unknown> = {};
 
@@ -28,6 +24,10 @@ export function fromPart<Value>(of: object, read: () => Value): Value {
   }
 }
 
+/**
+ * Notes whenever a field is read, and lets it be read only once its data have come: nobody takes what is still on its way
+ * for what is not there.
+ */
 export function watchField(state: Record<string, unknown>, field: string): void {
   let value = state[field];
   Object.defineProperty(state, field, {
