@@ -36,8 +36,14 @@ export function rowsOfForms(data: Books, company: Company, periodsWith: PeriodsW
   if (older.length === 0) return rows;
 
   const asked = askedTaxes(data, company);
+  const known = (): Known => ({ data, company, asked, vat: periodsWith(rows) });
+  for (const form of older) rows.set(form.id, rowsOfOlder(form, known()));
   for (const form of older) {
-    rows.set(form.id, rowsOfOlder(form, { data, company, asked, vat: periodsWith(rows) }));
+    const [row] = f24Rows(form) as [F24Row];
+    if (!isPaidForm(form) || row.tax !== unknownTax || rows.get(form.id)![0]!.tax !== unknownTax) continue;
+    const account = known();
+    const pays = vatOwedThen(form, account);
+    if (pays) rows.set(form.id, withoutExcess(form, { ...row, ...pays }, account));
   }
   return rows;
 }
@@ -119,7 +125,7 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
  * The tax whose title and day a form bears, or on whose debt it is booked next to its day; else the one that owes its very
  * amount. Of several VAT periods that owe it, it pays the one that falls due in its month, unless that day is past.
  */
-function guessedTax(form: CashLedgerDocument, { data, company, asked, vat }: Known): TaxId | undefined {
+function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): TaxId | undefined {
   const day = form.dueDate || dayOfPayment(form);
   const made = asked.find(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
   if (made) return idOf(made);
@@ -135,16 +141,10 @@ function guessedTax(form: CashLedgerDocument, { data, company, asked, vat }: Kno
   if (booked) return idOf(booked);
 
   const paidOn = dayOfPayment(form);
-  const isInTime = ({ dueDate }: { dueDate: string }) =>
-    paidOn <= dueDate && dueDate.slice(0, 7) === paidOn.slice(0, 7);
-  const over = mayBeVat(form, company) ? vat.filter(({ period }) => period < paidOn.slice(0, 7)) : [];
-  const owing = over.filter((open) => mayBeAll(form.total, open));
-  // Documents may have come since.
-  const periods =
-    owing.length > 0
-      ? owing
-      : over.filter((open) => isInTime(open) && mayBeAll(form.total, asKnownAt(data, company, open, form.createdAt)));
-  const due = periods.length > 1 ? periods.filter(isInTime) : periods;
+  const periods = mayBeVat(form, company)
+    ? vat.filter(({ period, ...open }) => period < paidOn.slice(0, 7) && mayBeAll(form.total, open))
+    : [];
+  const due = periods.length > 1 ? periods.filter((open) => isInTime(paidOn, open)) : periods;
   if (due.length === 1) return { tax: "iva", period: due[0]!.period };
   const ofAmount = asked.filter(({ amount }) => amount !== undefined && !differs(amount, form.total));
   return periods.length === 0 && ofAmount.length === 1 ? idOf(ofAmount[0]!) : undefined;
@@ -164,6 +164,20 @@ const namesOtherTax = /ritenut|contribut|dipendent|imposte|\b(inps|inail|irpef|i
 function mayBeVat(form: CashLedgerDocument, { defaultVatAccount }: Company): boolean {
   const vatAccounts = [defaultVatAccount, accounts.outputVat, accounts.vatToLiquidate, undefined];
   return vatAccounts.includes(form.accountCode) && !namesOtherTax.test(`${form.category} ${form.description}`);
+}
+
+/** The VAT that was due on the day of a form and owed its amount then, whatever documents have come since. */
+function vatOwedThen(form: F24Form, { data, company, vat }: Known): TaxId | undefined {
+  if (!mayBeVat(form, company)) return undefined;
+  const period = vat.find(
+    (open) =>
+      isInTime(dayOfPayment(form), open) && mayBeAll(form.total, asKnownAt(data, company, open, form.createdAt)),
+  )?.period;
+  return period ? { tax: "iva", period } : undefined;
+}
+
+function isInTime(paidOn: string, { dueDate }: Pick<VatPeriod, "dueDate">): boolean {
+  return paidOn <= dueDate && dueDate.slice(0, 7) === paidOn.slice(0, 7);
 }
 
 function asKnownAt(data: Books, company: Company, { period, ...open }: VatPeriod, time: string): typeof open {

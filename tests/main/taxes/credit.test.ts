@@ -130,6 +130,13 @@ test("what documents that came after the payment of an older form take off is cr
   // One that names no tax has paid what was owed on its day.
   expect(june("2026-06-20T09:00:00Z", "Versamento")).toBe(330);
   expect(june("2026-06-01T09:00:00Z", "Versamento")).toBe(440);
+  // Earlier versions then asked for all of it again: whoever has paid that owes nothing.
+  const forms = [660, 770].map((total, place) => {
+    return { ...paidForm(place === 0 ? "2026-06-16" : "2026-06-25", 0), rows: undefined, total };
+  });
+  const more = trading({ "2026-05": 110 }, "2026-06-20T09:00:00Z");
+  const data = books({ companies: [monthly], invoices: [...sales, ...more], cashLedgerDocuments: forms });
+  expect(companyVatPeriods(data, "alfa").map(({ toPay }) => toPay)).toEqual([0, 440, 0]);
 });
 
 test("the advance of December is closed by the professional's word, and December's VAT is not", () => {
