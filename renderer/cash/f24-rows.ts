@@ -133,7 +133,7 @@ export function renderF24Rows(): Markup {
 function renderOffer({ key, label, row }: Offer): Markup {
   return html`
     ${checkbox(`tax:${key}`, label, row !== undefined)}
-    ${amountInput(`paid:${key}`, row?.amount || undefined, html`min="0" placeholder="0,00" aria-label="Importo di ${label}"`)}
+    ${amountInput(`paid:${key}`, row?.amount || undefined, html`min="0" placeholder="0,00" aria-label="Importo di ${label}" ${row && html`required`}`)}
     ${amountInput(`cost:${key}`, row?.surcharge || undefined, html`min="0" placeholder="0,00" aria-label="Sanzioni e interessi di ${label}"`)}
     <div class="field whole" data-key="rest:${key}" hidden>
       <label><span></span><select name="rest:${key}">${options(restsOf(key), "")}</select></label>
