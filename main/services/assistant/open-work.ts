@@ -5,7 +5,7 @@ import type {
   KanbanCard,
   StudioDocumentRequest,
 } from "../../../shared/contracts";
-import { todayUtc } from "../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { exceeds } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isOpenDeadline, isPaidF24, isUnpaidF24 } from "../../../shared/studio";
 import type { AiContext } from "./context";
@@ -45,9 +45,12 @@ export function openCards({ kanbanCards }: AiContext): KanbanCard[] {
   return kanbanCards.filter(({ status }) => !isKanbanClosed(status));
 }
 
+/** As many days as the F24 form still offers a tax of unknown amount. */
+const longPast = 60;
+
 /** What has long passed without an amount may never have been owed: it alarms for nothing. */
 export function isDoubtful({ dueDate, amount = 0 }: { dueDate: string; amount?: number }): boolean {
-  return isOverdue({ dueDate }) && !exceeds(amount, 0);
+  return dueDate < addDaysIso(todayUtc(), -longPast) && !exceeds(amount, 0);
 }
 
 /** What falls due today is in time. */
