@@ -48,10 +48,19 @@ export function openCards({ kanbanCards }: AiContext): KanbanCard[] {
 /** As many days as the F24 form still offers a tax of unknown amount. */
 const longPast = 60;
 
-/** What has long passed without an amount may never have been owed: it alarms for nothing. */
-export function isDoubtful({ dueDate, amount = 0 }: { dueDate: string; amount?: number }): boolean {
-  return dueDate < addDaysIso(todayUtc(), -longPast) && !exceeds(amount, 0);
+/**
+ * What is late and has no amount may never have been owed: it alarms for nothing. It counts for some weeks where the
+ * client's fiscal profile says that he owes it.
+ */
+export function isDoubtful({ deadlines }: AiContext, item: Dated): boolean {
+  const { id, fiscalDeadlineId = id, dueDate, amount = 0 } = item;
+  if (!isOverdue(item) || exceeds(amount, 0)) return false;
+  const isOwed = deadlines.some((one) => one.id === fiscalDeadlineId && one.applicability === "applicabile");
+  return !isOwed || dueDate < addDaysIso(todayUtc(), -longPast);
 }
+
+type Dated = Pick<F24OperationalItem, "id" | "dueDate"> &
+  Partial<Pick<F24OperationalItem, "amount" | "fiscalDeadlineId">>;
 
 /** What falls due today is in time. */
 export function isOverdue({ dueDate }: { dueDate?: string }): boolean {

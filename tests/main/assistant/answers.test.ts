@@ -30,6 +30,8 @@ const impact = {
   missingData: ["F24"],
 };
 
+const unknownAmount = { status: "da_preparare", companyName: "Alfa S.r.l.", amount: 0 };
+
 /** Who asks what, what the data hold, and how the texts of the answer begin. */
 const answers: [userId: string, intent: OperationalIntent, data: object, texts: string[]][] = [
   [
@@ -130,6 +132,24 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
       "Il caso richiede controllo",
       "da versare 132,00 €, entro il 18/05/2026",
     ],
+  ],
+  // Without an amount it is some weeks long, where the client's profile says that he owes it.
+  [
+    "partner",
+    "cosa_devo_fare_oggi",
+    {
+      workItems: [],
+      deadlines: [
+        { id: "wages", applicability: "applicabile" },
+        { id: "inps", applicability: "da_verificare" },
+      ],
+      f24Items: [
+        { ...unknownAmount, fiscalDeadlineId: "wages", title: "Ritenute aprile", dueDate: "2026-04-16" },
+        { ...unknownAmount, fiscalDeadlineId: "wages", title: "Ritenute gennaio", dueDate: "2026-01-16" },
+        { ...unknownAmount, fiscalDeadlineId: "inps", title: "INPS", dueDate: "2026-04-16" },
+      ],
+    },
+    ["Priorita operative: 1 attivita visibili. In ordine: Alfa S.r.l.: Ritenute aprile."],
   ],
   [
     "manager",

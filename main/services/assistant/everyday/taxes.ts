@@ -96,7 +96,7 @@ function knownFirst(rows: Row[]): Row[] {
 export function deadlineParts(context: AiContext): OperationalAnswerParts {
   const seesCalendar = hasModule(context, "studio") || hasModule(context, "iva");
   const dated: Dated[] = seesCalendar ? openDeadlines(context) : [...openF24(context), ...openDeadlines(context)];
-  const open = dated.filter((one) => !isDoubtful(one)).toSorted(ascending(({ dueDate }) => dueDate));
+  const open = dated.filter((one) => !isDoubtful(context, one)).toSorted(ascending(({ dueDate }) => dueDate));
   const late = open.filter(isOverdue);
   const [first] = open;
   if (!first) {
@@ -120,7 +120,7 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
 }
 
 export function latePaymentParts(context: AiContext): OperationalAnswerParts {
-  const late = openF24(context).filter((item) => isOverdue(item) && !isDoubtful(item));
+  const late = openF24(context).filter((item) => isOverdue(item) && !isDoubtful(context, item));
   const found =
     late.length > 0
       ? `${late.length} versamenti F24 scaduti potrebbero richiedere valutazione; totale censito ${totalOf(late)}.`

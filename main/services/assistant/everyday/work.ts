@@ -34,7 +34,7 @@ interface Task extends Pick<WorkItem, "companyName" | "title" | "actionLabel" | 
 function tasksOf(context: AiContext): Task[] {
   const work = context.workItems.map((item) => ({ ...item, row: toDo(item) }));
   const taxes = openF24(context)
-    .filter((item) => isPressing(item) && !isDoubtful(item))
+    .filter((item) => isPressing(item) && !isDoubtful(context, item))
     .map((item) => ({ ...item, actionLabel: `Versa ${item.title}`, priority: "high" as const, row: toPay(item) }));
   const isCritical = ({ priority }: Task) => priority === "critical";
   return [...work.filter(isCritical), ...taxes, ...work.filter((item) => !isCritical(item))];
