@@ -47,6 +47,6 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
 });
 
 test("what begins with an 'and' goes on from the question before; an 'is' doesn't", () => {
-  const questions = ["E gli F24 da pagare?", "Quando scade?", "È stata inviata la fattura allo SDI?"];
+  const questions = ["E gli F24 da pagare?", "Quando scade la prossima?", "È stata inviata la fattura allo SDI?"];
   expect(questions.map(goesOn)).toEqual([true, true, false]);
 });

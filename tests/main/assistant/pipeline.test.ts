@@ -51,12 +51,16 @@ test("an everyday question is one whatever was said before, unless it goes on or
     "Quali partite sono aperte?",
     "E gli F24 da pagare?",
     "Quando scade?",
+    "Quali partite sono aperte?",
+    "E di Priorita Attivita?",
     "Quali partite aperte ha Priorita Attivita?",
   ]) {
     const { evidence } = await app.command("manager", "ai.ask", { question });
     intents.push(evidence!.intent);
   }
-  expect(intents).toEqual([undefined, "partite_aperte", undefined, undefined, undefined]);
+  expect(intents).toEqual([undefined, "partite_aperte", undefined, undefined, "partite_aperte", undefined, undefined]);
+  const { content } = app.data.aiMessages.at(-3)!;
+  expect(content).toMatch(/^Da incassare \+ Da pagare ai fornitori, Priorita Attivita Srl: da incassare 1\.220,00/);
 });
 
 test("whoever is named, and whatever is ordered, belongs to the profession, but for a poem", async () => {

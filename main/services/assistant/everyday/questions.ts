@@ -209,7 +209,9 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
     ?.intent;
 }
 
-/** After another question "e gli F24 da pagare?" and "quando scade?" go on from that one. */
+/** After another question "e gli F24 da pagare?" and "quando scade la prossima?" go on from that one. */
 export function goesOn(question: string): boolean {
-  return /^e\s/i.test(question.trim()) || normalizeQuestion(question) === "quando scade";
+  const words = normalizeQuestion(question).split(" ");
+  const own = words.filter((word) => !smallWords.includes(word));
+  return /^e\s/i.test(question.trim()) || own.join(" ") === "quando scade";
 }
