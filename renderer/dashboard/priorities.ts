@@ -12,6 +12,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
+import { monthNameOf } from "../../shared/management";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
 import { f24Rows, taxKey } from "../../shared/taxes";
@@ -46,13 +47,21 @@ interface Records {
   companies: Company[];
   invoices: Invoice[];
   cashDocuments: CashLedgerDocument[];
-  grossMargin: number;
+  margin: number;
 }
 
 export function allRecords(): Records {
-  const { invoices, dashboard } = appState;
+  const { invoices } = appState;
   const cashDocuments = standing(appState.cashDocuments);
-  return { companies: visibleCompanies(), invoices, cashDocuments, grossMargin: dashboard?.grossMargin ?? 0 };
+  return { companies: visibleCompanies(), invoices, cashDocuments, margin: marginOfMonth() };
+}
+
+/** As the chart has it, which knows what a shop takes without an invoice. */
+function marginOfMonth(): number {
+  const { dashboard, dashboardSeries } = appState;
+  const month = monthNameOf(dashboard?.period ?? "");
+  const point = dashboard && dashboardSeries.find((one) => one.month === month);
+  return point?.margin ?? dashboard?.grossMargin ?? 0;
 }
 
 /** The margin is known of all companies together: of one among several it says nothing. */
@@ -62,7 +71,7 @@ export function recordsOf(company: Company): Records {
     companies: [company],
     invoices: recordsOfCompany(all.invoices, company.id),
     cashDocuments: recordsOfCompany(all.cashDocuments, company.id),
-    grossMargin: visibleCompanies().length === 1 ? all.grossMargin : 0,
+    margin: visibleCompanies().length === 1 ? all.margin : 0,
   };
 }
 
@@ -123,7 +132,7 @@ export function missingSetup(companies = visibleCompanies()): SetupItem[] {
 }
 
 /** The most urgent first. */
-export function buildDailyPriorities({ companies, invoices, cashDocuments, grossMargin }: Records): DailyPriority[] {
+export function buildDailyPriorities({ companies, invoices, cashDocuments, margin }: Records): DailyPriority[] {
   const sales = invoiceFacts(invoices, appState.companies, todayUtc());
   const cash = cashFacts(cashDocuments, todayUtc());
   const missing = missingSetup(companies);
@@ -197,9 +206,9 @@ export function buildDailyPriorities({ companies, invoices, cashDocuments, gross
     },
     {
       id: "margin-negative",
-      count: grossMargin < 0 ? 1 : 0,
+      count: margin < 0 ? 1 : 0,
       title: "Margine gestionale negativo",
-      detail: `Il margine mese e ${formatEuro(grossMargin)}.`,
+      detail: `Il margine mese e ${formatEuro(margin)}.`,
       impact: "Serve capire se dipende da costi diretti, prezzi, ricavi mancanti o classificazioni.",
       actionLabel: "Apri controllo",
       view: "management",

@@ -38,11 +38,11 @@ const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period:
   };
 });
 
-/** How the companies of a scope stand in a month; unless one is named, in their last one of activity. */
-export function calculateDashboardFromData(data: Books, reach: Reach, month?: string): DashboardFigures {
+/** How the companies of a scope stand in their last month of activity. */
+export function calculateDashboardFromData(data: Books, reach: Reach): DashboardFigures {
   const companyIds = scopedCompanyIds(data, reach);
   const months = companyIds.flatMap((companyId) => latestMonth(data, companyId) ?? []);
-  const period = month ?? months.sort().at(-1) ?? todayUtc().slice(0, 7);
+  const period = months.sort().at(-1) ?? todayUtc().slice(0, 7);
   const companies = companyIds.map((companyId) => figuresOfMonth(data, companyId, period));
   const total = (figure: keyof (typeof companies)[number]) => sumMoney(companies, (company) => company[figure]);
   const [revenueMonth, costMonth] = [total("revenueMonth"), total("costMonth")];

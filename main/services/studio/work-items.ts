@@ -10,10 +10,11 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
-import { monthsAfter, todayUtc } from "../../../shared/dates";
+import { monthLabel, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
+import { roundMoney } from "../../../shared/money";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { isDocumentSettled, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
@@ -26,9 +27,8 @@ import {
   vatLeft,
   vatPeriodLabel,
 } from "../../../shared/vat";
-import { onlyCompany } from "../common/company-scope";
 import { bookCollections } from "../common/figures";
-import { calculateDashboardFromData } from "../dashboard/dashboard";
+import { resultOfMonth } from "../management/management";
 import { missingProfileData } from "../registries/missing-data";
 import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
@@ -337,11 +337,12 @@ function vatPeriod(data: Sources, company: Company, period: string): Work[] {
   );
 }
 
-/** Of the last month that is over: one that runs may have its costs before its revenues. */
+/** Of the last month that is over: one that runs may have its costs before its revenues. A shop lives on its takings. */
 function margin(data: Sources, company: Company): Work[] {
   const lastMonth = monthsAfter(todayUtc(), -1);
-  const { grossMargin, periodLabel } = calculateDashboardFromData(data, onlyCompany(company.id), lastMonth);
-  if (grossMargin >= 0) return [];
+  const { revenues, costs } = resultOfMonth(data, company.id, lastMonth);
+  const earned = roundMoney(revenues - costs);
+  if (earned >= 0) return [];
   return [
     {
       id: `margin-negative-${company.id}`,
@@ -349,7 +350,7 @@ function margin(data: Sources, company: Company): Work[] {
       area: "controllo",
       priority: "high",
       title: "Margine gestionale negativo",
-      detail: `Margine stimato ${formatEuro(grossMargin)} nel periodo letto. Periodo: ${periodLabel}.`,
+      detail: `Margine stimato ${formatEuro(earned)} nel periodo letto. Periodo: ${monthLabel(lastMonth)}.`,
       impact: "Serve capire se dipende da costi diretti, costi indiretti, prezzi o ricavi non ancora fatturati.",
       actionLabel: "Apri controllo",
       actionView: "management",

@@ -138,6 +138,21 @@ test("everybody sees his own work first, and none that isn't his", async () => {
   await expect(workOf("bookkeeper", "beta")).rejects.toThrow("Accesso negato");
 });
 
+test("takings count against a loss: a shop has no invoices to show for them", async () => {
+  const losses = async (taken: number) => {
+    const archive = applyChange(busyFirm(), (draft) => {
+      const taking = { id: "takings", companyId: "alfa", date: "2026-05-31", type: "ricavo", amount: taken };
+      draft.costRevenueItems.push(taking as never);
+    }).next;
+    const { items } = await application(archive).ask("partner", "work.today", { companyId: "alfa" });
+    return items.flatMap(({ title, detail }) => (title === "Margine gestionale negativo" ? detail : []));
+  };
+  expect(await losses(0)).toEqual([
+    expect.stringMatching(/^Margine stimato -.* nel periodo letto\. Periodo: maggio 2026\.$/),
+  ]);
+  expect(await losses(9000)).toEqual([]);
+});
+
 test("a card is work of the one it was given to, the more urgent the nearer its day, as far as he may see it", async () => {
   const card = { companyId: "alfa", assignedUserId: "clerk", status: "todo", priority: "low", tags: [] };
   const given: [title: string, parts: object][] = [
