@@ -194,6 +194,7 @@ function advanceOf(
   const [today, dueDate] = [todayUtc(), vatAdvanceDate(period)];
   const isRunning = period === today.slice(0, 7);
   if (!period.endsWith("-12") || period > today || isFlatRatePeriod(company, period)) return {};
+  if (dueDate < vatFollowedSince(company)) return {};
   // A quarter tells nothing of a month.
   const isComparable =
     lastYear && vatPeriodMonths(company, lastYear.period).length === vatPeriodMonths(company, period).length;

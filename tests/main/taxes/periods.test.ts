@@ -547,9 +547,10 @@ test("the advance of December is what is due first, by what last December came t
 });
 
 test("an advance that was left out stays late once its year is over", () => {
+  let company = monthly;
   const missed = (december: number, ...forms: F24Form[]) => {
     const invoices = trading({ "2025-12": [2000, 0], "2026-12": [december, 0] });
-    const data = books({ companies: [monthly], invoices, cashLedgerDocuments: forms });
+    const data = books({ companies: [company], invoices, cashLedgerDocuments: forms });
     const { detail } = companyDeadlines(data, "alfa").find(({ title }) => title === "F24 IVA 2026-12")!;
     return /Acconto non versato (\S+)\s€: sanzione e interessi decorrono dal 28\/12\/2026/.exec(detail)?.[1];
   };
@@ -560,4 +561,7 @@ test("an advance that was left out stays late once its year is over", () => {
   // 88 % of what December came to would have done.
   expect(missed(1000)).toBe("880,00");
   expect(missed(110)).toBeUndefined();
+  // It was due before the firm took the client on.
+  company = { ...monthly, clientSince: "2027-01-01" };
+  expect(missed(2500)).toBeUndefined();
 });
