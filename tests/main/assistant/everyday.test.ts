@@ -47,6 +47,11 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
 });
 
 test("what begins with an 'and' goes on from the question before; an 'is' doesn't", () => {
-  const questions = ["E gli F24 da pagare?", "Quando scade la prossima?", "È stata inviata la fattura allo SDI?"];
-  expect(questions.map(goesOn)).toEqual([true, true, false]);
+  const questions = [
+    "E gli F24 da pagare?",
+    "Quando scade la prossima?",
+    "È stata scartata la fattura?",
+    "E arrivata al cliente?",
+  ];
+  expect(questions.map(goesOn)).toEqual([true, true, false, false]);
 });

@@ -213,5 +213,6 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
 export function goesOn(question: string): boolean {
   const words = normalizeQuestion(question).split(" ");
   const own = words.filter((word) => !smallWords.includes(word));
-  return /^e\s/i.test(question.trim()) || own.join(" ") === "quando scade";
+  // "E arrivata la fattura?" lacks an accent.
+  return /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(question.trim()) || own.join(" ") === "quando scade";
 }
