@@ -158,6 +158,11 @@ export function dateOneMonthAhead(): string {
   return now.toISOString().slice(0, 10);
 }
 
+/** The last of some dates, periods or times. */
+export function latest(times: readonly string[]): string | undefined {
+  return times.toSorted().at(-1);
+}
+
 /** For the order of a list: what has no date comes last. */
 export function dateOrLast(date: string | undefined): string {
   return date || "9999-12-31";

@@ -76,8 +76,8 @@ export function isVatAdvance({ pays, dueDate }: Pick<FiscalDeadline, "pays" | "d
 /**
  * What a firm has to do about open deadlines, each matter once. Of the VAT of a period that is the step whose turn it
  * is: its registers and its liquidation are one piece of work, its payment the next. A period that still runs can't be
- * liquidated, its advance waits for nothing, and documents that hold it up are asked for as what they are. A reminder is no work beside the tax
- * that it speaks of.
+ * liquidated, its advance waits for nothing, and documents that hold it up are asked for as what they are. A reminder is
+ * no work beside the tax that it speaks of.
  */
 export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
   const thisMonth = todayUtc().slice(0, 7);

@@ -1,6 +1,6 @@
 import { canPostInvoiceAccounting } from "../../shared/amounts";
 import type { Company, Invoice } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { latest, todayUtc } from "../../shared/dates";
 import {
   acceptsNotes,
   documentName,
@@ -80,11 +80,7 @@ export function showInvoice(id: string, tab: "active" | "passive", globalSearch 
 }
 
 const latestMonth = remembered((invoices: Invoice[], thisMonth: string) =>
-  invoices
-    .map(({ issueDate }) => issueDate.slice(0, 7))
-    .filter((month) => month <= thisMonth)
-    .sort()
-    .at(-1),
+  latest(invoices.map(({ issueDate }) => issueDate.slice(0, 7)).filter((month) => month <= thisMonth)),
 );
 
 /** The month of the latest invoice, for screens that open on a period; this month when none has come so far. */

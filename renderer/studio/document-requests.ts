@@ -4,7 +4,7 @@ import type {
   Priority,
   StudioDocumentRequest,
 } from "../../shared/contracts";
-import { addDaysIso, dateIso, dateOrLast, todayUtc } from "../../shared/dates";
+import { addDaysIso, dateIso, dateOrLast, latest, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { isDocumentSettled, requestedDocumentTitle } from "../../shared/studio";
 import { hasPermissionCode, namedCompanies } from "../records/access";
@@ -236,10 +236,10 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
 function proposedDueDate(): string {
   const today = todayUtc();
   const [year, month] = studioPeriod().split("-").map(Number) as [number, number];
-  const [, usual] = [dateIso(year, month + 1, 0), addDaysIso(today, 7)].sort() as [string, string];
+  const usual = latest([dateIso(year, month + 1, 0), addDaysIso(today, 7)])!;
   const nextVat = openStudioDeadlines().find(({ type, dueDate }) => type === "iva" && dueDate >= today);
   if (!nextVat || nextVat.dueDate > usual) return usual;
-  return [today, addDaysIso(nextVat.dueDate, -1)].sort()[1]!;
+  return latest([today, addDaysIso(nextVat.dueDate, -1)])!;
 }
 
 export function renderDocumentRequestForm(): Markup {

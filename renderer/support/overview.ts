@@ -1,4 +1,5 @@
 import type { Company, SupportTicket } from "../../shared/contracts";
+import { latest } from "../../shared/dates";
 import { descending, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { visibleCompanies } from "../records/access";
@@ -25,11 +26,7 @@ const ticketsByCompany = remembered((tickets: SupportTicket[]) => groupBy(ticket
 function clientOf(company: Company): Client {
   const tickets = ticketsByCompany(appState.supportTickets).get(company.id) ?? [];
   const open = tickets.filter(isOpen);
-  const lastContact =
-    tickets
-      .map(({ updatedAt }) => updatedAt)
-      .sort()
-      .at(-1) ?? "";
+  const lastContact = latest(tickets.map(({ updatedAt }) => updatedAt)) ?? "";
   return {
     company,
     open: open.length,

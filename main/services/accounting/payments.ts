@@ -1,6 +1,6 @@
 import { openInstallments, refundCause, sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice, Scope, Settlement, Snapshot } from "../../../shared/contracts";
-import { isValidIsoDate } from "../../../shared/dates";
+import { isValidIsoDate, latest } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { creditsAnother, documentName, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
@@ -111,10 +111,7 @@ export function moveToNewCustomer(draft: Snapshot, scope: Scope, invoice: Invoic
     {
       companyId: refused.companyId,
       invoiceId: refused.id,
-      date: movements
-        .map(({ date }) => date)
-        .sort()
-        .at(-1)!,
+      date: latest(movements.map(({ date }) => date))!,
       cause: "GIROCONTO",
       description: `Giroconto al cliente della fattura che sostituisce la ${documentName(refused)}`,
       origin: "rettifica",

@@ -18,6 +18,7 @@ import type {
   SettledInvoice,
   Snapshot,
 } from "../../../shared/contracts";
+import { latest } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { creditsAnother, isReplaced } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
@@ -178,7 +179,7 @@ const settledInvoices = companyFigures(["invoices", "movements", "studioSettleme
           .get(one)
           ?.map(({ date }) => date) ?? [],
     );
-    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn: dates.sort().at(-1) })];
+    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn: latest(dates) })];
   }),
 );
 

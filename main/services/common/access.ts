@@ -62,12 +62,15 @@ export function assertPecOperationalAccess(scope: Scope): void {
   );
 }
 
-/** Cards and document requests that the firm keeps to itself. */
-export function canSeeStudioWork(
-  scope: Scope,
-  { visibility }: Pick<KanbanCard | StudioDocumentRequest, "visibility">,
-): boolean {
-  return visibility !== "solo_studio" || canSeeStudioPrivate(scope);
+type StudioWork = Pick<KanbanCard | StudioDocumentRequest, "visibility">;
+
+/** Some cards and document requests the firm keeps to itself. */
+export function isShownTo(seesPrivate: boolean, { visibility }: StudioWork): boolean {
+  return visibility !== "solo_studio" || seesPrivate;
+}
+
+export function canSeeStudioWork(scope: Scope, work: StudioWork): boolean {
+  return isShownTo(canSeeStudioPrivate(scope), work);
 }
 
 export function canSeeProfessionalNote(scope: Scope, { visibility }: Pick<ProfessionalNote, "visibility">): boolean {

@@ -1,4 +1,5 @@
 import type { ProfessionalNote, Snapshot } from "../../../shared/contracts";
+import { latest } from "../../../shared/dates";
 import { isMarkedDone, noteMarker } from "../../../shared/studio";
 import { activeStudioWorkflow } from "./workflows";
 
@@ -42,6 +43,5 @@ export function lastSaidDone({ professionalNotes, studioWorkflowRecords }: Words
     ...professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(`:${deadlineId}]`)),
     ...studioWorkflowRecords.filter(({ entityId }) => entityId === deadlineId),
   ];
-  const times = words.map(({ createdAt }) => createdAt ?? "");
-  return times.sort().at(-1) ?? "";
+  return latest(words.map(({ createdAt }) => createdAt ?? "")) ?? "";
 }

@@ -1,6 +1,6 @@
 import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
-import { monthLabel, todayUtc } from "../../../shared/dates";
+import { latest, monthLabel, todayUtc } from "../../../shared/dates";
 import { isFlatRateInvoice, isRejected, isToReplace } from "../../../shared/invoices";
 import { resultOfInvoice } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
@@ -42,7 +42,7 @@ const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period:
 export function calculateDashboardFromData(data: Books, reach: Reach): DashboardFigures {
   const companyIds = scopedCompanyIds(data, reach);
   const months = companyIds.flatMap((companyId) => latestMonth(data, companyId) ?? []);
-  const period = months.sort().at(-1) ?? todayUtc().slice(0, 7);
+  const period = latest(months) ?? todayUtc().slice(0, 7);
   const companies = companyIds.map((companyId) => figuresOfMonth(data, companyId, period));
   const total = (figure: keyof (typeof companies)[number]) => sumMoney(companies, (company) => company[figure]);
   const [revenueMonth, costMonth] = [total("revenueMonth"), total("costMonth")];

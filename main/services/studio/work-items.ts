@@ -10,7 +10,7 @@ import type {
   WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
-import { monthLabel, monthsAfter, todayUtc } from "../../../shared/dates";
+import { latest, monthLabel, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
@@ -27,6 +27,7 @@ import {
   vatLeft,
   vatPeriodLabel,
 } from "../../../shared/vat";
+import { isShownTo } from "../common/access";
 import { bookCollections } from "../common/figures";
 import { resultOfMonth } from "../management/management";
 import { missingProfileData } from "../registries/missing-data";
@@ -48,7 +49,7 @@ type Work = Omit<WorkItem, "companyId" | "companyName">;
 
 export function workOn(data: Sources, company: Company, profile: WorkProfile, seesPrivate: boolean): Work[] {
   const requests = data.studioDocumentRequests.filter(
-    ({ status, visibility }) => !isDocumentSettled(status) && (visibility !== "solo_studio" || seesPrivate),
+    (request) => !isDocumentSettled(request.status) && isShownTo(seesPrivate, request),
   );
   const closureTasks = profile === "commercialista" ? data.studioClosureTasks : [];
   return [
@@ -134,10 +135,6 @@ export function givenWork(card: KanbanCard, role: WorkProfile): Work {
 function priorityOfGiven({ priority, dueDate }: KanbanCard): Priority {
   if (dueDate && dueDate <= todayUtc()) return "critical";
   return dueDate && isPressing({ dueDate }) && !isUrgent({ priority }) ? "high" : priority;
-}
-
-function latest(times: string[]): string | undefined {
-  return times.sort().at(-1);
 }
 
 /** Invoices on their way to the exchange system. */

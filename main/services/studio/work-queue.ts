@@ -10,6 +10,7 @@ import type {
 } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
 import { cardsGivenTo, priorityWeight } from "../../../shared/studio";
+import { isShownTo } from "../common/access";
 import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { givenWork, workCollections, workOn } from "./work-items";
@@ -51,7 +52,7 @@ export const companyGivenWork = companyFigures(
   (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string): WorkItem[] => {
     const [company] = data.companies;
     if (!company) return [];
-    const cards = data.kanbanCards.filter(({ visibility }) => visibility !== "solo_studio" || seesPrivate);
+    const cards = data.kanbanCards.filter((card) => isShownTo(seesPrivate, card));
     return cardsGivenTo(cards, userId).map((card) => ({
       ...givenWork(card, profile),
       companyId,

@@ -7,7 +7,7 @@ import type {
   TaxId,
   ViewId,
 } from "../../../shared/contracts";
-import { dateIso, monthLabel, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
+import { dateIso, latest, monthLabel, monthsAfter, monthsOfQuarter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { lipeDueDate, takenOn, vatPeriodMonths } from "../../../shared/vat";
 import { officialPages } from "../common/official-pages";
 
@@ -227,7 +227,7 @@ export function withholdingsDue(company: Company, period: string): FiscalDeadlin
 /** What the calendars of this year and the two before it bring since the company is a client, from last year on. */
 export function companyCalendar(company: Company): FiscalDeadline[] {
   const thisYear = Number(todayUtc().slice(0, 4));
-  const since = [takenOn(company), `${thisYear - 1}-01-01`].sort().at(-1)!;
+  const since = latest([takenOn(company), `${thisYear - 1}-01-01`])!;
   return [thisYear - 2, thisYear - 1, thisYear]
     .flatMap((year) => deadlinesOfYear(company, year))
     .filter(({ dueDate }) => dueDate >= since);

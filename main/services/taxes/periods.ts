@@ -1,6 +1,6 @@
 import { isPaidForm } from "../../../shared/cash";
 import type { Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
-import { isValidPeriod, monthsAfter, todayUtc } from "../../../shared/dates";
+import { isValidPeriod, latest, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
@@ -176,7 +176,7 @@ function accountPeriods(
   });
   // What was taken before the first document is told with its period.
   const periodOf = ({ date }: CreditUse) =>
-    [vatPeriodEnd(company, date.slice(0, 7)), periods[0]?.period ?? ""].sort().at(-1)!;
+    latest([vatPeriodEnd(company, date.slice(0, 7)), periods[0]?.period ?? ""])!;
   const overdrawn = groupBy(credit.overdrawn, periodOf);
   return periods.map((vatPeriod) => {
     const uses = overdrawn.get(vatPeriod.period);

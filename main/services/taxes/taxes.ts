@@ -9,7 +9,7 @@ import type {
   TaxId,
   VatPeriod,
 } from "../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { addDaysIso, latest, todayUtc } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
@@ -44,26 +44,14 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
   const [company] = data.companies;
   if (!company) return [];
   const payments = groupBy(companyTaxPayments(data, companyId), taxKey);
-  const lastDays = new Map(
-    [...payments].map(([key, ofTax]) => [
-      key,
-      ofTax
-        .map(({ date }) => date)
-        .sort()
-        .at(-1)!,
-    ]),
-  );
-  const sums: Sums = {
-    paid: new Map([...payments].map(([key, ofTax]) => [key, sumMoney(ofTax, ({ amount }) => amount)])),
+  const known: Known = {
+    payments,
     prepared: preparedByTax(data, companyId, payments),
     withheld: withheldAsPaid(data, company, payments),
   };
-  const others = otherTaxes(data, company, sums.withheld).map((tax) => accountOf(data, company, tax, sums, lastDays));
+  const others = otherTaxes(data, company, known.withheld).map((tax) => accountOf(data, company, tax, known));
   return [...vatAccounts(data, company), ...others]
-    .map((account) => {
-      const paidOn = lastDays.get(taxKey(account));
-      return paidOn ? { ...account, paidOn } : account;
-    })
+    .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
     .sort(inDueOrder);
 });
 
@@ -150,7 +138,15 @@ function vatAccount(company: Company, vatPeriod: VatPeriod): TaxAccount {
 type Payments = ReadonlyMap<string, TaxPayment[]>;
 
 /** By the key of the tax; what was withheld by the month in which it is due. */
-type Sums = Record<"paid" | "prepared" | "withheld", ReadonlyMap<string, number>>;
+interface Known {
+  payments: Payments;
+  prepared: ReadonlyMap<string, number>;
+  withheld: ReadonlyMap<string, number>;
+}
+
+function lastPaidOn(tax: TaxId, payments: Payments): string | undefined {
+  return latest((payments.get(taxKey(tax)) ?? []).map(({ date }) => date));
+}
 
 /** What each tax was said to be by the forms that were prepared: one is made for what the others have left. */
 function preparedByTax(data: TaxSources, companyId: string, payments: Payments): Map<string, number> {
@@ -170,7 +166,7 @@ function preparedByTax(data: TaxSources, companyId: string, payments: Payments):
 }
 
 /** Those that are asked for, and what was withheld in months that the calendar shows no more. */
-function otherTaxes(data: TaxSources, company: Company, withheld: Sums["withheld"]): AskedTax[] {
+function otherTaxes(data: TaxSources, company: Company, withheld: Known["withheld"]): AskedTax[] {
   const asked = askedTaxes(data, company);
   const known = new Set(asked.map(({ deadlineId }) => deadlineId));
   const since = vatFollowedSince(company);
@@ -181,17 +177,11 @@ function otherTaxes(data: TaxSources, company: Company, withheld: Sums["withheld
   return [...asked, ...earlier];
 }
 
-function accountOf(
-  data: TaxSources,
-  company: Company,
-  asked: AskedTax,
-  sums: Sums,
-  lastDays: ReadonlyMap<string, string>,
-): TaxAccount {
+function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: Known): TaxAccount {
   const { tax, period, deadlineId, deadlineType, taxType, title, dueDate, accountCode, status } = asked;
-  const paid = sums.paid.get(taxKey(asked)) ?? 0;
-  const paidOn = lastDays.get(taxKey(asked));
-  const { owed, ...debt } = owedOf(company, asked, sums);
+  const paid = sumMoney(known.payments.get(taxKey(asked)) ?? [], ({ amount }) => amount);
+  const paidOn = lastPaidOn(asked, known.payments);
+  const { owed, ...debt } = owedOf(company, asked, paid, known);
   const isSaid =
     paid > 0 && paidOn ? isRestSaidDone(data, deadlineId, paidOn) : isSaidDone(data, deadlineId) || isSaidPaid(asked);
   const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
@@ -223,10 +213,10 @@ export function isSaidPaid({ status }: { status?: FiscalDeadlineStatus }): boole
 type Debt = Pick<TaxAccount, "owed" | "isMinimum" | "isToldByForms">;
 
 /** What the firm says counts before what forms say; without either nobody knows it. */
-function owedOf(company: Company, asked: AskedTax, sums: Sums): Debt {
-  if (asked.tax === "ritenute") return owedOnWithholdings(company, asked, sums);
+function owedOf(company: Company, asked: AskedTax, paid: number, known: Known): Debt {
+  if (asked.tax === "ritenute") return owedOnWithholdings(company, asked, paid, known);
   if (asked.amount !== undefined) return { owed: asked.amount };
-  const said = Math.max(sums.prepared.get(taxKey(asked)) ?? 0, sums.paid.get(taxKey(asked)) ?? 0);
+  const said = Math.max(known.prepared.get(taxKey(asked)) ?? 0, paid);
   return { owed: said > 0 ? said : undefined, isToldByForms: true };
 }
 
@@ -234,10 +224,15 @@ function owedOf(company: Company, asked: AskedTax, sums: Sums): Debt {
  * Known once the month in which it was withheld is over. What is withheld from wages stands in no document: who has
  * employees, or hasn't said so, owes something in any case.
  */
-function owedOnWithholdings({ hasEmployees }: Company, asked: AskedTax, { paid, prepared, withheld }: Sums): Debt {
+function owedOnWithholdings(
+  { hasEmployees }: Company,
+  asked: AskedTax,
+  paid: number,
+  { prepared, withheld }: Known,
+): Debt {
   const fromSuppliers = withheld.get(asked.period) ?? 0;
   const isOver = todayUtc().slice(0, 7) >= asked.period;
   if (hasEmployees === false && isOver) return { owed: fromSuppliers };
-  const said = Math.max(fromSuppliers, prepared.get(taxKey(asked)) ?? 0, paid.get(taxKey(asked)) ?? 0);
+  const said = Math.max(fromSuppliers, prepared.get(taxKey(asked)) ?? 0, paid);
   return { owed: said > 0 || hasEmployees === false ? said : undefined, isMinimum: true };
 }
