@@ -36,6 +36,7 @@ test.each([
   ["Partita IVA e partita di calcio", "out_of_scope"],
   // A customer is called so.
   ["I prezzi di Pizza & Vino", undefined],
+  ["Analizzami i conti", undefined],
   ["Quanto è alto il Monte Bianco?", "ambiguous"],
   ["???", "ambiguous"],
 ])("%j is %s", (question, expected) => {
