@@ -19,7 +19,7 @@ import {
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
 import { advanceAmount, overdueVat } from "../records/open-taxes";
 import { appState } from "../records/state";
-import { actionLine, figures, pill, type Tone } from "../ui/components";
+import { actionLine, type Figure, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { resolveVatPeriod, vatPeriodName, vatPeriodOf, vatPeriodStart } from "./periods";
@@ -56,10 +56,12 @@ function periodFigures(company: Company, period: string) {
   const dueDate = vatDueDate(company, period);
   const vatPeriod: Due = vatPeriodOf(company, period) ?? nothingDue;
   const isLate = vatPeriod.toPay > 0 && dueDate < todayUtc();
-  return { ...vatPeriod, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
+  return { ...vatPeriod, period, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
 }
 
-function verdict(figures: ReturnType<typeof periodFigures>): { tone: Tone; text: string } {
+type PeriodFigures = ReturnType<typeof periodFigures>;
+
+function verdict(figures: PeriodFigures): { tone: Tone; text: string } {
   const { toPay, isPaid, isLate, flatRate, advance } = figures;
   if (isLate) return { tone: "red", text: "attenzione" };
   if (toPay > 0 || advance) return { tone: "amber", text: "da versare" };
@@ -72,14 +74,14 @@ function nameOf(company: Company, period: string): string {
   return quarter ? `IVA trimestrale ${quarter}` : `IVA mensile ${period}`;
 }
 
-function amountOf({ toPay, isPaid, dueDate, flatRate, advance }: ReturnType<typeof periodFigures>): string {
+function amountOf({ toPay, isPaid, dueDate, flatRate, advance }: PeriodFigures): string {
   if (advance) return `${advanceAmount(advance)} - ${formatDate(advance.dueDate)}`;
   if (toPay === 0 && !isPaid && flatRate) return "non prevista";
   return `${toPay > 0 ? formatEuro(toPay) : isPaid ? "versata" : "credito"} - ${formatDate(dueDate)}`;
 }
 
 /** How the amount comes about: what was taken off and paid, and what is in it besides the tax. */
-function accountNotes(figures: ReturnType<typeof periodFigures>) {
+function accountNotes(figures: PeriodFigures) {
   const { earlierCredit, interest, owed, paid, remainingCredit, missedAdvance = 0 } = figures;
   return [
     earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`,
@@ -90,83 +92,94 @@ function accountNotes(figures: ReturnType<typeof periodFigures>) {
   ].filter(Boolean);
 }
 
+/** What is to be done, in a few words each. */
+function remindersOf({ entries, toPay, isPaid, flatRate, advance }: PeriodFigures, open: number, isOverdue: boolean) {
+  const payment = advance
+    ? "versare l'acconto IVA"
+    : toPay > 0
+      ? "preparare F24 IVA"
+      : isPaid
+        ? "F24 IVA versato"
+        : "verificare credito IVA";
+  const papers = entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo";
+  return [
+    ...(flatRate && toPay === 0 ? ["verificare solo operazioni fuori regime"] : [payment, papers]),
+    open > 0 ? `${open} F24 IVA da chiudere` : isOverdue ? "versare l'IVA scaduta" : "F24 senza arretrati aperti",
+    "confermare eventuale ravvedimento prima del pagamento tardivo",
+  ];
+}
+
+function liquidationFigure(company: Company, ofPeriod: PeriodFigures): Figure {
+  const { period, toPay, flatRate, advance } = ofPeriod;
+  const what = advance ? "Acconto IVA" : flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA";
+  return {
+    label: `${what} ${vatPeriodName(company, period)}`,
+    value: amountOf(ofPeriod),
+    note: [flatRate ? "Regime forfettario" : nameOf(company, period), ...accountNotes(ofPeriod)].join(" - "),
+    tone: verdict(ofPeriod).tone,
+    opens: html`data-vat-tab="liquidations"`,
+  };
+}
+
+function formsFigure(form: CashLedgerDocument | undefined, open: number, { dueDate }: PeriodFigures): Figure {
+  const isProven = form?.paymentStatus === "pagato" && form.attachmentName;
+  return {
+    label: "F24 IVA",
+    value: isProven ? "quietanza presente" : open > 0 ? counted(open, "aperto", "aperti") : "nessun F24 aperto",
+    note: form
+      ? `${humanizeCode(form.paymentStatus)} - ${form.subjectName} - ${formatDate(form.paidAt || form.dueDate || dueDate)}`
+      : "Da preparare se saldo a debito",
+    tone: open > 0 ? "amber" : "blue",
+    opens: html`data-view="cash" data-filter="f24"`,
+  };
+}
+
+function latePaymentFigure(company: Company, overdue: VatPeriod[], mustPay: boolean): Figure {
+  const place = { label: "Ravvedimento", opens: html`data-view="cash" data-tab="latePayments"` };
+  if (!mustPay) return { ...place, value: "pronto", note: "Disponibile per ritardi o correzioni", tone: "green" };
+  const left = overdue.length > 0 && formatEuro(sumMoney(overdue, ({ toPay }) => toPay));
+  const late = overdue.map(({ period, toPay }) => `IVA ${vatPeriodName(company, period)} ${formatEuro(toPay)}`);
+  return {
+    ...place,
+    value: ["da calcolare", left].filter(Boolean).join(" - "),
+    note: ["Valuta ravvedimento prima del pagamento", late.join(", ")].filter(Boolean).join(": "),
+    tone: "red",
+  };
+}
+
+function paymentOf(period: string): Markup {
+  return html`data-tax="iva" data-period="${period}"`;
+}
+
 export function renderVatDeadlines(company: Company): Markup {
   const period = vatPeriodStart(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
-  const { entries, toPay, dueDate, isPaid, isLate, flatRate, advance } = ofPeriod;
+  const { toPay, isLate, flatRate, advance } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());
-  const months = vatPeriodMonths(company, period);
-  const form = forms.find((one) => paysVat(one, months));
+  const form = forms.find((one) => paysVat(one, vatPeriodMonths(company, period)));
   const open = forms.filter(isUnpaidForm).length;
-  const { tone, text } = verdict(ofPeriod);
-  const paymentOf = (month: string) => html`data-tax="iva" data-period="${month}"`;
-  const payment = (toPay > 0 || advance) && paymentOf(vatPeriodEnd(company, period));
   const overdue = overdueVat();
   const [longest] = overdue;
+  const { tone, text } = verdict(ofPeriod);
+  const payment = (toPay > 0 || advance) && paymentOf(vatPeriodEnd(company, period));
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);
-  const mustPay = isLate || longest !== undefined;
-  const late = overdue.map((one) => `IVA ${vatPeriodName(company, one.period)} ${formatEuro(one.toPay)}`);
-  const ofVat = [
-    advance
-      ? "versare l'acconto IVA"
-      : toPay > 0
-        ? "preparare F24 IVA"
-        : isPaid
-          ? "F24 IVA versato"
-          : "verificare credito IVA",
-    entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo",
-  ];
-  const reminders = [
-    ...(flatRate && toPay === 0 ? ["verificare solo operazioni fuori regime"] : ofVat),
-    open > 0 ? `${open} F24 IVA da chiudere` : longest ? "versare l'IVA scaduta" : "F24 senza arretrati aperti",
-    "confermare eventuale ravvedimento prima del pagamento tardivo",
-  ];
   return html`
     ${actionLine({
       title: "Scadenze fiscali operative",
-      note: `Promemoria: ${reminders.join(", ")}.`,
+      note: `Promemoria: ${remindersOf(ofPeriod, open, longest !== undefined).join(", ")}.`,
       actions: html`
         ${pill(tone, text)}
         <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
         <button type="button" class="button small" data-modal="ravvedimento" ${latePayment}>Calcola ravvedimento</button>`,
     })}
     ${figures("Scadenze fiscali operative", [
-      {
-        label: `${advance ? "Acconto IVA" : flatRate && toPay > 0 ? "IVA acquisti integrati" : "Liquidazione IVA"} ${vatPeriodName(company, period)}`,
-        value: amountOf(ofPeriod),
-        note: [flatRate ? "Regime forfettario" : nameOf(company, period), ...accountNotes(ofPeriod)].join(" - "),
-        tone,
-        opens: html`data-vat-tab="liquidations"`,
-      },
-      {
-        label: "F24 IVA",
-        value:
-          form?.paymentStatus === "pagato" && form.attachmentName
-            ? "quietanza presente"
-            : open > 0
-              ? counted(open, "aperto", "aperti")
-              : "nessun F24 aperto",
-        note: form
-          ? `${humanizeCode(form.paymentStatus)} - ${form.subjectName} - ${formatDate(form.paidAt || form.dueDate || dueDate)}`
-          : "Da preparare se saldo a debito",
-        tone: open > 0 ? "amber" : "blue",
-        opens: html`data-view="cash" data-filter="f24"`,
-      },
+      liquidationFigure(company, ofPeriod),
+      formsFigure(form, open, ofPeriod),
       {
         label: "LIPE",
         value: flatRate ? "non prevista" : formatDate(lipeDueDate(period)),
         note: "Comunicazione liquidazioni periodiche: verifica dati trimestre",
       },
-      {
-        label: "Ravvedimento",
-        value: mustPay
-          ? ["da calcolare", longest && formatEuro(sumMoney(overdue, (one) => one.toPay))].filter(Boolean).join(" - ")
-          : "pronto",
-        note: mustPay
-          ? ["Valuta ravvedimento prima del pagamento", late.join(", ")].filter(Boolean).join(": ")
-          : "Disponibile per ritardi o correzioni",
-        tone: mustPay ? "red" : "green",
-        opens: html`data-view="cash" data-tab="latePayments"`,
-      },
+      latePaymentFigure(company, overdue, isLate || longest !== undefined),
     ])}`;
 }

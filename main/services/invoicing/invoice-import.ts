@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
 import { deductedVat, overaskedPayment } from "../../../shared/amounts";
-import type { Commands, Company, ImportedInvoice, Invoice, Scope } from "../../../shared/contracts";
+import type { Commands, Company, ImportedInvoice, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { proposedShare, withShares } from "../../../shared/deductibility";
 import { formatEuro } from "../../../shared/format";
 import { addsOnlyVat, invoiceTitle, isAdjustmentNote, isFlatRateInvoice } from "../../../shared/invoices";
@@ -17,7 +17,7 @@ import type { ParsedFatturaPa } from "./fatturapa-reader";
 import { importedAmounts } from "./import-amounts";
 import { doubtsAbout } from "./import-doubts";
 import { takeOverCounterparty } from "./import-parties";
-import { readInvoiceFile } from "./invoice-file";
+import { type InvoiceFileContent, readInvoiceFile } from "./invoice-file";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
 import { linkWaitingNotes, namedInvoice } from "./note-links";
 
@@ -59,7 +59,7 @@ export async function importXml(
   request: Commands["invoice.importXml"]["payload"],
 ): Promise<ImportedInvoice> {
   const file = readInvoiceFile(request);
-  const { documents, cycle, own, party, xmlHash } = file;
+  const { cycle, own, party, xmlHash } = file;
 
   return store.mutate((draft) => {
     const company = reading(primaryCompany(draft, scope, request.companyId));
@@ -72,18 +72,7 @@ export async function importXml(
     if (doubt) throw new Error(doubt);
     const { counterparty, created } = takeOverCounterparty(draft, companyId, party, cycles[cycle].kind);
     const origin = { companyId, customerId: counterparty.id, cycle, xmlHash };
-
-    const known = recordsOfCompany(draft.invoices, companyId);
-    const invoices: Invoice[] = [];
-    for (const document of documents) {
-      const related = namedInvoice([...invoices, ...known], { ...document, ...origin });
-      const id = importedId([...invoices, ...known], [companyId, cycle, party.vat, party.name], document);
-      const invoice = importedInvoice(document, { ...origin, id, relatedInvoiceId: related?.id });
-      const corrected = isAdjustmentNote(invoice) ? related : undefined;
-      invoices.push(
-        cycle === "passiva" ? withShares(invoice, proposedShare(company, reading(draft.accounts), corrected)) : invoice,
-      );
-    }
+    const invoices = importedInvoices(draft, company, file, origin);
     draft.invoices.unshift(...invoices.toReversed());
     linkWaitingNotes(draft, invoices);
 
@@ -91,16 +80,32 @@ export async function importXml(
     for (const [place, { id }] of invoices.entries()) {
       const isNew = created && place === 0;
       const outcome = isNew ? "creato automaticamente in anagrafica" : "gia presente agganciato al documento";
-      addSdiLog(
-        draft,
-        id,
-        "info",
-        "import",
-        `${closeSentence(`XML ${flow} importato da ${party.name}`)} ${role} ${outcome}.`,
-      );
+      const message = `${closeSentence(`XML ${flow} importato da ${party.name}`)} ${role} ${outcome}.`;
+      addSdiLog(draft, id, "info", "import", message);
     }
     return { ...invoices[0]!, imported: invoices.map(invoiceTitle), remarks: invoices.flatMap(remarksOn(company)) };
   });
+}
+
+/** The documents of a file in their order: a note may correct one that stands before it. */
+function importedInvoices(
+  data: Snapshot,
+  company: Company,
+  { documents, party }: InvoiceFileContent,
+  origin: Omit<Origin, "id">,
+): Invoice[] {
+  const { companyId, cycle } = origin;
+  const known = recordsOfCompany(data.invoices, companyId);
+  const invoices: Invoice[] = [];
+  for (const document of documents) {
+    const others = [...invoices, ...known];
+    const related = namedInvoice(others, { ...document, ...origin });
+    const id = importedId(others, [companyId, cycle, party.vat, party.name], document);
+    const invoice = importedInvoice(document, { ...origin, id, relatedInvoiceId: related?.id });
+    const shareOf = proposedShare(company, reading(data.accounts), isAdjustmentNote(invoice) ? related : undefined);
+    invoices.push(cycle === "passiva" ? withShares(invoice, shareOf) : invoice);
+  }
+  return invoices;
 }
 
 function remarksOn(company: Company): (invoice: Invoice) => string[] {

@@ -121,11 +121,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
 
   const year = Number(issueDate.slice(0, 4));
-  const keptNumber = refused?.year === year ? refused.number : undefined;
-  const number = keptNumber ?? String(nextInvoiceNumber(draft, companyId, year));
-  // An invoice that was delivered after all may be refused, and replaced, once more.
-  const earlier = keptNumber ? [refused!.id, refused!.replacesInvoiceId ?? ""].filter(Boolean) : [];
-  const id = numberedId("invoice", companyId, year, number, ...earlier);
+  const { id, number } = numbered(draft, companyId, year, refused);
   const installments = addsOnlyVat(charged)
     ? nothingToPay(id, payload.dueDate)
     : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
@@ -170,6 +166,23 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     moveToNewCustomer(draft, scope, document);
   }
   return document;
+}
+
+/** What takes the place of a refused invoice of the same year has its number, too. */
+function numbered(
+  data: Snapshot,
+  companyId: string,
+  year: number,
+  refused: Invoice | undefined,
+): Pick<Invoice, "id" | "number"> {
+  if (refused?.year !== year) {
+    const number = String(nextInvoiceNumber(data, companyId, year));
+    return { id: numberedId("invoice", companyId, year, number), number };
+  }
+  const { id, number, replacesInvoiceId } = refused;
+  // An invoice that was delivered after all may be refused, and replaced, once more.
+  const earlier = [id, replacesInvoiceId ?? ""].filter(Boolean);
+  return { id: numberedId("invoice", companyId, year, number, ...earlier), number };
 }
 
 function refusedInvoice(draft: Snapshot, scope: Scope, invoiceId: string): Invoice {
