@@ -76,8 +76,8 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
 });
 
 /**
- * A period as the firm's word leaves it. Once forms are known that pay its VAT, they alone tell what is left. Until then
- * the word settles what was known to be owed when it was given, unless the period wasn't over.
+ * A period as the firm's word leaves it: that settles what was known to be owed when it was given, unless the period wasn't
+ * over. Forms that were paid until then, or that pay more than was found since, alone tell what is left.
  */
 function asSaid(data: Books, company: Company, known: VatPeriod): VatPeriod {
   const { advance, missedAdvance, ...withoutAdvance } = known;
@@ -85,13 +85,21 @@ function asSaid(data: Books, company: Company, known: VatPeriod): VatPeriod {
   const isAsked = advance !== undefined || missedAdvance !== undefined;
   const vatPeriod = isAsked && isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? withoutAdvance : known;
   const payment = deadlineId(vatPayment, company, period);
-  if (toPay === 0 || paid > 0 || !isSaidDone(data, payment)) return vatPeriod;
+  if (toPay === 0 || !isSaidDone(data, payment)) return vatPeriod;
   const said = lastSaidDone(data, payment);
   if (said && said.slice(0, 7) <= period) return vatPeriod;
   const found = Math.max(0, roundMoney(balance - Math.max(0, vatKnownAt(data, company, period, said))));
   const interest = bearsInterest(company, period) ? interestOn(found, period, []) : 0;
-  const left = Math.min(toPay, roundMoney(found + interest));
+  const later = roundMoney(found + interest - paid);
+  if (paid > 0 && (later < 0 || isPaidUntil(data, company, period, said.slice(0, 10)))) return vatPeriod;
+  const left = Math.min(toPay, later);
   return { ...withoutAdvance, toPay: left, interestToPay: Math.min(left, interest), isPaid: left === 0 };
+}
+
+function isPaidUntil(data: Books, company: Company, period: string, day: string): boolean {
+  return companyTaxPayments(data, company.id).some(
+    (payment) => isOfVat(payment) && vatPeriodEnd(company, payment.period) === period && payment.date <= day,
+  );
 }
 
 /** The periods whose advance is to be paid now, whatever the firm says of it. */

@@ -91,15 +91,28 @@ test("VAT that was said to be paid stays so, and a sale of its period that comes
   const data = firmOn("2026-04-20");
   const content = "Versata [studio-deadline:f24-iva-alfa-2026-03]";
   const note = { companyId: "alfa", status: "chiusa", content, createdAt: "2026-04-16T09:00:00.000Z" };
+  let cashLedgerDocuments = data.cashLedgerDocuments;
   const march = (...late: Partial<Invoice>[]) => {
     const found = late.map((parts) => ({ ...data.invoices.find(({ id }) => id === "alfa-attiva-3")!, ...parts }));
-    const archive = { ...data, professionalNotes: [note as ProfessionalNote], invoices: [...found, ...data.invoices] };
+    const invoices = [...found, ...data.invoices];
+    const archive = { ...data, professionalNotes: [note as ProfessionalNote], invoices, cashLedgerDocuments };
     return vatPayments(archive, "alfa").filter((payment) => payment.startsWith("2026-03"));
   };
   const later = { id: "late", createdAt: "2026-04-20T09:00:00.000Z" };
   expect(march()).toEqual([]);
   expect(march({ ...later, cycle: "passiva" }, { ...later, issueDate: "2026-04-01" })).toEqual([]);
   // The 132 of before stay settled.
+  expect(march(later)).toEqual(["2026-03: 220 by 2026-04-16"]);
+  // Also once the new ones are paid.
+  const paid = (total: number, day: string) => [
+    vatForm("alfa", day, { total, pays: { tax: "iva", period: "2026-03" } }),
+  ];
+  cashLedgerDocuments = paid(100, "2026-04-20");
+  expect(march(later)).toEqual(["2026-03: 120 by 2026-04-16"]);
+  cashLedgerDocuments = paid(220, "2026-04-20");
+  expect(march(later)).toEqual([]);
+  // This one is the payment that the word was about.
+  cashLedgerDocuments = paid(132, "2026-04-16");
   expect(march(later)).toEqual(["2026-03: 220 by 2026-04-16"]);
 });
 
