@@ -61,6 +61,11 @@ function periodFigures(company: Company, period: string) {
 
 type PeriodFigures = ReturnType<typeof periodFigures>;
 
+/** At the beginning of a month the VAT of the last one is still to be paid: nothing is in order before that. */
+function dueBefore(day: string): VatPeriod | undefined {
+  return scopeToBooks(appState.vatPeriods).find(({ toPay, dueDate }) => toPay > 0 && dueDate < day);
+}
+
 function verdict(figures: PeriodFigures): { tone: Tone; text: string } {
   const { toPay, isPaid, isLate, flatRate, advance } = figures;
   if (isLate) return { tone: "red", text: "attenzione" };
@@ -154,21 +159,22 @@ function paymentOf(period: string): Markup {
 export function renderVatDeadlines(company: Company): Markup {
   const period = vatPeriodStart(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
-  const { toPay, isLate, flatRate, advance } = ofPeriod;
+  const { toPay, dueDate, isPaid, isLate, flatRate, advance } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());
   const form = forms.find((one) => paysVat(one, vatPeriodMonths(company, period)));
   const open = forms.filter(isUnpaidForm).length;
   const overdue = overdueVat();
   const [longest] = overdue;
   const { tone, text } = verdict(ofPeriod);
-  const payment = (toPay > 0 || advance) && paymentOf(vatPeriodEnd(company, period));
+  const next = tone === "green" && !isPaid && dueBefore(dueDate);
+  const payment = toPay > 0 || advance ? paymentOf(vatPeriodEnd(company, period)) : next && paymentOf(next.period);
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);
   return html`
     ${actionLine({
       title: "Scadenze fiscali operative",
       note: `Promemoria: ${remindersOf(ofPeriod, open, longest !== undefined).join(", ")}.`,
       actions: html`
-        ${pill(tone, text)}
+        ${next ? pill("amber", `IVA ${vatPeriodName(company, next.period)} da versare`) : pill(tone, text)}
         <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
         <button type="button" class="button small" data-modal="ravvedimento" ${latePayment}>Calcola ravvedimento</button>`,
     })}

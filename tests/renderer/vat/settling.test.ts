@@ -75,6 +75,9 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   await page.getByRole("tab", { name: "Registri IVA" }).click();
   await choice(page, "Mese").selectOption("4");
   await expect.poll(() => figure(page, "Liquidazione IVA 04/2026")).toBe(`${formatEuro(22)} - 18/5/2026`);
+  // A later month without VAT isn't told to be in order before that.
+  await choice(page, "Mese").selectOption("5");
+  await page.getByText("IVA 04/2026 da versare", { exact: true }).waitFor();
 });
 
 test("a liquidation says that an invoice of its period came or went since", async () => {
