@@ -137,7 +137,7 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     documentsCalled: (number) =>
       inReach
         .flatMap((id) => recordsOfCompany(data.invoices, id))
-        .filter((invoice) => invoice.number.toLowerCase() === number)
+        .filter(({ number: own, year }) => [own, `${own}/${year}`].some((name) => name.toLowerCase() === number))
         .sort(descending(({ issueDate }) => issueDate))
         .map(({ id }) => id),
   };

@@ -57,12 +57,14 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): 
   const isOfAll = signs.has("per=party") || signs.has("clients") || signs.has("suppliers");
   const { party, company, kind } = only;
   const isSame = own.rows.some((one) => rows.includes(one));
-  const kept = { ...(!isOfAll && { party, company }), kind: isSame ? kind : undefined };
+  const kept = { ...(!isOfAll && { party, company }), kind: isSame && !kind?.includes("invoice") ? kind : undefined };
   // "Ho i soldi per pagarlo?"
   const isForThat = own.rows[0] === "money" && own.rows.length > 1 && !rows.includes("money");
   const isTimely = own.state !== "open" || time?.by === "due";
   return trimmed({
     ...own,
+    // "E quello in cui ho incassato di più?"
+    per: own.per ?? (own.first && !isOfPeople(old) ? old.per : undefined),
     // "E sugli acquisti?"
     value: own.value ?? (old.value === "vat" ? old.value : undefined),
     rows: isForThat ? ["money", ...rows] : own.rows,
@@ -199,12 +201,15 @@ const asked: Change = (query, { sentence, signs }) => {
   if (ask === "when" && (signs.has("falls") || signs.has("open")) && only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
   // "E il telefono?" after an address is a number.
-  if (Array.isArray(query.ask) && only?.matter?.includes("telefono")) {
+  if (Array.isArray(query.ask) && /\b(?:telefono|numero|cellulare)\b/.test(sentence.plain)) {
     return { ...query, ask: ["phone"], only: { ...only, matter: undefined } };
   }
   if (Array.isArray(ask)) return { ...query, ask, state: only?.document ? undefined : query.state };
   if (ask) return { ...query, ask };
-  const isOfRows = signs.has("first") || signs.has("of") || /^(?:e |ma )?(?:chi|qual[ei])\b/.test(sentence.plain);
+  const isOfRows =
+    signs.has("first") ||
+    signs.has("of") ||
+    /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei])\b/.test(sentence.plain);
   if (isOfRows) return { ...query, ask: "amount" };
   return signs.has("whether") && stateSaid(signs) ? { ...query, ask: "whether" } : query;
 };

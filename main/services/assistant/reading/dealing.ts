@@ -58,7 +58,8 @@ function ofNoun({ phrases, past }: Sentence, noun: Dealing): Dealing {
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // "Chi è indietro coi pagamenti?"
   const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
-  const isOpen = has("open", "late", "first=next") || (past?.period.from ?? "") > todayUtc();
+  // "Come siamo messi con gli incassi?"
+  const isOpen = has("open", "late", "first=next", "standing") || (past?.period.from ?? "") > todayUtc();
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
 
@@ -101,7 +102,8 @@ function ofVerb(
     give: [
       [isToMe, "in"],
       [isMine, "out"],
-      [isToBe, has("clients", "credits") ? "in" : "out"],
+      // "Ha qualcosa da saldare?" is asked of whoever has it.
+      [isToBe && !isSaid("them"), has("clients", "credits") ? "in" : "out"],
       [companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
       [areClients || has("per=party") || !isPassive, "in"],
     ],
@@ -123,7 +125,7 @@ function ofVerb(
   const isHabit = has("late", "in-time", "of=days", "ask=average");
   const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
   const isOpen = isOwed || isSaid("not") || (!isPast && isMoney && !isHabit && isAhead);
-  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || isToBe);
+  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || (isToBe && !isSaid("them")));
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };
 }

@@ -20,10 +20,10 @@ export function sideOfNamed({ parties }: Pick<Sentence, "parties">, { kindOf }: 
 }
 
 const finite =
-  /\b(?:ho|ha|hanno|abbiamo|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga|pagano|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
+  /\b(?:ho|ha|hanno|abbiamo|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga(?:no|va|vano)?|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
 /** Who says so wants a figure, or to have them named. */
 const listing =
-  /\b(?:chi|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
+  /\b(?:chi|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
 export function isWhether({ plain, saysIs }: Sentence): boolean {
   return (saysIs || finite.test(plain)) && !listing.test(plain);

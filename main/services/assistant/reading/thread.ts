@@ -83,7 +83,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
     ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
     (signs.has("party") && signs.has("whether"));
   const hasRows = hasOwnTopic(signs) || isOfRegisters || signs.has("money") || signs.has("invoice") || isOfTheirs;
-  if (hasRows) return begins && words.length <= 7;
+  if (hasRows) return begins && words.length <= 9;
   return begins || (isShort && asked.is !== "section");
 }
 
@@ -115,6 +115,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
     const spoken = company ?? (ofThird.test(plain) ? pick(ids("company")) : undefined);
     return spoken?.length ? { company: spoken } : {};
   }
+  // "Mi dai anche la mail?"
+  if (signs.has("field") && !signs.has("of-row") && parties.length === 0 && party) return { party };
   if (parties.length > 0 || isOfAnybody || signs.has("clients") || signs.has("suppliers") || !ofThird.test(plain))
     return {};
   const spoken = (place === undefined ? party : undefined) ?? pick(ids("party"));

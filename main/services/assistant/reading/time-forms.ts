@@ -10,6 +10,7 @@ import {
   monthCalled,
   numberOfMonth,
   weekOf,
+  wholeMonths,
   yearFor,
 } from "./moments";
 import {
@@ -133,7 +134,11 @@ const forms: [string, Resolve][] = [
       const first = placeOf(place!) * 6 - 5;
       // What has only just begun is held against nothing.
       const isYoung = moment.isCompared && moment.month - first < 3;
-      return ofMonths(year ? Number(year) : moment.year - Number(first > moment.month || isYoung), first, first + 5);
+      // "E nel primo?" after the second half of a year is that year's.
+      const spoken =
+        !moment.isCompared && wholeMonths(moment.before) === 6 ? moment.before!.from.slice(0, 4) : undefined;
+      const latest = moment.year - Number(first > moment.month || isYoung);
+      return ofMonths(Number(year ?? spoken ?? latest), first, first + 5);
     },
   ],
   [

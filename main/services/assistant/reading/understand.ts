@@ -149,8 +149,8 @@ function textFor(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
   return [best, ...others].find((one) => isOfRule && one?.label.startsWith("legge")) ?? best ?? alone;
 }
 
-/** How sure a text must be: less where the question asks how something is done. */
-const sureOfText = { asked: 0.3, guessed: 0.6 };
+/** How sure a text must be: least where it is asked how something is done, most where the data have a part of it. */
+const sureOfText = { asked: 0.3, guessed: 0.6, besideData: 0.75 };
 
 function whole(question: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
   const { known, language } = reader;
@@ -166,7 +166,7 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   if (own && own.left.length === 0 && !isOfWay && before?.asked.is !== "section")
     return { is: "query", query: own.query };
   const best = textFor(sentence, before, language);
-  const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : sureOfText.guessed;
+  const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : own ? sureOfText.besideData : sureOfText.guessed;
   // Where the data have most of it, what they have is offered.
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
