@@ -55,6 +55,11 @@ export function isUnpaidForm({ type, paymentStatus }: Payment): boolean {
   return type === "f24" && paymentStatus !== "pagato";
 }
 
+/** Whether it proves that an F24 is paid: only a receipt of debit or of a zero balance does. */
+export function isF24Receipt(documentType: string | undefined): boolean {
+  return documentType === "quietanza_addebito" || documentType === "quietanza_saldo_zero";
+}
+
 /** Whether a document should have been paid before a day. */
 export function isPaymentLate(
   { paymentStatus, dueDate }: Pick<CashLedgerPayload, "paymentStatus" | "dueDate">,

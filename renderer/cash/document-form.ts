@@ -1,3 +1,4 @@
+import { isF24Receipt } from "../../shared/cash";
 import type { F24Form } from "../../shared/contracts";
 import { taxKey } from "../../shared/taxes";
 import { accountOptions, costCenterOptions, offeredAccounts } from "../records/accounts";
@@ -102,7 +103,7 @@ type Proposed = ReturnType<typeof proposedF24> | ReturnType<typeof proposedVouch
 
 function proposedOperation({ id, f24DocumentType }: Partial<F24Form>): keyof typeof f24Operations {
   if (!id) return "debt";
-  return f24DocumentType?.startsWith("quietanza") ? "receipt" : "paid";
+  return isF24Receipt(f24DocumentType) ? "receipt" : "paid";
 }
 
 function renderDocumentFields(proposed: Proposed): Markup {

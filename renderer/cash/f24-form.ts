@@ -1,4 +1,4 @@
-import { bookedF24Fields } from "../../shared/cash";
+import { bookedF24Fields, isF24Receipt } from "../../shared/cash";
 import type { F24Form, F24Payload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
@@ -8,17 +8,8 @@ import { chosen, field, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, formatNumber, typedNumber } from "../ui/inputs";
 import { consequences, f24DocumentTypes, f24Outcomes, usualAccount } from "./document-choices";
-import {
-  askForRests,
-  completedF24,
-  namedAfter,
-  proposeAmounts,
-  proposedRows,
-  readF24Rows,
-  remarkOnCredit,
-  remarkOnLatePayment,
-  remarkOnMissingPenalty,
-} from "./f24-rows";
+import { remarkOnCredit, remarkOnLatePayment, remarkOnMissingPenalty } from "./f24-remarks";
+import { askForRests, completedF24, namedAfter, proposeAmounts, proposedRows, readF24Rows } from "./f24-rows";
 import { type Controls, followStatus, type Rules, show, showPart } from "./form-controls";
 
 // An F24 form in the form of cash documents: what it pays, and its receipt.
@@ -30,14 +21,14 @@ export function proposedF24(): Partial<F24Form> & Pick<F24Form, "type" | "date">
   if (prepared) {
     const { paidAt = today, f24DocumentType, f24Protocol } = prepared;
     if (prepared.movementId && unnamedAmount(writtenRows(prepared)) > 0) return prepared;
-    const isReceipt = f24DocumentType?.startsWith("quietanza");
+    const hasReceipt = isF24Receipt(f24DocumentType);
     return {
       ...prepared,
       paymentStatus: "pagato",
       paidAt,
-      f24DocumentType: isReceipt ? f24DocumentType : "quietanza_addebito",
+      f24DocumentType: hasReceipt ? f24DocumentType : "quietanza_addebito",
       // That of the form is none of its receipt.
-      f24Protocol: isReceipt ? f24Protocol : undefined,
+      f24Protocol: hasReceipt ? f24Protocol : undefined,
     };
   }
   const rows = proposedRows();
@@ -101,8 +92,8 @@ export const f24Rules: Rules = {
     for (const name of ownControls) show(control(name), true);
     askForRests(form);
     showTotal(form, control);
-    const isReceipt = control("f24DocumentType").value.startsWith("quietanza");
-    control("f24Protocol").required = control("f24PaymentOutcome").required = isReceipt;
+    const hasReceipt = isF24Receipt(control("f24DocumentType").value);
+    control("f24Protocol").required = control("f24PaymentOutcome").required = hasReceipt;
     // One that is completed stays an F24, and what the journal holds of it isn't changed here.
     show(control("type"), !completedF24());
     for (const name of bookedF24Fields) control(name).disabled = Boolean(completedF24()?.movementId);
@@ -136,7 +127,7 @@ function followOperation(control: Controls): void {
   const bringsReceipt = operation === "receipt";
   control("paymentStatus").value = bringsReceipt || operation === "paid" ? "pagato" : "non_pagato";
   followStatus(control);
-  if (!control("f24Protocol").value && bringsReceipt !== kind.value.startsWith("quietanza")) {
+  if (!control("f24Protocol").value && bringsReceipt !== isF24Receipt(kind.value)) {
     kind.value = bringsReceipt ? "quietanza_addebito" : "";
   }
 }

@@ -4,8 +4,7 @@ import type { F24Form, F24Row, TaxAccount } from "../../shared/contracts";
 import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending, groupBy } from "../../shared/lists";
-import { roundMoney, sumMoney } from "../../shared/money";
-import { calculationOf, costOfDelay, remarkOnDelay } from "../../shared/ravvedimento";
+import { roundMoney } from "../../shared/money";
 import {
   beyondDebt,
   f24Surcharge,
@@ -24,7 +23,7 @@ import { counted } from "../../shared/text";
 import { companyOfBooks } from "../records/active-client";
 import { openTax, openTaxes, payableTaxes, taxLabel } from "../records/open-taxes";
 import { recordById } from "../records/records";
-import { appState, ifLoaded } from "../records/state";
+import { appState } from "../records/state";
 import { checkbox, formSection, options } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, computed, formatNumber, typedNumber } from "../ui/inputs";
@@ -84,7 +83,7 @@ function offers(): { now: Offer[]; later: Offer[] } {
       ...paidAlready,
       ...open.filter(isNow).map(({ offer }) => offer),
       { key: otherTax, label: "Altro tributo, non tra quelli aperti" },
-      { key: creditKey(), label: "Altra IVA: documenti non ancora registrati, o credito" },
+      { key: creditKey(), label: otherVat },
     ].map(withRow),
     later: open.filter((one) => !isNow(one)).map(({ offer }) => withRow(offer)),
   };
@@ -97,6 +96,8 @@ function nameOfRow(key: string): string {
   if (!row || row.tax === unknownTax) return "Da indicare: scegli il tributo";
   return form && rows.length === 1 ? form.description : rowLabel(row);
 }
+
+const otherVat = "Altra IVA: documenti non ancora registrati, o credito";
 
 /** VAT beyond what is known belongs to the month before, unless the form pays that of another one. */
 function creditKey(): string {
@@ -147,14 +148,14 @@ function restsOf(key: string): Record<string, string> {
     return {
       "": "Lo indico dopo",
       ...Object.fromEntries(open),
-      [creditKey()]: "Altra IVA: documenti non ancora registrati, o credito",
+      [creditKey()]: otherVat,
       [otherTax]: "Un altro tributo",
     };
   }
   return {
     "": "Scegli, o correggi l'importo",
     [costs]: "Sanzioni e interessi",
-    ...(key.startsWith("iva ") && { [vatCreditTax]: "Altra IVA: documenti non ancora registrati, o credito" }),
+    ...(key.startsWith("iva ") && { [vatCreditTax]: otherVat }),
     [otherTax]: "Un altro tributo",
     [unknownTax]: "Lo indico dopo",
   };
@@ -265,42 +266,4 @@ export function namedAfter(rows: F24Row[]): { description: string; dueDate: stri
   // When another part is due, nobody knows.
   const [dueDate = ""] = taxes.flatMap((tax) => (tax.isPaid ? [] : tax.dueDate)).sort();
   return { description: taxes.map(({ title }) => title).join(", "), dueDate };
-}
-
-/** A form that was made for a late payment costs more with each day. */
-export function remarkOnLatePayment(paid: number, paidOn: string): string {
-  const calculated = ifLoaded(() => calculationOf(appState.ravvedimentoHistory, appState.cashDocumentId));
-  return remarkOnDelay(calculated, { paid, paidOn }) ?? "";
-}
-
-/** What a late payment lacks that brings neither penalty nor interest. INPS asks for its own by itself. */
-export function remarkOnMissingPenalty(rows: F24Row[], paidOn: string): string {
-  const cost = sumMoney(rows, ({ amount, surcharge = 0, ...row }) => {
-    const tax = openTax(taxKey(row));
-    if (!tax || tax.taxType === "inps" || paidOn <= tax.dueDate || surcharge > tax.surcharge) return 0;
-    const { dueDate, taxType } = tax;
-    return costOfDelay({ taxAmount: amount - surcharge, dueDate, taxType, paymentDate: paidOn });
-  });
-  return cost > 0
-    ? `Oltre la scadenza il ravvedimento costa ${formatEuro(cost)} di sanzione e interessi: aggiungili all'importo.`
-    : "";
-}
-
-/**
- * What becomes of the VAT credit that was taken off: whoever pays more than was asked for keeps it, unless he has paid with
- * it.
- */
-export function remarkOnCredit(rows: F24Row[], paidWithIt: number): string {
-  const [vat] = rows.flatMap((row) => {
-    const tax = openTax(taxKey(row));
-    return tax?.earlierCredit && row.amount > 0 ? [{ tax, credit: tax.earlierCredit, paid: row.amount }] : [];
-  });
-  if (!vat) return "";
-  const { tax, credit, paid } = vat;
-  const used = Math.max(0, Math.min(credit, roundMoney((tax.left ?? 0) + credit - paid)));
-  const kept = roundMoney(credit - used - paidWithIt);
-  if (used === 0 && kept <= 0) return "";
-  return kept > 0
-    ? `Il credito IVA di ${formatEuro(kept)} resta per il prossimo periodo: se ha gia pagato altri tributi, registra anche quell'F24.`
-    : `Credito periodi precedenti ${formatEuro(used)} gia detratto.`;
 }

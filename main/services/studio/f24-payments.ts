@@ -1,4 +1,4 @@
-import { isF24, isPaidForm } from "../../../shared/cash";
+import { isF24, isF24Receipt, isPaidForm } from "../../../shared/cash";
 import type { Commands, F24Form, F24OperationalItem, Scope, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate, todayUtc } from "../../../shared/dates";
 import { isPositiveAmount } from "../../../shared/money";
@@ -16,7 +16,7 @@ import { recordStudioWorkflow } from "../common/workflows";
 import { paidRows } from "../taxes/overpayment";
 import { companyF24Rows } from "../taxes/periods";
 import { taxAccountOf } from "../taxes/taxes";
-import { computeF24OperationalItems, isReceipt } from "./f24";
+import { computeF24OperationalItems } from "./f24";
 import { leaveClosedNote } from "./notes";
 
 /** Confirms that an F24 is paid: its document proves it, the bank account moves, and its deadline is done. */
@@ -64,7 +64,7 @@ export function confirmStudioF24Payment(
 
 function assertProvesPayment(document: F24Form, protocol: string | undefined, paidAt: string): void {
   if (!hasAttachment(document)) throw new Error("Allega la quietanza F24 prima della conferma del pagamento.");
-  if (!isReceipt(document)) {
+  if (!isF24Receipt(document.f24DocumentType)) {
     throw new Error(
       "Il file collegato non e classificato come quietanza F24. Apri Spese, F24 e banca, seleziona Quietanza di addebito o Quietanza saldo zero e riprova.",
     );

@@ -1,4 +1,4 @@
-import { isF24, isPaidForm, isUnpaidForm } from "../../../shared/cash";
+import { isF24, isF24Receipt, isPaidForm, isUnpaidForm } from "../../../shared/cash";
 import type {
   F24Form,
   F24OperationalItem,
@@ -186,11 +186,6 @@ function remarkOn(form: F24Form, rows: F24Row[], taxes: Taxes): string {
     : "";
 }
 
-/** Only a receipt of debit or of a zero balance proves that an F24 is paid. */
-export function isReceipt({ f24DocumentType }: F24Form): boolean {
-  return f24DocumentType === "quietanza_addebito" || f24DocumentType === "quietanza_saldo_zero";
-}
-
 function statusOfForm(document: F24Form): F24WorkflowStatus {
   if (isPaidForm(document)) return "pagato";
   if (hasAttachment(document)) return "allegato";
@@ -201,7 +196,7 @@ function statusOfForm(document: F24Form): F24WorkflowStatus {
 function missingEvidence(document: F24Form): string | undefined {
   if (!hasAttachment(document)) return "Manca il file del modello o della quietanza.";
   if (!document.f24DocumentType) return "Classifica l'allegato come modello, ricevuta di controllo o quietanza.";
-  if (!isReceipt(document)) return "Il documento non prova il pagamento: serve la quietanza.";
+  if (!isF24Receipt(document.f24DocumentType)) return "Il documento non prova il pagamento: serve la quietanza.";
   if (!document.f24Protocol?.trim()) return "Manca il protocollo della quietanza.";
   if (document.f24PaymentOutcome !== "positivo") return "L'esito del pagamento non risulta positivo.";
   return undefined;

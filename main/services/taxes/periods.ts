@@ -182,12 +182,16 @@ function accountPeriods(
     if (period.endsWith("-12")) lastYear = vatPeriod;
     return [{ ...vatPeriod, remainingCredit: credit.left, ...advance }];
   });
-  // What was taken before the first document is told with its period.
+  return withOverdrawn(company, periods, credit.overdrawn);
+}
+
+/** What was taken without being there is told with its period; what was taken before the first document, with that one's. */
+function withOverdrawn(company: Company, periods: VatPeriod[], overdrawn: CreditUse[]): VatPeriod[] {
   const periodOf = ({ date }: CreditUse) =>
     latest([vatPeriodEnd(company, date.slice(0, 7)), periods[0]?.period ?? ""])!;
-  const overdrawn = groupBy(credit.overdrawn, periodOf);
+  const byPeriod = groupBy(overdrawn, periodOf);
   return periods.map((vatPeriod) => {
-    const uses = overdrawn.get(vatPeriod.period);
+    const uses = byPeriod.get(vatPeriod.period);
     return uses ? { ...vatPeriod, overdrawnCredit: sumMoney(uses, ({ amount }) => amount) } : vatPeriod;
   });
 }
