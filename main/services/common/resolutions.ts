@@ -37,11 +37,16 @@ export function isRestSaidDone({ professionalNotes }: Words, deadlineId: string,
   );
 }
 
-/** When it was last said. */
-export function lastSaidDone({ professionalNotes, studioWorkflowRecords }: Words, deadlineId: string): string {
+/** When it was last said, or last before a day. */
+export function lastSaidDone(
+  { professionalNotes, studioWorkflowRecords }: Words,
+  deadlineId: string,
+  day?: string,
+): string {
   const words = [
     ...professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(`:${deadlineId}]`)),
     ...studioWorkflowRecords.filter(({ entityId }) => entityId === deadlineId),
   ];
-  return latest(words.map(({ createdAt }) => createdAt ?? "")) ?? "";
+  const times = words.map(({ createdAt }) => createdAt ?? "");
+  return latest(times.filter((time) => !day || time < day)) ?? "";
 }

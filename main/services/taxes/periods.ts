@@ -86,20 +86,21 @@ function asSaid(data: Books, company: Company, known: VatPeriod): VatPeriod {
   const vatPeriod = isAsked && isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? withoutAdvance : known;
   const payment = deadlineId(vatPayment, company, period);
   if (toPay === 0 || !isSaidDone(data, payment)) return vatPeriod;
-  const said = lastSaidDone(data, payment);
-  if (said && said.slice(0, 7) <= period) return vatPeriod;
+  const said = lastSaidDone(data, payment, paid > 0 ? firstPaidOn(data, company, period) : undefined);
+  if (said ? said.slice(0, 7) <= period : paid > 0) return vatPeriod;
   const found = Math.max(0, roundMoney(balance - Math.max(0, vatKnownAt(data, company, period, said))));
   const interest = bearsInterest(company, period) ? interestOn(found, period, []) : 0;
   const later = roundMoney(found + interest - paid);
-  if (paid > 0 && (later < 0 || isPaidUntil(data, company, period, said.slice(0, 10)))) return vatPeriod;
+  if (later < 0) return vatPeriod;
   const left = Math.min(toPay, later);
   return { ...withoutAdvance, toPay: left, interestToPay: Math.min(left, interest), isPaid: left === 0 };
 }
 
-function isPaidUntil(data: Books, company: Company, period: string, day: string): boolean {
-  return companyTaxPayments(data, company.id).some(
-    (payment) => isOfVat(payment) && vatPeriodEnd(company, payment.period) === period && payment.date <= day,
+function firstPaidOn(data: Books, company: Company, period: string): string | undefined {
+  const days = companyTaxPayments(data, company.id).flatMap((payment) =>
+    isOfVat(payment) && vatPeriodEnd(company, payment.period) === period ? payment.date : [],
   );
+  return days.sort()[0];
 }
 
 /** The periods whose advance is to be paid now, whatever the firm says of it. */
