@@ -8,7 +8,7 @@ import type {
   TaxId,
   ViewId,
 } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
@@ -56,12 +56,19 @@ export function allRecords(): Records {
   return { companies: visibleCompanies(), invoices, cashDocuments, margin: marginOfMonth() };
 }
 
-/** As the chart has it, which knows what a shop takes without an invoice. */
+/**
+ * As the chart has it, which knows what a shop takes without an invoice. A month that still runs may have its costs before
+ * its revenues: the one before it is told of.
+ */
 function marginOfMonth(): number {
   const { dashboard, dashboardSeries } = appState;
-  const month = monthNameOf(dashboard?.period ?? "");
-  const point = dashboard && dashboardSeries.find((one) => one.month === month);
-  return point?.margin ?? dashboard?.grossMargin ?? 0;
+  if (!dashboard?.period) return dashboard?.grossMargin ?? 0;
+  const { period, grossMargin } = dashboard;
+  const isOver = period < todayUtc().slice(0, 7);
+  const month = isOver ? period : monthsAfter(period, -1);
+  const isCharted = month.slice(0, 4) === period.slice(0, 4);
+  const point = isCharted ? dashboardSeries.find((one) => one.month === monthNameOf(month)) : undefined;
+  return point?.margin ?? (isOver ? grossMargin : 0);
 }
 
 /** The margin is known of all companies together: of one among several it says nothing. */
