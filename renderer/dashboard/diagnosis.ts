@@ -2,12 +2,11 @@ import { isVatRelevantInvoice } from "../../shared/amounts";
 import type { Company, Invoice, ManagementItem } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { isFlatRateInvoice } from "../../shared/invoices";
-import { descending, groupBy } from "../../shared/lists";
 import { changesResult, invoiceCategory, resultAsBooked } from "../../shared/management";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
-import { managementAlerts } from "../management/analysis";
+import { categoriesOf, managementAlerts } from "../management/analysis";
 import { isModuleEnabled } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -19,7 +18,7 @@ import { html, type Markup, nothing } from "../ui/html";
 type Entry = Pick<ManagementItem, "type" | "category" | "amount">;
 
 /** What all companies have earned and spent in a year, by its name: together as much as the monthly chart shows. */
-const categoriesOf = remembered(
+const categoriesOfYear = remembered(
   (
     invoices: Invoice[],
     entered: ManagementItem[],
@@ -36,12 +35,8 @@ const categoriesOf = remembered(
         return [{ type, category: invoiceCategory(invoice), amount: resultAsBooked(invoice, flatRate) }];
       });
     const others = [...entered, ...assetCosts].filter(({ date }) => date.startsWith(year));
-    const ofType = (type: Entry["type"]) => {
-      const entries = [...ofInvoices, ...others].filter((entry) => entry.type === type);
-      return [...groupBy(entries, ({ category }) => category)]
-        .map(([category, group]) => ({ category, amount: sumMoney(group, ({ amount }) => amount) }))
-        .sort(descending(({ amount }) => amount));
-    };
+    const ofType = (type: Entry["type"]) =>
+      categoriesOf([...ofInvoices, ...others].filter((entry) => entry.type === type));
     return { costo: ofType("costo"), ricavo: ofType("ricavo") };
   },
 );
@@ -59,7 +54,7 @@ export function renderManagementInsightsPanel(): Markup {
   const marginPercent = revenues === 0 ? 0 : (margin / revenues) * 100;
   const budgetGap = sumMoney(series, (point) => point.margin - point.budget);
   const alerts = managementAlerts(revenues, costs, marginPercent, budgetGap, managementItems, standing(cashDocuments));
-  const categories = categoriesOf(invoices, managementItems, assetCosts, companies, year);
+  const categories = categoriesOfYear(invoices, managementItems, assetCosts, companies, year);
   const opens = canOpenView("management") && html`data-view="management"`;
   const list = (type: Entry["type"], title: string, none: string) => html`
     <section class="stack" aria-label="${title}">

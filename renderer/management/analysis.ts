@@ -112,14 +112,16 @@ const settlementFigures = remembered((rows: ManagementRow[]) => {
   };
 });
 
-/** The categories that most money stands in. */
-export function topManagementCategories(type: Type, count: number): { category: string; amount: number }[] {
+type Categorised = Pick<ManagementRow, "category" | "amount">;
+
+export function topManagementCategories(type: Type, count: number): Categorised[] {
   return categoriesOf(ofType(filterManagementRows(), type)).slice(0, count);
 }
 
-const categoriesOf = remembered((rows: ManagementRow[]) =>
+/** The categories that most money stands in come first. */
+export const categoriesOf = remembered((rows: Categorised[]): Categorised[] =>
   [...groupBy(rows, ({ category }) => category)]
-    .map(([category, group]) => ({ category, amount: sumMoney(group, amountOf) }))
+    .map(([category, group]) => ({ category, amount: sumMoney(group, ({ amount }) => amount) }))
     .sort(descending(({ amount }) => amount)),
 );
 

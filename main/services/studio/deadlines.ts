@@ -32,11 +32,10 @@ import { existingRecord, primaryCompanyId, reachedRecord } from "../common/compa
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone, isSaidNotOwed } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
+import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "../taxes/applicability";
 import { enteredTax } from "../taxes/asked-taxes";
 import {
-  applyFiscalDeadlineApplicability,
   asksForPayment,
-  type ComputedDeadline,
   companyCalendar,
   deadlineId,
   vatAdvance,

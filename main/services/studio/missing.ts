@@ -1,6 +1,6 @@
 import type { StudioDocumentRequest } from "../../../shared/contracts";
 import { formatDate, formatEuro } from "../../../shared/format";
-import { isDocumentSettled, isPressing } from "../../../shared/studio";
+import { isDocumentSettled, isPressing, isUnpaidF24 } from "../../../shared/studio";
 import { companyFigures } from "../common/figures";
 import { vatPeriodOf } from "../taxes/periods";
 import { deadlineCollections } from "./deadlines";
@@ -27,8 +27,8 @@ function formsToPrepare(data: Parameters<typeof companyF24Items>[0], companyId: 
   // An advance is paid by last year's figures, whatever the month lacks.
   if (advance) return [];
   return companyF24Items(data, companyId)
-    .filter(({ pays, status }) => pays?.tax === "iva" && pays.period === period && status !== "pagato")
-    .filter((item) => isPressing(item) && !item.cashDocumentId)
+    .filter(({ pays }) => pays?.tax === "iva" && pays.period === period)
+    .filter((item) => isUnpaidF24(item) && isPressing(item) && !item.cashDocumentId)
     .map(
       ({ title, amount, dueDate }) =>
         `${title} di ${formatEuro(amount)} (da predisporre entro il ${formatDate(dueDate)})`,
