@@ -174,7 +174,7 @@ export function renderVatDeadlines(company: Company): Markup {
       title: "Scadenze fiscali operative",
       note: `Promemoria: ${remindersOf(ofPeriod, open, longest !== undefined).join(", ")}.`,
       actions: html`
-        ${next ? pill("amber", `IVA ${vatPeriodName(company, next.period)} da versare`) : pill(tone, text)}
+        ${next ? pill(next.dueDate < todayUtc() ? "red" : "amber", `IVA ${vatPeriodName(company, next.period)} da versare`) : pill(tone, text)}
         <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
         <button type="button" class="button small" data-modal="ravvedimento" ${latePayment}>Calcola ravvedimento</button>`,
     })}
