@@ -12,7 +12,7 @@ import { type Column, facts, iconButton, pill, renderInfoField, type Tone, twoLi
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { isBacklogCase, renderBacklog } from "./backlog";
-import { paymentButton } from "./f24";
+import { formButton, paymentButton } from "./f24";
 import { clientColumn, placeData } from "./links";
 
 // What a professional has to judge, in lists and by itself.
@@ -38,7 +38,7 @@ const stages: Record<ProfessionalCase["actionRequired"], [tone: Tone, label: str
 
 /** Leads to where the case is worked on. */
 function continueButton(found: ProfessionalCase, label: string): Content {
-  const { id, actionView, companyId, entityId, cycle, period, cardId } = found;
+  const { id, source, actionView, companyId, entityId, cycle, period, cardId } = found;
   if (cardId) {
     return html`<button type="button" class="button small" data-detail="kanban-card" data-id="${cardId}">Apri scheda</button>`;
   }
@@ -49,7 +49,11 @@ function continueButton(found: ProfessionalCase, label: string): Content {
     ${placeData({ invoiceId: cycle && entityId, cycle, period })}
     ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}
     ${actionView === "vat" && period && html`data-tab="liquidations"`}`;
-  return paymentButton(id.replace(/^deadline:/, ""), label) || clientViewButton(actionView, companyId, label, place);
+  return (
+    paymentButton(id.replace(/^deadline:/, ""), label) ||
+    (source === "cash" && formButton(entityId, label)) ||
+    clientViewButton(actionView, companyId, label, place)
+  );
 }
 
 /** Requests and closure tasks are worked on in the studio itself. */

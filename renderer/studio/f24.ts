@@ -98,16 +98,27 @@ export function deadlineDetail({ id, detail }: FiscalDeadline): string {
   return item?.cashDocumentId ? item.detail : detail;
 }
 
+/** What comes next for a form; nothing where it is confirmed, or the document is none. */
+export function formButton(documentId: string | undefined, label: string): Content {
+  const item = ifLoaded(() =>
+    appState.studioF24Workflows.find((one) => one.cashDocumentId === documentId && isOpenF24(one)),
+  );
+  if (!documentId || !item) return undefined;
+  return item.isProven ? confirmButton(item, label) : documentButton(item, label);
+}
+
+function confirmButton({ id }: F24OperationalItem, label: string): Markup {
+  return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">${label}</button>`;
+}
+
 function renderNextStep(item: F24OperationalItem): Content {
-  const { id, status, cashDocumentId, isNeedless, isProven } = item;
+  const { status, cashDocumentId, isNeedless, isProven } = item;
   if (status === "confermato") return undefined;
   if (isNeedless) {
     return html`<button type="button" class="button small" data-action="reverse-cash-document" data-id="${cashDocumentId}">Ritira F24</button>`;
   }
   if (!cashDocumentId) return documentButton(item, "Prepara F24");
-  if (isProven) {
-    return html`<button type="button" class="button small" data-action="studio-confirm-f24" data-id="${id}">Valida pagamento</button>`;
-  }
+  if (isProven) return confirmButton(item, "Valida pagamento");
   return documentButton(item, "Completa quietanza");
 }
 
