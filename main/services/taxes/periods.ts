@@ -218,7 +218,7 @@ function advanceOf(
   const amount = roundMoney(owed - paid);
   if (owed < smallestVatAdvance || amount <= 0) return {};
   if (isRunning) return { advance: { dueDate, amount } };
-  return toPay > 0 ? { missedAdvance: Math.min(toPay, amount) } : {};
+  return toPay > 0 ? { missedAdvance: amount } : {};
 }
 
 function periodWith(

@@ -57,16 +57,13 @@ test("a double that was imported all the same is withdrawn, and the month is clo
   await expect(withdraw(app, double.id)).rejects.toThrow("gia ritirata");
 });
 
-test("what was posted leaves the journal with its asset, and the file can be imported again", async () => {
-  const app = application();
-  const bought = await take(app);
-  await post(app, bought.id);
-  await app.command("accountant", "accounting.upsertFixedAsset", {
+const enterAsset = (app: Application, invoiceId: string) =>
+  app.command("accountant", "accounting.upsertFixedAsset", {
     description: "Tornio",
     category: "attrezzature",
     purchaseDate: date,
     depreciationStartDate: date,
-    invoiceId: bought.id,
+    invoiceId,
     historicalCost: 1000,
     depreciationRate: 20,
     assetAccountCode: "150.240",
@@ -74,6 +71,12 @@ test("what was posted leaves the journal with its asset, and the file can be imp
     fundAccountCode: "250.900",
     status: "attivo",
   });
+
+test("what was posted leaves the journal with its asset, and the file can be imported again", async () => {
+  const app = application();
+  const bought = await take(app);
+  await post(app, bought.id);
+  await enterAsset(app, bought.id);
   const note = await take(app, { number: "N1", type: "TD04", related, lines: [[100, 22]] });
   const doubts = () => app.ask("accountant", "invoice.importDoubts", { xml: receivedXml({ date }), cycle: "passiva" });
   expect(await doubts()).toHaveLength(1);
@@ -92,11 +95,14 @@ test("whoever enters invoices corrects a received one until it is in the books",
     app.command("operator", "invoice.setDeductibleVat", { invoiceId, vatRecoverabilityPercent: 40 }),
     app.command("operator", "invoice.withdraw", { invoiceId, reason }),
   ];
-  const bought = await take(app);
-  await post(app, bought.id);
+  const [posted, asset] = [await take(app), await take(app, { number: "3" })];
+  await post(app, posted.id);
+  await enterAsset(app, asset.id);
   const books = () => [app.data.invoices, app.data.movements];
   const before = books();
-  for (const refused of correct(bought.id)) await expect(refused).rejects.toThrow("solo chi tiene la contabilita");
+  for (const refused of [posted, asset].flatMap(({ id }) => correct(id))) {
+    await expect(refused).rejects.toThrow("solo chi tiene la contabilita");
+  }
   expect(books()).toEqual(before);
 
   const { id } = await take(app, { number: "2" });

@@ -100,15 +100,36 @@ test("what was due months ago is one row for a client, until somebody answers fo
 });
 
 test("what was due before the firm followed a client is asked for no more", () => {
-  const archive = keeping(firm("2026-12-11"));
+  const paper = {
+    companyId: "alfa",
+    direction: "uscita",
+    total: 10,
+    risk: { level: "giallo", reasons: ["Da verificare."] },
+  };
+  const cashLedgerDocuments = [
+    { ...paper, id: "old receipt", type: "scontrino", date: "2026-03-10" },
+    { ...paper, id: "old form", type: "f24", date: "2026-03-10", paymentStatus: "pagato" },
+    { ...paper, id: "receipt", type: "scontrino", date: "2026-11-10" },
+  ];
+  const [sale] = firmOn("2026-12-11").invoices.filter(({ id }) => id === "alfa-attiva-3");
+  const lines = sale!.lines.map((line) => ({ ...line, accountCode: undefined }));
+  const invoices = [
+    { ...sale, lines, id: "old sale", number: "98" },
+    { ...sale, lines, id: "unsent sale", number: "99", state: "emessa", sdiState: "non_inviata" },
+  ];
+  const archive = keeping(firm("2026-12-11", { cashLedgerDocuments, invoices }));
   const follow = (since: string) => archive.change(followSince, { companyId: "alfa", since }, partner);
   expect(titles(archive.data)).toContain("4 scadenze arretrate");
   for (const since of ["", "2026-12-12"]) expect(() => follow(since)).toThrow("Indica da quale giorno");
   follow("2026-11-01");
-  const days = casesOf(archive.data, "alfa").flatMap(({ dueDate }) => dueDate ?? []);
+  const deadlines = casesOf(archive.data, "alfa").filter(({ source }) => source === "deadline");
+  const days = deadlines.flatMap(({ dueDate }) => dueDate ?? []);
   expect(days.filter((day) => day < "2026-11-01")).toEqual([]);
   expect(days).toContain("2026-11-16");
   expect(casesOf(archive.data, "alfa").filter(({ title }) => title.includes("arretrate"))).toEqual([]);
+  // Nor are papers of that time looked at, but for what was paid to the State and what the exchange system waits for.
+  const papers = casesOf(archive.data, "alfa").filter(({ source }) => source === "cash" || source === "invoice");
+  expect(papers.map(({ entityId }) => entityId).toSorted()).toEqual(["old form", "receipt", "unsent sale"]);
 });
 
 test("an invoice that lacks an account has no day of its own", () => {

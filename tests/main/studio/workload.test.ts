@@ -11,8 +11,11 @@ const task = (parts: Partial<StudioClosureTask>) =>
   ({ companyId: "alfa", status: "da_fare", assignedTo: "commercialista", ...parts }) as StudioClosureTask;
 
 test("everybody's load is what he was given, heavier when it is due, and what waits for his role", () => {
+  const firm = firmOn("2026-05-31");
   const data = {
-    ...firmOn("2026-05-31"),
+    ...firm,
+    // Who has no role takes up nothing that waits for none.
+    users: firm.users.map((user) => (user.id === "bookkeeper" ? { ...user, roleIds: [] } : user)),
     studioDocumentRequests: [
       request({ dueDate: "2026-05-30" }),
       request({ dueDate: "2026-06-08" }),
@@ -25,6 +28,7 @@ test("everybody's load is what he was given, heavier when it is due, and what wa
       card({ status: "cancelled" }),
       card({ assignee: "cliente", dueDate: "2026-05-31" }),
       card({ assignee: "nessuno", assignedUserId: "manager" }),
+      card({ assignee: "nessuno" }),
     ],
     studioClosureTasks: [task({ companyId: "gamma" }), task({}), task({ status: "completata" })],
   };
