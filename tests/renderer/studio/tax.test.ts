@@ -97,21 +97,22 @@ test("a bank movement that fits several invoices is proposed for the surest", ()
   ]);
 });
 
+const receipt = document({
+  id: "f24",
+  type: "f24",
+  direction: "uscita",
+  date: "2026-05-18",
+  dueDate: "2026-05-18",
+  description: "F24 IVA di aprile",
+  total: 132,
+  paymentStatus: "pagato",
+  paidAt: "2026-05-18",
+  f24DocumentType: "quietanza_addebito",
+  f24Protocol: "B123",
+  f24PaymentOutcome: "positivo",
+});
+
 test("an F24 is confirmed as paid on the day of its receipt", async () => {
-  const receipt = document({
-    id: "f24",
-    type: "f24",
-    direction: "uscita",
-    date: "2026-05-18",
-    dueDate: "2026-05-18",
-    description: "F24 IVA di aprile",
-    total: 132,
-    paymentStatus: "pagato",
-    paidAt: "2026-05-18",
-    f24DocumentType: "quietanza_addebito",
-    f24Protocol: "B123",
-    f24PaymentOutcome: "positivo",
-  });
   const { app, page } = await openTaxTab(firmOn("2026-05-20"), { cashLedgerDocuments: [receipt] });
   await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Alfa S.r.l.");
   await press(page, /^F24 operativi/);
@@ -123,6 +124,17 @@ test("an F24 is confirmed as paid on the day of its receipt", async () => {
   await page.getByRole("row").filter({ hasText: "F24 IVA di aprile" }).getByText("fatto").waitFor();
   expect(app.data.cashLedgerDocuments).toMatchObject([{ paidAt: "2026-05-18", notes: "Controllata" }]);
   expect(app.data.movements[0]).toMatchObject({ date: "2026-05-18" });
+});
+
+test("an F24 that waits for its confirmation among the cases of the day gets it there and leaves them", async () => {
+  const risk = { level: "giallo" as const, message: "", reasons: ["F24: verificare codici tributo."] };
+  const { page } = await openTaxTab(firmOn("2026-05-20"), { cashLedgerDocuments: [{ ...receipt, risk }] });
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Alfa S.r.l.");
+  await page.getByRole("tab", { name: /^Oggi/ }).click();
+  const waiting = page.getByRole("row").filter({ hasText: "F24: verificare codici tributo" });
+  await waiting.getByRole("button", { name: "Continua" }).click();
+  await submit(page, "Valida pagamento");
+  await waiting.waitFor({ state: "detached" });
 });
 
 test("what is left of a VAT is in sight, though its F24 was confirmed", async () => {
