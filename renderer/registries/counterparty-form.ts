@@ -54,7 +54,7 @@ export function renderCounterpartyForm(): Markup {
         )}
         ${field(
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
-          html`<input name="partitaIva" maxlength="11" inputmode="numeric" placeholder="11 cifre, senza IT">`,
+          html`<input name="partitaIva" inputmode="numeric" placeholder="11 cifre, senza IT">`,
         )}
         ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" ${formats.taxCode}>`)}
         ${field(
@@ -65,7 +65,7 @@ export function renderCounterpartyForm(): Markup {
         ${field({ label: "Email" }, html`<input name="email" type="email">`)}
         ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo">`)}
         ${field({ label: "Comune" }, html`<input name="comune">`)}
-        ${field({ label: "Provincia" }, html`<input name="provincia" maxlength="2" placeholder="Sigla, es. MI" ${formats.province}>`)}
+        ${field({ label: "Provincia" }, html`<input name="provincia" placeholder="Sigla, es. MI" ${formats.province}>`)}
         ${field({ label: "CAP" }, html`<input name="cap" inputmode="numeric" ${formats.postalCode}>`)}
       </div>
       ${formFoot("Salva anagrafica")}

@@ -1,3 +1,4 @@
+import { withoutCountry } from "../../shared/companies";
 import { isValidIsoDate, years } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
 import { html, type Markup } from "./html";
@@ -84,8 +85,14 @@ export function checkInputs(form: HTMLFormElement): void {
   }
 }
 
+/** VAT numbers are pasted as invoices and letters bear them: "IT 01234567890". */
+function isVatNumberInput(element: unknown): element is HTMLInputElement {
+  return element instanceof HTMLInputElement && element.name === "partitaIva";
+}
+
 /** Shows how the number that has been typed is understood. */
 export function tidyNumber(field: unknown): void {
+  if (isVatNumberInput(field)) field.value = withoutCountry(field.value, "IT");
   const number = isNumberInput(field) ? parseNumber(field.value) : undefined;
   if (!isNumberInput(field) || number === undefined) return;
   field.value = formatNumber(number, field.step ? 2 : undefined);

@@ -26,3 +26,25 @@ test("a foreign supplier is asked for what he has, not for what only Italians ha
     { kind: "fornitore", partitaIva: "123456789", codiceFiscale: "", codiceSdi: "XXXXXXX", cap: "00000", paese: "DE" },
   ]);
 });
+
+test("a VAT number is taken as letters bear it, and a province isn't cut to another one", async () => {
+  const app = application({ users: await people(), companies: companiesInUse() });
+  const page = await open(app);
+  await signInAs(page, "admin");
+  await page.getByRole("button", { name: "Fatture e documenti" }).first().click();
+  await page.getByRole("button", { name: /^Nuovo cliente/ }).click();
+  const type = (label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
+  await type("Denominazione", "Trattoria Gino");
+  await type("Partita IVA", "IT 076 435 20567");
+  await type("Indirizzo", "Via Appia 1");
+  await type("Comune", "Roma");
+  await type("CAP", "00183");
+  await type("Provincia", "Roma");
+  const save = page.getByRole("button", { name: "Salva anagrafica" });
+  await save.click();
+  expect(await page.getByLabel("Provincia").inputValue()).toBe("Roma");
+  await type("Provincia", "rm");
+  await save.click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(app.data.customers).toMatchObject([{ partitaIva: "07643520567", provincia: "RM" }]);
+});
