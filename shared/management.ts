@@ -1,10 +1,10 @@
 import { accounts } from "./accounts";
-import { invoiceAccountingSign, linePrice, pensionFundLines, undeductedVat } from "./amounts";
+import { invoiceAccountingSign, linePrice, pensionFundLines } from "./amounts";
 import type { Invoice, InvoiceLine, MonthName } from "./contracts";
 import { shortMonthNames } from "./dates";
 import { isAssetAccount } from "./fixed-assets";
 import { addsOnlyVat } from "./invoices";
-import { roundMoney, sumMoney } from "./money";
+import { sumMoney } from "./money";
 
 // What both processes say of costs and revenues.
 
@@ -72,11 +72,4 @@ export function resultAsBooked(invoice: Invoice, flatRate: boolean): number {
 /** What costs and revenues of an invoice are told under. */
 export function invoiceCategory({ causale, cycle }: Pick<Invoice, "causale" | "cycle">): string {
   return causale?.trim() || (cycle === "attiva" ? "Vendite" : "Acquisti");
-}
-
-/** What an invoice adds to revenues or costs as a whole, whatever it was spent on. */
-export function resultOfInvoice(invoice: Invoice, flatRate: boolean): number {
-  const { cycle, imponibile } = invoice;
-  const cost = cycle === "passiva" ? undeductedVat(invoice, flatRate) : 0;
-  return invoiceAccountingSign(invoice) * roundMoney(imponibile + cost);
 }

@@ -1,8 +1,8 @@
 import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
-import type { CompanySelection, DashboardFigures, Invoice, Scope, Snapshot } from "../../../shared/contracts";
+import type { CompanySelection, DashboardFigures, Scope, Snapshot } from "../../../shared/contracts";
 import { latest, monthLabel, todayUtc } from "../../../shared/dates";
 import { isFlatRateInvoice, isRejected, isToReplace } from "../../../shared/invoices";
-import { resultOfInvoice } from "../../../shared/management";
+import { resultAsBooked } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatLeft } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
@@ -21,16 +21,19 @@ const latestMonth = companyFigures(["invoices", "costRevenueItems"], ({ invoices
 
 const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period: string) => {
   const { companies, invoices } = data;
-  const ofMonth = invoices.filter((invoice) => invoice.issueDate.startsWith(period));
-  const total = (fits: (invoice: Invoice) => boolean) =>
-    sumMoney(ofMonth.filter(fits), (invoice) => resultOfInvoice(invoice, isFlatRateInvoice(companies[0], invoice)));
+  const { revenues, costs } = resultOfMonth(data, companyId, period);
+  const drafts = invoices.filter(
+    (invoice) =>
+      invoice.issueDate.startsWith(period) &&
+      invoice.cycle === "attiva" &&
+      !isEconomicallyRelevantInvoice(invoice) &&
+      !isRejected(invoice),
+  );
   const { toPay = 0, remainingCredit = 0 } = companies[0] ? vatPeriodOf(data, companies[0], period) : {};
   return {
-    revenueMonth: total((invoice) => invoice.cycle === "attiva" && isEconomicallyRelevantInvoice(invoice)),
-    costMonth: resultOfMonth(data, companyId, period).costs,
-    draftRevenue: total(
-      (invoice) => invoice.cycle === "attiva" && !isEconomicallyRelevantInvoice(invoice) && !isRejected(invoice),
-    ),
+    revenueMonth: revenues,
+    costMonth: costs,
+    draftRevenue: sumMoney(drafts, (invoice) => resultAsBooked(invoice, isFlatRateInvoice(companies[0], invoice))),
     toPay,
     remainingCredit,
     openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,

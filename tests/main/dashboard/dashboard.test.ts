@@ -12,7 +12,7 @@ test("the figures are those of the last month in which something counted", () =>
       invoice(),
       invoice({ id: "f2", type: "TD04", imponibile: 100, lines: [exempt(100)] }),
       invoice({ id: "f3", cycle: "passiva", imponibile: 300, lines: [exempt(300)] }),
-      invoice({ id: "f4", issueDate: "2026-03-15", state: "bozza", sdiState: "non_inviata", imponibile: 70 }),
+      invoice({ id: "f4", issueDate: "2026-03-15", state: "bozza", sdiState: "non_inviata", lines: [exempt(70)] }),
       invoice({ id: "f5", issueDate: "2026-05-15", state: "bozza", sdiState: "non_inviata" }),
       invoice({ id: "f6", issueDate: "2025-12-15", sdiState: "in_coda", companyId: "beta" }),
       invoice({ id: "f7", issueDate: "2025-12-15", state: "archiviata" }),
@@ -26,13 +26,13 @@ test("the figures are those of the last month in which something counted", () =>
   expect(calculateDashboardFromData(data, accountant)).toEqual({
     period: "2026-03",
     periodLabel: "marzo 2026",
-    revenueMonth: 900,
+    revenueMonth: 950,
     costMonth: 320,
     draftRevenue: 70,
     vatPayable: 231,
     openInvoices: 6,
     sdiAlerts: 1,
-    grossMargin: 580,
+    grossMargin: 630,
     ebitda: 630,
   });
 });
