@@ -45,13 +45,13 @@ function createVoucher(draft: Snapshot, scope: Scope, payload: VoucherPayload & 
 
   const { type } = payload;
   const voucher: Voucher = { ...commonFields(draft, companyId, payload, new Date().toISOString()), type };
-  const isCost = !onlyMovesMoney(voucher);
-  if (isCost) {
-    const item = buildCashLedgerManagementItem(draft, voucher);
+  const isPosted = !onlyMovesMoney(voucher);
+  const item = isPosted && buildCashLedgerManagementItem(draft, voucher);
+  if (item) {
     draft.costRevenueItems.unshift(item);
     voucher.managementItemId = item.id;
   }
-  return enterDocument(draft, scope, voucher, isCost);
+  return enterDocument(draft, scope, voucher, isPosted);
 }
 
 /** Under the flat rate nobody is charged VAT. */

@@ -19,6 +19,7 @@ import type {
   MovementLine,
   Snapshot,
 } from "../../../shared/contracts";
+import { isAssetAccount } from "../../../shared/fixed-assets";
 import { roundMoney } from "../../../shared/money";
 import { f24Surcharge, paysTaxes, writtenRows } from "../../../shared/taxes";
 import { reading, recordById } from "../../storage/draft";
@@ -57,6 +58,11 @@ export function buildCashLedgerMovement(
 
 function companyOf(data: Snapshot, { companyId }: CashLedgerDocument) {
   return withCompanyDefaults(recordById(reading(data.companies), companyId) ?? {});
+}
+
+/** The account of what was bought or sold. */
+function ownAccount({ direction, asset, accountCode }: CashLedgerDocument): string {
+  return direction === "uscita" && asset && !accountCode.startsWith("1") ? accounts.assets : accountCode;
 }
 
 /** What a document costs or brings in: VAT that is not recovered is part of the cost. */
@@ -101,14 +107,14 @@ function f24Lines(form: F24Form, own: OwnAccounts): MovementLine[] {
 }
 
 function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: boolean): MovementLine[] {
-  const { accountCode, description, costCenterCode, projectCode, subjectName } = document;
+  const { description, costCenterCode, projectCode, subjectName } = document;
   const { amount } = cashLedgerAmounts(document);
   const { owed, recovered } = cashLedgerVat(document, flatRate);
   const paid = document.paymentStatus === "pagato";
   const withheld = document.withholding ? estimatedWithholding(amount) : 0;
   return [
     debitLine({
-      accountCode: document.asset && !accountCode.startsWith("1") ? accounts.assets : accountCode,
+      accountCode: ownAccount(document),
       description,
       amount: ownAmount(document, flatRate),
       costCenterCode,
@@ -162,8 +168,18 @@ function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: b
   ];
 }
 
-/** What a document adds to management control, with the same amount as in the journal; not stored yet. */
-export function buildCashLedgerManagementItem(data: Snapshot, document: CashLedgerDocument): ManagementItem {
+/**
+ * What a document adds to management control, with the same amount as in the journal; not stored yet. A fixed asset is
+ * bought, but no cost; a loan, or what a customer owed before, is nothing that was bought or sold.
+ */
+export function buildCashLedgerManagementItem(
+  data: Snapshot,
+  document: CashLedgerDocument,
+): ManagementItem | undefined {
+  const account = ownAccount(document);
+  const nature = reading(data.accounts).find(({ code }) => code === account)?.nature;
+  const isAsset = isAssetAccount(account);
+  if (!isAsset && nature !== "costo" && nature !== "ricavo") return undefined;
   const { companyId, date, category, costCenterCode, projectCode, accountCode } = document;
   return {
     id: randomUUID(),
@@ -172,7 +188,7 @@ export function buildCashLedgerManagementItem(data: Snapshot, document: CashLedg
     type: document.direction === "entrata" ? "ricavo" : "costo",
     category,
     description: `${document.type} - ${document.description}`,
-    amount: ownAmount(document, isFlatRate(companyOf(data, document), date)),
+    amount: isAsset ? 0 : ownAmount(document, isFlatRate(companyOf(data, document), date)),
     costCenterCode,
     projectCode,
     accountCode,

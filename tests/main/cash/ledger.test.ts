@@ -99,7 +99,7 @@ test("under the flat rate VAT belongs to the price, and only a supplier's that t
 
 test("a document leaves its movement and its item, as far as its type has them", () => {
   const { document, movement, item, ledger } = enter({
-    ...{ asset: true, deductible: "no", costDeductibilityPercent: 80, vatRecoverabilityPercent: 40 },
+    ...{ deductible: "no", costDeductibilityPercent: 80, vatRecoverabilityPercent: 40 },
   });
   expect(document).toMatchObject({
     subjectName: "Cartoleria Neri",
@@ -136,6 +136,23 @@ test("a document leaves its movement and its item, as far as its type has them",
     item: undefined,
   });
   expect(enter({ f24Protocol: "42" }).document).not.toHaveProperty("f24Protocol");
+});
+
+test("money that comes in or goes out is a revenue or a cost only where the journal says so", () => {
+  const cases: [Partial<CashLedgerPayload>, ["costo" | "ricavo", number] | undefined][] = [
+    [{}, ["costo", 100]],
+    [{ direction: "entrata", accountCode: "700.001" }, ["ricavo", 100]],
+    // An insurance that gives back a part of its premium.
+    [{ direction: "entrata", accountCode: "630.001" }, ["ricavo", 100]],
+    [{ asset: true }, ["costo", 0]],
+    [{ accountCode: "150.230" }, ["costo", 0]],
+    [{ direction: "entrata", accountCode: "300.010" }, undefined],
+    [{ direction: "entrata", accountCode: "120.001" }, undefined],
+  ];
+  for (const [parts, expected] of cases) {
+    const { item } = enter({ type: "altro", vatRate: 0, vatNature: "N2.2", ...parts });
+    expect(item && [item.type, item.amount]).toEqual(expected);
+  }
 });
 
 test("a document is refused at the first rule it breaks", () => {
