@@ -5,6 +5,7 @@ import {
   isInvoiceSettlementMovement,
   refundCause,
 } from "../../../shared/amounts";
+import { sessionHasPermission } from "../../../shared/authorization";
 import { cashDocumentTypeLabel, isF24 } from "../../../shared/cash";
 import type {
   AccountingMovement,
@@ -30,7 +31,13 @@ import { f24Total } from "../../../shared/taxes";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { appendOperationalAudit } from "../common/audit";
 import { reachedRecord } from "../common/company-scope";
-import { activeStudioWorkflow, annulStudioWorkflows, f24Confirmations, unmarkWork } from "../common/workflows";
+import {
+  activeStudioWorkflow,
+  annulStudioWorkflows,
+  f24Confirmations,
+  isF24Confirmed,
+  unmarkWork,
+} from "../common/workflows";
 import { refreshManagementSeries } from "../management/management";
 import { removeAsset, withdrawDepreciation } from "./fixed-assets";
 import { automaticMovement, enterMovement } from "./movements";
@@ -285,7 +292,7 @@ function withdrawConfirmation(draft: Snapshot, scope: Scope, { id }: CashLedgerD
 
 /**
  * Takes back a document that was entered by mistake, with its movement if it has one. Whoever enters documents may do
- * so, even if he doesn't see the journal.
+ * so, even if he doesn't see the journal. What the accountant has confirmed, nobody else undoes.
  */
 export function reverseCashDocument(
   draft: Snapshot,
@@ -294,6 +301,11 @@ export function reverseCashDocument(
 ): CashLedgerDocument {
   const document = reachedRecord(draft.cashLedgerDocuments, scope, documentId, "Documento non trovato.");
   if (!stands(document)) throw new Error("Documento gia stornato.");
+  if (isF24Confirmed(draft, documentId) && !sessionHasPermission(scope, "accounting:manage")) {
+    throw new Error(
+      "Permesso insufficiente. Il pagamento di questo F24 e confermato: lo puo stornare solo chi tiene la contabilita.",
+    );
+  }
   const matches = reading(draft.studioSettlements).filter(
     (match) => stands(match) && match.cashDocumentIds.includes(documentId),
   );

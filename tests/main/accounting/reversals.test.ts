@@ -398,6 +398,9 @@ test("a document is taken back by whoever enters documents, with or without a mo
   mistakes["the confirmed payment of an F24"]!.before!(confirmed);
   const { id: movementId } = mistakes["the confirmed payment of an F24"]!.wrong(confirmed);
   const form24 = confirmed.read().cashLedgerDocuments[0]!;
+  const clerk = { ...partner, permissionCodes: ["cash:manage"] } satisfies Scope;
+  const byClerk = (draft: Snapshot) => reverseCashDocument(draft, clerk, { documentId: form24.id });
+  expect(() => confirmed.change(byClerk, undefined)).toThrow("solo chi tiene la contabilita");
   const { reversedBy } = confirmed.change(reverseCashDocument, { documentId: form24.id });
   expect(confirmed.read().movements[0]).toMatchObject({ id: reversedBy, reverses: movementId });
 
