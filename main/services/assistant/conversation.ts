@@ -24,7 +24,7 @@ import { outsideScope } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
-import { learn } from "./reading/lessons";
+import { learn, notInData } from "./reading/lessons";
 import type { Known } from "./reading/sentence";
 import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
@@ -91,9 +91,9 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
     context.customers.some(({ denominazione }) => holdsPhrase(normalizeQuestion(denominazione), word)),
   );
   const [first] = asked;
-  // Whoever is named belongs to the user's work, and an order is told that a person does it: but no poem.
+  // Whoever is named belongs to the user's work, and who asks the assistant for something hears what it does: but no poem.
   const isOfSomebody = parties.length + companies.length + documents.length > 0;
-  const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first));
+  const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first) || isOfAssistant(first));
   if (reason && !isOwn && !asked.some(isUnderstood)) {
     return refusal(reason, reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : []);
   }
@@ -112,8 +112,14 @@ function answerOn<Answer>(client: Company | undefined, setting: Setting, answer:
 
 /** That something isn't in the data may be said of anything. */
 function isUnderstood(asked: Asked): boolean {
-  const isText = asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/");
+  const isText = asked.is === "section" && asked.section !== notInData && !isOfAssistant(asked);
   return asked.is === "query" || (isText && !isOrder(asked));
+}
+
+/** "Sei sicuro?", "puoi pagare tu?" */
+function isOfAssistant(asked: Asked | undefined): boolean {
+  const isOfThat = asked?.is === "section" && asked.section.startsWith("limiti-responsabilita/");
+  return isOfThat && asked.section !== notInData;
 }
 
 function isOrder(asked: Asked | undefined): boolean {

@@ -157,8 +157,23 @@ test.each<[string[], Query]>([
     { ...vat, state: "paid", ask: "whether", only: { company: ["farm"], kind: ["iva"] } },
   ],
   [["quanto ha fatturato Montebello a ottobre?", "chi ha bozze?"], { ...sold, state: "draft", per: "company" }],
+  [
+    ["quanto ha fatturato Montebello a ottobre?", "chi è il suo cliente principale?"],
+    { ...sold, time: october, only: { company: ["farm"] }, per: "party", first: most },
+  ],
+  [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
 ])("a firm: %j", async (questions, query) => {
   expect(await read(questions, firm)).toEqual([{ is: "query", query }]);
+});
+
+test("'l'altra' is the one of a list that nobody has spoken of since", async () => {
+  const earlier: Exchange[] = [
+    { question: "quante fatture ho fatto a ottobre?", named: { document: ["vet-12", "vet-9"] } },
+    { question: "qual è la più alta?", named: { document: ["vet-12"] } },
+    { question: "l'ha pagata?", named: { document: ["vet-12"] } },
+  ];
+  const asked = understand("e l'altra?", earlier, owner, await learn({ resourcesDir: "resources" }));
+  expect(asked).toMatchObject([{ query: { state: "paid", only: { document: ["vet-9"] } } }]);
 });
 
 test("two questions in one are two", async () => {
@@ -175,7 +190,8 @@ test.each<[string[], object]>([
     ["posso scaricare il pranzo con un cliente?", "e se pago in contanti?"],
     { is: "section", section: "legge-incassi/Contanti" },
   ],
-  [["paga l'f24 di ottobre"], { is: "section", isOrder: true }],
+  [["paga l'f24 di ottobre"], { section: "f24/Dal modello al pagamento confermato", isOrder: true }],
+  [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {
   expect(await read(questions)).toEqual([expect.objectContaining(asked)]);

@@ -13,26 +13,33 @@ interface Next {
   signs: Signs;
   known: Known;
   language: Pick<Language, "lexicon">;
-  /** What the answer before named, in its order. */
+  /** What the answer before named, in its order, and the last one that named several. */
   named: QueryFilter;
+  listed: QueryFilter;
 }
 
 type Change = (query: Query, next: Next) => Query;
 
 /** The query before with what is said anew; nothing if nothing is. */
-export function continued(next: Omit<Next, "named">, before: Turn, alone: Composed | undefined): Query | undefined {
+export function continued(
+  next: Omit<Next, "named" | "listed">,
+  before: Turn,
+  alone: Composed | undefined,
+): Query | undefined {
   const old = queryIn(before.asked);
   const { signs, sentence } = next;
   if (!old) return undefined;
   // "E se incassa tutto?" The limit is told with all that is still to come in.
   if (signs.has("if") && old.against && "limit" in old.against) return old;
   const isOfThat = refersBack(sentence);
-  const hasRows = isOfThat ? hasOwnTopic(signs) && !signs.has("of-row") : hasOwnTopic(signs) || signs.has("money");
+  // "Chi di loro ha crediti scaduti?" Registers know of no money.
+  const isOfMoney = signs.has("money") && (!isOfThat || old.rows.some((one) => registers.has(one)));
+  const hasRows = (hasOwnTopic(signs) && !(isOfThat && signs.has("of-row"))) || isOfMoney;
   if (hasRows && alone) return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
   // What it was held against isn't asked for again.
   const { against: _, ...start } = old;
   const query = changes.reduce<Query>(
-    (changed, change) => change(changed, { ...next, named: before.named ?? {} }),
+    (changed, change) => change(changed, { ...next, named: before.named ?? {}, listed: before.listed ?? {} }),
     start,
   );
   if (unreadIn(sentence, query).length > 0) return undefined;
@@ -41,6 +48,8 @@ export function continued(next: Omit<Next, "named">, before: Turn, alone: Compos
     askSaid(sentence) === "amount" || signs.has("of") || /^(?:e )?(?:qual[ei]|chi|cosa)$/.test(sentence.plain);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
+
+const registers = new Set<RowKind>(["companies", "parties"]);
 
 function trimmed({ only = {}, ...query }: Query): Query {
   const said = Object.entries(only).filter(([, value]) => value !== undefined);
@@ -96,7 +105,10 @@ const ofOthers: Change = (query, { sentence, known, language }) => {
   const { party, document, ...rest } = query.only ?? {};
   if (!said.party && !said.company) {
     const isOfOther = said.matter !== undefined || said.document !== undefined;
-    return { ...query, only: { ...query.only, ...(isOfOther && { document: undefined }), ...said } };
+    const only = { ...query.only, ...(isOfOther && { document: undefined }), ...said };
+    // "Quando devo pagarla?" - "e l'affitto?"
+    const isDue = said.matter !== undefined && Array.isArray(query.ask) && query.ask[0] === "dueDate";
+    return isDue ? { ...query, only, ask: "when", state: "open", time: undefined } : { ...query, only };
   }
   // What was owed for a month by one isn't by another.
   const time = query.state === "open" && query.time?.by === "own" ? undefined : query.time;
@@ -105,7 +117,7 @@ const ofOthers: Change = (query, { sentence, known, language }) => {
 
 /** "Chi altro è in ritardo?" is asked of all, and "totale?" after one of them. */
 const ofAll: Change = (query, { sentence }) =>
-  /(?<!\b(?:da|a|di|con|per) )\bchi\b|^(?:e )?(?:il )?totale$/.test(sentence.plain)
+  /^(?!.*\bsu[oa]\b)(?:.*(?<!\b(?:da|a|di|con|per) )\bchi\b|(?:e )?(?:il )?totale$)/.test(sentence.plain)
     ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
     : query;
 
@@ -116,12 +128,14 @@ const ofOtherSide: Change = (query, { signs }) => {
 };
 
 /** "E il secondo?", "e l'altra?" An invoice is a "la". */
-const ofNextNamed: Change = (query, { sentence, named }) => {
+const ofNextNamed: Change = (query, { sentence, listed }) => {
   const place = ordinalIn(sentence);
   if (place === undefined) return query;
   const isOfInvoice = /\b(?:la|l) \w+a\b/.test(sentence.plain) && !isOfPeople(query);
   const key = isOfInvoice ? "document" : "party";
-  const id = named[key]?.[place];
+  const ids = listed[key] ?? [];
+  const current = query.only?.[key] ?? ids.slice(0, 1);
+  const id = /\baltr[oa]\b/.test(sentence.plain) ? ids.find((one) => !current.includes(one)) : ids[place];
   return id ? { ...ofOne(query), only: { ...query.only, [key]: [id] } } : query;
 };
 

@@ -181,7 +181,7 @@ export function filterOf(
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   const kind = valuesOf<Kind>(sentence, "kind");
   // "Quante fatture?" counts no till receipts.
-  const isCounted = askSaid(sentence) === "number" && phrases.some(({ meanings }) => meanings[0] === "invoice");
+  const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0 && rows.every((one) => one === "sales" || one === "purchases"))
     kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {

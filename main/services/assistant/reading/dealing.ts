@@ -59,7 +59,10 @@ function ofNoun({ phrases, past }: Sentence, noun: Dealing): Dealing {
   // "Chi è indietro coi pagamenti?"
   const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
   // "Come siamo messi con gli incassi?"
-  const isOpen = has("open", "late", "first=next", "standing") || (past?.period.from ?? "") > todayUtc();
+  const isOpen =
+    has("open", "late", "first=next") ||
+    (noun.stage === "moved" && has("standing")) ||
+    (past?.period.from ?? "") > todayUtc();
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
 

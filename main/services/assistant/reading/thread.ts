@@ -12,6 +12,8 @@ export interface Turn {
   text: string;
   about?: QueryFilter;
   named?: QueryFilter;
+  /** What the last answer with several of them has named: "e l'altra?" */
+  listed?: QueryFilter;
 }
 
 /** "E arrivato", typed so, is no "and". */
@@ -74,7 +76,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Dai clienti", "a gennaio?"
   const isAddition =
     words.length <= 3 && /^(?:d[aei]l?|d[ae]ll[ae]|d[ae]i|a|al|alla|ai|alle|di|per|con|in|nel) /.test(plain);
-  const begins = connective.test(plain) || isAddition;
+  const begins = connective.test(plain) || isAddition || /\bsu[oa]\b/.test(plain);
   const isOfOther = ["matter", "party", "company", "document"].some((sign) => signs.has(sign));
   if ((ofThat.test(plain) && words.length <= 12 && !isOfOther) || ofCase.test(plain)) return true;
   if (!own) return isShort || begins;

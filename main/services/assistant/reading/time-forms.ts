@@ -339,8 +339,11 @@ export interface Mention {
   isRange?: boolean;
 }
 
-/** All times of a text in their order; each may speak of the one before it: "dicembre rispetto all'anno prima". */
-export function mentionsIn(text: string, moment: Moment, begun = "9"): Mention[] {
+/** Nobody holds more times against each other; each is sought in what follows the one before it. */
+const mostMentions = 12;
+
+/** The times of a text in their order; each may speak of the one before it: "dicembre rispetto all'anno prima". */
+export function mentionsIn(text: string, moment: Moment, begun = "9", most = mostMentions): Mention[] {
   const found: Mention[] = [];
   for (const [form, resolve] of compiled) {
     for (const said of text.matchAll(form)) {
@@ -353,7 +356,7 @@ export function mentionsIn(text: string, moment: Moment, begun = "9"): Mention[]
   const [first, ...others] = found.sort((one, other) => one.start - other.start);
   if (!first) return [];
   const rest = " ".repeat(first.end) + text.slice(first.end);
-  if (others.length === 0 && !/\b(?:quell[oa]|prima|precedent[ei])\b/.test(rest)) return [first];
+  if (most === 1 || (others.length === 0 && !/\b(?:quell[oa]|prima|precedent[ei])\b/.test(rest))) return [first];
   const earliest = first.period.from < begun ? first.period.from : begun;
-  return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest }, earliest)];
+  return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest }, earliest, most - 1)];
 }

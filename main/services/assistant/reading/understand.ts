@@ -6,7 +6,7 @@ import { askSaid, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { customerMark, supplierMark } from "./names";
 import type { AskedPeriod } from "./periods";
-import { type Known, type Sentence, sentenceOf } from "./sentence";
+import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
 import { plainText } from "./words";
@@ -23,7 +23,7 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const reader = { known, language };
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
-    before = withNamed(read(asked, before, reader), named);
+    before = withNamed(read(asked, before, reader), named, before?.listed);
   }
   const { story, asked } = storyOf(question);
   if (story) before = read(story, before, reader);
@@ -34,11 +34,17 @@ export function understand(question: string, earlier: readonly Exchange[], known
 }
 
 /** Who was the answer is spoken of as if he had been asked about. */
-function withNamed(turn: Turn, named: QueryFilter = {}): Turn {
+function withNamed(turn: Turn, named: QueryFilter = {}, listed?: QueryFilter): Turn {
   const { per, first } = queryIn(turn.asked) ?? {};
   const isAnswer = per === "party" && (first !== undefined || named.party?.length === 1);
   const party = isAnswer ? named.party?.slice(0, 1) : undefined;
-  return { ...turn, named, about: { ...turn.about, ...(party?.length && { party }) } };
+  const several = Object.entries(named).filter(([, ids]) => ids.length > 1);
+  return {
+    ...turn,
+    named,
+    listed: { ...listed, ...Object.fromEntries(several) },
+    about: { ...turn.about, ...(party?.length && { party }) },
+  };
 }
 
 /** Whom and what a question names: customers and suppliers, clients of the firm, documents. */
@@ -165,7 +171,8 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName;
   if (own && own.left.length === 0 && !isOfWay && before?.asked.is !== "section")
     return { is: "query", query: own.query };
-  const best = textFor(sentence, before, language);
+  const text = textFor(sentence, before, language);
+  const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
   const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : own ? sureOfText.besideData : sureOfText.guessed;
   // Where the data have most of it, what they have is offered.
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
@@ -186,6 +193,13 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   if (own.left.length === 0 && !isOfWay) return { is: "query", query: own.query };
   const proposal = { question: without(question, own.left), asked: { is: "query" as const, query: own.query } };
   return { is: "unsure", understood: own.query, words: own.left, proposals: [proposal] };
+}
+
+/** "Apri la finestra" is no order to open a VAT number: what no word of the list means a text has to know, too. */
+function isOfObject(sentence: Sentence, text: TextGuess | undefined, { textsFor }: Language): boolean {
+  const isListed = sentence.phrases.some(({ meanings: [meaning] }) => meaning !== "-" && meaning !== "order");
+  const object = unknownWords(sentence).map(({ word }) => word);
+  return isListed || textsFor(object.join(" ")).some(({ label, known }) => label === text?.label && known === 1);
 }
 
 /** Whatever is to be done, a person does. */

@@ -52,7 +52,7 @@ export function tellSection(
   const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
   const text = [
-    isOrder && "Non posso farlo io: ecco dove lo fai tu.",
+    isOrder && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
     `${section.title}:`,
     validityOf(section),
     first && `- ${first}`,

@@ -72,8 +72,9 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
   const isOfThem = query.per === "party" || query.per === "company";
   const number = isOfThem ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
-  const count = ask === "number" && number ? `${number}, ` : "";
-  const total = `${read}: ${count}${figureText(found.rows, query)}.`;
+  const figure = figureText(found.rows, query);
+  const isCounted = ask === "number" && number !== "" && !figure.startsWith(number);
+  const total = `${read}: ${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.`;
   if (query.per) return [total, ...groupLines(found, context)];
   // "Qual e la fattura piu alta?" is answered by that one.
   if (first?.of === "amount" && found.rows.length > 1) {

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
+import { contextOf } from "../../support/assistant";
+import { firmOn } from "../../support/firm";
+
+// Of the 12.000 euro that he has invoiced in 2026, 11.000 were collected in that year.
+test.each([
+  ["2026-12-15", "74.10.00", "il reddito è il 78%, 8.580,00 €. L'imposta è circa 1.287,00 € al 15%, o 429,00 € al 5%"],
+  ["2026-12-15", "46.19.01", "il reddito è il 62%, 6.820,00 €"],
+  ["2026-12-15", "47.11.40", "il reddito è il 40%, 4.400,00 €"],
+  ["2026-12-15", "25.62.00", "il reddito è il 67%, 7.370,00 €"],
+  // What is paid now is that of the year before, and its law may have changed.
+  ["2027-01-20", "74.10.00", "Attenzione: questo valeva fino al 31/12/2026."],
+])("on %s with the code %s: %s", (day, ateco, told) => {
+  const firm = firmOn(day);
+  const companies = firm.companies.map((one) => ({ ...one, ateco }));
+  const text = flatRateTaxes(contextOf({ ...firm, companies }, "partner", "delta"))!.replaceAll("\u00a0", " ");
+  expect(text).toContain("Stima per il 2026: su 11.000,00 € incassati");
+  expect(text).toContain(told);
+});
