@@ -23,6 +23,7 @@ import type { AppServices } from "../app-services";
 import { appendOperationalAudit, markExported, userName } from "../common/audit";
 import { primaryCompany, primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { formatPdfAmount, formatPdfDate, timestampForFile, writeExport } from "../common/files";
+import { numberedId } from "../common/numbers";
 import { buildAccountingTablePdf } from "../documents/pdf-writer";
 import { askedTaxes } from "./asked-taxes";
 import { taxPaidLate } from "./older-forms";
@@ -101,7 +102,10 @@ export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: La
   return document;
 }
 
-/** A company keeps one calculation for each tax, code, period, dates and amount; a later request finds it again. */
+/**
+ * A company keeps one calculation for each tax, code, period, dates and amount; a later request finds it again, and one
+ * of the same moment makes the same identity of it.
+ */
 function findOrAddCalculation(
   draft: Snapshot,
   scope: Scope,
@@ -121,15 +125,16 @@ function findOrAddCalculation(
   );
   if (existing) return existing;
 
+  const { taxType, taxCode, period, dueDate, paymentDate, taxAmount } = result;
   draft.ravvedimentoCalculations.unshift({
-    id: randomUUID(),
+    id: numberedId("late-payment", companyId, taxType, taxCode, period, dueDate, paymentDate, taxAmount),
     companyId,
-    taxType: result.taxType,
-    taxCode: result.taxCode || undefined,
-    period: result.period,
-    dueDate: result.dueDate,
-    paymentDate: result.paymentDate,
-    taxAmount: result.taxAmount,
+    taxType,
+    taxCode: taxCode || undefined,
+    period,
+    dueDate,
+    paymentDate,
+    taxAmount,
     penaltyAmount: result.penalty,
     interestAmount: result.interest,
     totalAmount: result.totalDue,

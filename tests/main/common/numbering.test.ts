@@ -9,6 +9,7 @@ import {
   updateStudioClosureTaskStatus,
 } from "../../../main/services/studio/closures";
 import { createSupportTicket } from "../../../main/services/support/tickets";
+import { createRavvedimentoF24 } from "../../../main/services/taxes/late-payments";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import type { Scope, Snapshot } from "../../../shared/contracts";
@@ -106,4 +107,13 @@ test("two colleagues who settle the same quarter leave one liquidation, also in 
     expect([id, salesVat]).toEqual([calculated.id, calculated.salesVat]);
   }
   expect(server.snapshot.vatLiquidations).toHaveLength(1);
+});
+
+test("two colleagues who prepare the same late payment leave one form to pay", async () => {
+  const [anna, bruno] = await workstations();
+  const late = { companyId: "alfa", taxType: "ritenute", taxAmount: 500, dueDate: "2026-05-18" } as const;
+  const before = server.snapshot.cashLedgerDocuments.length;
+  const form = await anna(createRavvedimentoF24, { ...late, paymentDate: "2026-06-15" });
+  expect((await bruno(createRavvedimentoF24, { ...late, paymentDate: "2026-06-15" })).id).toBe(form.id);
+  expect(server.snapshot.cashLedgerDocuments).toHaveLength(before + 1);
 });
