@@ -5,6 +5,7 @@ import {
   invoiceLineVat,
   isOverdue,
   isOwed,
+  isVatRelevantInvoice,
 } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount, isF24, openCashAmount } from "../../shared/cash";
 import type {
@@ -26,6 +27,7 @@ import { activeCompanyManagementItems, companyOfBooks, scopeToBooks } from "../r
 import { customerDisplayName, invoicePartyName } from "../records/labels";
 import { invoiceResidual, listOpenInstallments, settledAmountForInvoice } from "../records/receivables";
 import { appState } from "../records/state";
+import { humanizeCode } from "../ui/format";
 import { resolveManagementPeriod } from "./period";
 
 // What management control counts: each line of an invoice, and each cost or revenue that was entered beside them.
@@ -96,8 +98,11 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     (part) => part.open,
   );
   const settlement = isOwed(invoice) ? settlementOf(residual <= 0, late) : "open";
-  const documentLabel = `${invoice.type} ${documentName(invoice)}`;
-  const sign = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice);
+  // What isn't issued yet stays in sight as well, and earns nothing so far.
+  const counts = isVatRelevantInvoice(invoice);
+  const sign = counts ? invoiceAccountingSign(invoice) : 0;
+  const state = humanizeCode(invoice.state === "bozza" ? invoice.state : invoice.sdiState);
+  const documentLabel = `${invoice.type} ${documentName(invoice)}${counts ? "" : ` (${state})`}`;
   const lines = chargedLines(invoice);
   const settled = sharedOut(settledAmountForInvoice(invoice), lines);
   const open = sharedOut(residual, lines);

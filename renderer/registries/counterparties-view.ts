@@ -1,3 +1,4 @@
+import { isOverdue } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
@@ -11,7 +12,7 @@ import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
-import { invoiceResidual, stillToPost } from "../records/receivables";
+import { invoiceResidual, listOpenReceipts, type OpenReceipt, stillToPost } from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -42,28 +43,40 @@ const accountText = remembered(({ name, documents }: CounterpartyAccount) =>
   [name, ...documents.map(documentName)].join(" ").toLowerCase(),
 );
 
+/** What stands beside a figure of invoices: the open items of the cash book. */
+function inCashBook(receipts: OpenReceipt[]): string | undefined {
+  if (receipts.length === 0) return undefined;
+  return `e ${counted(receipts.length, "ricevuta", "ricevute")}: ${formatEuro(sumMoney(receipts, ({ open }) => open))}`;
+}
+
 function renderFigures({ clients, suppliers }: Accounts): Markup {
   const residual = (account: CounterpartyAccount) => account.residual;
   const toPost = (accounts: CounterpartyAccount[]) => stillToPost(accounts.flatMap(({ documents }) => documents));
   const overdue = [...clients, ...suppliers].reduce((sum, account) => sum + account.overdue, 0);
+  const receipts = listOpenReceipts();
+  const beside = (accounts: CounterpartyAccount[], direction: "entrata" | "uscita") =>
+    [toPost(accounts), inCashBook(receipts.filter(({ document }) => document.direction === direction))]
+      .filter(Boolean)
+      .join(" ");
   return figures("Riepilogo", [
     { label: "Clienti", value: clients.length, note: "Anagrafiche collegate alle fatture attive." },
     { label: "Fornitori", value: suppliers.length, note: "Creati manualmente o rilevati dai documenti passivi." },
     {
       label: "Crediti aperti",
       value: formatEuro(sumMoney(clients, residual)),
-      beside: toPost(clients),
+      beside: beside(clients, "entrata"),
       note: "Residui da incassare al netto di incassi e note di credito.",
     },
     {
       label: "Debiti aperti",
       value: formatEuro(sumMoney(suppliers, residual)),
-      beside: toPost(suppliers),
+      beside: beside(suppliers, "uscita"),
       note: "Residui da pagare ai fornitori.",
     },
     {
       label: "Scaduti",
       value: overdue,
+      beside: inCashBook(receipts.filter((receipt) => isOverdue(receipt, todayUtc()))),
       note: overdue ? "Partite oltre la scadenza da gestire." : "Nessuna partita scaduta.",
       tone: overdue ? "red" : "green",
     },
