@@ -9,14 +9,14 @@ interface Kind {
   category: RegExp;
   /** What suppliers write for the things that the category names. */
   said: RegExp;
-  /** The ATECO codes of those who buy them to sell, or to use them up in what they sell. */
+  /** The ATECO codes, those of 2025 and of before, of those who buy them to sell, or to use them up in what they sell. */
   traders: RegExp;
 }
 
 const cars: Kind = {
   category: /\bauto\b|autovettur|automobil|veicol/,
   said: /\b(?:autovettur\w+|automobil\w+)\b/,
-  traders: /^(?:45|95\.31)/,
+  traders: /^(?:45|46\.71|47\.81|95\.31)/,
 };
 
 const kinds: Kind[] = [
@@ -28,7 +28,7 @@ const kinds: Kind[] = [
   {
     category: /telefon/,
     said: /\b(?:telefon[oi]|cellular[ei]|smartphone|(?:line[ae]|traffico) telefonic\w+)\b/,
-    traders: /^(?:46\.52|47\.4)/,
+    traders: /^(?:46\.5|47\.4)/,
   },
   cars,
 ];

@@ -101,6 +101,7 @@ test("which rule counts follows from the trade of the company, and what it buys 
     ["49.41.00", "Gasolio autotrazione", 100],
     ["49.41.00", "Autovettura Panda", 40],
     ["45.11.01", "Autovettura Panda", 100],
+    ["47.81.01", "Autovettura Panda", 100],
     ["45.11.01", "Gasolio autotrazione", 40],
     ["47.30.00", "Gasolio autotrazione", 100],
     ["62.01.00", "Autovettura Panda", 40, { deductibilityRules: [] }],
