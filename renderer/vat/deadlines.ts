@@ -53,10 +53,10 @@ const nothingDue: Due = {
 function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
-  const dueDate = vatDueDate(company, period);
-  const vatPeriod: Due = vatPeriodOf(company, period) ?? nothingDue;
-  const isLate = vatPeriod.toPay > 0 && dueDate < todayUtc();
-  return { ...vatPeriod, period, entries, dueDate, isLate, flatRate: isFlatRatePeriod(company, period) };
+  const due: Due = vatPeriodOf(company, period) ?? nothingDue;
+  const vatPeriod = { dueDate: vatDueDate(company, period), ...due };
+  const isLate = vatPeriod.toPay > 0 && vatPeriod.dueDate < todayUtc();
+  return { ...vatPeriod, period, entries, isLate, flatRate: isFlatRatePeriod(company, period) };
 }
 
 type PeriodFigures = ReturnType<typeof periodFigures>;

@@ -84,9 +84,14 @@ export function openDeadlines(data: Sources, companyId: string): FiscalDeadline[
   return companyDeadlines(data, companyId).filter(isOpenDeadline);
 }
 
-/** What was paid of a tax is taken off, and a part of it leaves the rest open. */
+/** What was paid of a tax is taken off, and a part of it leaves the rest open. A small amount may wait for the next. */
 function withAccount(deadline: FiscalDeadline, account: TaxAccount): FiscalDeadline {
-  if (!account.isPaid) return { ...deadline, amount: account.left ?? deadline.amount };
+  if (!account.isPaid) {
+    const known = { ...deadline, amount: account.left ?? deadline.amount };
+    if (deadline.isReminder || account.dueDate <= deadline.dueDate) return known;
+    const detail = `${deadline.detail} Fino a 100 euro si puo versare con il periodo successivo.`;
+    return { ...known, dueDate: account.dueDate, detail };
+  }
   const saysItself = isFiscalDeadlineClosedStatus(deadline.status) || isSaidPaid(deadline);
   return saysItself ? deadline : { ...deadline, status: "ok" };
 }
@@ -187,13 +192,13 @@ interface Step
   stem: string;
 }
 
-function deadlineOfStep(company: Company, { period, dueDate }: VatPeriod, { stem, ...step }: Step): ComputedDeadline {
+function deadlineOfStep(company: Company, { period }: VatPeriod, { stem, ...step }: Step): ComputedDeadline {
   return {
     id: deadlineId(stem, company, period),
     companyId: company.id,
     companyName: company.ragioneSociale,
     period,
-    dueDate,
+    dueDate: vatDueDate(company, period),
     actionView: "vat",
     source: "calcolata",
     ...step,

@@ -1,11 +1,11 @@
 import { dayOfPayment } from "../../../shared/cash";
 import type { F24Form, F24Row, TaxAccount, TaxId } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { differs, roundMoney } from "../../../shared/money";
+import { differs, roundMoney, sumMoney } from "../../../shared/money";
 import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
 import { vatKnownAt } from "../vat/registers";
 import { companyTaxPayments } from "./periods";
-import { type TaxSources, taxAccountOf } from "./taxes";
+import { companyTaxes, type TaxSources, taxAccountOf } from "./taxes";
 
 // What a form pays, held against what is owed. People pay too much, too late or for something that no document tells of:
 // all that is taken. Only the same payment isn't booked twice.
@@ -27,6 +27,8 @@ export function rowsWithinDebts(
 ): F24Row[] {
   const before = new Map<string, number>();
   return rows.flatMap((row) => {
+    const together = rowsOfSmallAmounts(data, companyId, row, paidOn);
+    if (together) return together;
     const key = taxKey(row);
     const account = taxAccountOf(data, companyId, row);
     const { surcharge = surchargeIn(row.amount, account, paidOn) } = row;
@@ -37,6 +39,20 @@ export function rowsWithinDebts(
     const rest = beyond > 0 ? Math.max(0, roundMoney(beyond - takenOffSince(data, companyId, row, createdAt))) : 0;
     return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, rest);
   });
+}
+
+/** Small amounts that waited for this one are paid with it, on the paper in one row. */
+function rowsOfSmallAmounts(data: TaxSources, companyId: string, row: F24Row, paidOn: string): F24Row[] | undefined {
+  const day = taxAccountOf(data, companyId, row)?.dueDate;
+  const due = companyTaxes(data, companyId).filter(
+    ({ tax, period, dueDate, left = 0 }) => tax === row.tax && period <= row.period && dueDate === day && left > 0,
+  );
+  const isAll = !differs(
+    row.amount,
+    sumMoney(due, ({ left = 0 }) => left),
+  );
+  if (!day || paidOn > day || due.length < 2 || !isAll) return undefined;
+  return due.map(({ period, left = 0, surcharge }) => ({ ...row, period, amount: left, surcharge }));
 }
 
 /** What documents took off a VAT after its form was made: that is credit. */

@@ -25,6 +25,7 @@ import { computeVatRegisters, vatKnownAt } from "../vat/registers";
 import { type CreditUse, openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { rowsOfForms } from "./older-forms";
+import { daysOfPayment } from "./small-amounts";
 import { paymentsWith, type TaxPayment } from "./tax-payments";
 
 // The VAT account: one period after the other, each with what it owes, the credit that those before it have left, and
@@ -72,7 +73,16 @@ function paymentsOf({ cashLedgerDocuments: forms }: Books, rows: Account["rows"]
 export const companyVatPeriods = companyFigures(bookCollections, (data, companyId): VatPeriod[] => {
   const [company] = data.companies;
   if (!company) return [];
-  return companyVatAccount(data, companyId).periods.map((vatPeriod) => asSaid(data, company, vatPeriod));
+  const periods = companyVatAccount(data, companyId).periods.map((vatPeriod) => asSaid(data, company, vatPeriod));
+  const running = vatPeriodEnd(company, todayUtc().slice(0, 7));
+  const days = daysOfPayment(
+    periods.map(({ period, dueDate, owed, toPay: left }) => {
+      const next = vatDueDate(company, vatPeriodEnd(company, monthsAfter(period, 1)));
+      const isLast = period >= running || next.slice(0, 4) !== period.slice(0, 4) || isFlatRatePeriod(company, period);
+      return { dueDate, owed, left, isLast };
+    }),
+  );
+  return periods.map((vatPeriod, place) => ({ ...vatPeriod, dueDate: days[place]! }));
 });
 
 /**

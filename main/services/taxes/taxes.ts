@@ -9,7 +9,7 @@ import type {
   TaxId,
   VatPeriod,
 } from "../../../shared/contracts";
-import { addDaysIso, latest, todayUtc } from "../../../shared/dates";
+import { addDaysIso, latest, monthsAfter, todayUtc } from "../../../shared/dates";
 import { ascending, groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
@@ -26,6 +26,7 @@ import { isRestSaidDone, isSaidDone } from "../common/resolutions";
 import { type AskedTax, askedTax, askedTaxes } from "./asked-taxes";
 import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
+import { daysOfPayment } from "./small-amounts";
 import { debtAccount, type TaxPayment } from "./tax-payments";
 import { withheldAsPaid } from "./withholdings";
 
@@ -50,10 +51,30 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
     withheld: withheldAsPaid(data, company, payments),
   };
   const others = otherTaxes(data, company, known.withheld).map((tax) => accountOf(data, company, tax, known));
-  return [...vatAccounts(data, company), ...others]
-    .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
-    .sort(inDueOrder);
+  const accounts = [...vatAccounts(data, company), ...others].map((account) => ({
+    ...account,
+    paidOn: lastPaidOn(account, payments),
+  }));
+  const isWithheld = ({ tax }: TaxAccount) => tax === "ritenute";
+  return [
+    ...accounts.filter((account) => !isWithheld(account)),
+    ...withheldTogether(company, accounts.filter(isWithheld).sort(inDueOrder)),
+  ].sort(inDueOrder);
 });
+
+/** What little was withheld from suppliers waits for the next month. Who pays wages pays every month. */
+function withheldTogether(company: Company, accounts: TaxAccount[]): TaxAccount[] {
+  if (company.hasEmployees !== false) return accounts;
+  const thisMonth = todayUtc().slice(0, 7);
+  const days = daysOfPayment(
+    accounts.map(({ period, dueDate, owed = 0, left = 0 }) => {
+      // A period is the month after the one in which it was withheld.
+      const isLast = period > thisMonth || monthsAfter(period, 1).slice(0, 4) !== monthsAfter(period, -1).slice(0, 4);
+      return { dueDate, owed, left, isLast };
+    }),
+  );
+  return accounts.map((account, place) => ({ ...account, dueDate: days[place]! }));
+}
 
 export const listTaxes = listOverCompanies(companyTaxes, inDueOrder);
 

@@ -138,6 +138,32 @@ test("one form pays several taxes, each for as much as its row says", () => {
   expect(left("imu 2026-06")).toEqual([0]);
 });
 
+test("up to 100 euro may wait for the next period within the year, and is paid with it in one row", () => {
+  const { archive, form } = client({
+    companies: [{ ...company, clientSince: "2026-01-01" }],
+    invoices: [withVat(88, "2026-01-10"), withVat(44, "2026-02-10"), withVat(22, "2026-09-10"), fee],
+    movements: [feePaid("2026-04-20", 400), feePaid("2026-05-20", 400)],
+    manualFiscalDeadlines: [],
+  });
+  const due = (day: string) => {
+    vi.setSystemTime(day);
+    return companyTaxes(archive.data, "alfa").flatMap(({ left, dueDate, ...tax }) =>
+      left && tax.period.slice(0, 7) <= day ? `${taxKey(tax)}: ${left} by ${dueDate}` : [],
+    );
+  };
+  expect(due("2026-02-10")[0]).toBe("iva 2026-01: 88 by 2026-02-16");
+  expect(due("2026-03-16")).toEqual(["iva 2026-01: 88 by 2026-03-16", "iva 2026-02: 44 by 2026-03-16"]);
+  archive.change(createF24, form([f24Row("iva 2026-02", 132)], { date: "2026-03-16", paidAt: "2026-03-16" }));
+  expect(due("2026-06-10")).toEqual(["ritenute 2026-05: 100 by 2026-06-16", "ritenute 2026-06: 100 by 2026-06-16"]);
+  archive.change(
+    createF24,
+    form([f24Row("ritenute 2026-06", 200, owed)], { date: "2026-06-10", paidAt: "2026-06-10" }),
+  );
+  expect(due("2026-11-20")).toEqual(["iva 2026-09: 22 by 2026-12-16"]);
+  // Then nothing waits any longer: it is late since its own day.
+  expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-10-16"]);
+});
+
 test("what is withheld is due in the month after each payment, until it is paid", () => {
   vi.setSystemTime("2026-09-20");
   const parts = client({ movements: [feePaid("2026-04-20", 200), feePaid("2026-06-20", 600)] });
