@@ -22,7 +22,8 @@ const cars: Kind = {
 const kinds: Kind[] = [
   {
     category: /carburant/,
-    said: /\b(?:carburant\w+|gasolio|benzin\w+|diesel|autotrazione)\b/,
+    // What heats a building or drives a tractor is no fuel of cars.
+    said: /^(?!.*\b(?:riscaldamento|agricol\w+)).*\b(?:carburant\w+|gasolio|benzin\w+|diesel|autotrazione)\b/s,
     traders: /^(?:46\.[78]1|47\.3)/,
   },
   {

@@ -104,6 +104,8 @@ test("which rule counts follows from the trade of the company, and what it buys 
     ["47.81.01", "Autovettura Panda", 100],
     ["45.11.01", "Gasolio autotrazione", 40],
     ["47.30.00", "Gasolio autotrazione", 100],
+    ["62.01.00", "Gasolio da riscaldamento", 100],
+    ["01.11.10", "GASOLIO AGRICOLO", 100],
     ["62.01.00", "Autovettura Panda", 40, { deductibilityRules: [] }],
     ["43.21.01", "Benzina", 80, { deductibilityRules: [{ ...own, sector: "Edilizia", vatRecoverabilityPercent: 80 }] }],
     [
