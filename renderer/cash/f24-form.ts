@@ -10,7 +10,7 @@ import { amountInput, formatNumber, typedNumber } from "../ui/inputs";
 import { consequences, f24DocumentTypes, f24Outcomes, usualAccount } from "./document-choices";
 import { remarkOnCredit, remarkOnLatePayment, remarkOnMissingPenalty } from "./f24-remarks";
 import { askForRests, completedF24, namedAfter, proposeAmounts, proposedRows, readF24Rows } from "./f24-rows";
-import { type Controls, followStatus, type Rules, show, showPart } from "./form-controls";
+import { type Control, type Controls, followStatus, type Rules, show, showPart } from "./form-controls";
 
 // An F24 form in the form of cash documents: what it pays, and its receipt.
 
@@ -132,18 +132,22 @@ function followOperation(control: Controls): void {
   }
 }
 
-/** The name and the due date follow from the taxes that are ticked, until the user writes his own. */
+/** The name and the dates follow from the taxes that are ticked. A name that the user writes himself stays. */
 function nameAfterTaxes(form: HTMLFormElement, control: Controls): void {
-  const [description, dueDate, date] = [control("description"), control("dueDate"), control("date")];
-  const named = namedAfter(readF24Rows(form, control("accountCode").value));
-  if (!named) return;
-  const { proposed } = description.dataset;
-  if (["", description.defaultValue, proposed].includes(description.value)) {
-    description.value = description.dataset.proposed = named.description;
-  }
-  if (!named.dueDate) return;
-  dueDate.value = named.dueDate;
-  if (named.dueDate < date.value) date.value = named.dueDate;
+  const { description, dueDate = "" } = namedAfter(readF24Rows(form, control("accountCode").value)) ?? {};
+  const { defaultValue } = control("description");
+  propose(control("description"), (written) => ["", defaultValue].includes(written) && description);
+  propose(control("dueDate"), () => dueDate);
+  // No form is younger than what it pays.
+  propose(control("date"), (written) => dueDate < written && dueDate);
+}
+
+/** What stood in a field before anything was proposed comes back once there is nothing to propose. */
+function propose(field: Control, choose: (written: string) => string | false | undefined): void {
+  const { proposed, written = "" } = field.dataset;
+  const before = field.value === proposed ? written : field.value;
+  field.dataset.written = before;
+  field.value = field.dataset.proposed = choose(before) || before;
 }
 
 /** The amount is that of the taxes. Whoever ticks none types it, and says later what he has paid. */

@@ -136,7 +136,13 @@ test("what was typed is found again until it is saved, and not once more", async
 test("an F24 form is paid or has a due date, as the user says what he wants to do", async () => {
   const { app, page } = await openCash();
   await press(page, "+ Nuovo F24");
+  // A tax that was ticked by mistake leaves nothing of its day behind.
+  const late = page.getByRole("checkbox", { name: /scaduto il/ }).first();
+  await late.check();
+  expect((await field(page, "Data").inputValue()) < todayUtc()).toBe(true);
+  await late.uncheck();
   await paysTax(page, /^Altro tributo/, "300");
+  expect(await field(page, "Data").inputValue()).toBe(todayUtc());
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
   expect(await field(page, "Pagato il").inputValue()).toBe(todayUtc());
   await press(page, "Salva e sincronizza");
