@@ -12,7 +12,7 @@ import type { Detail } from "../shell/registry";
 import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { deadlineTypeLabel } from "./deadline-form";
-import { deadlineDetail, paymentButton } from "./f24";
+import { deadlinePayment, paymentButton } from "./f24";
 import { clientColumn, officialLink, renderNextSteps } from "./links";
 
 // What the law asks of the clients, and when.
@@ -84,15 +84,18 @@ function columns(): Column<FiscalDeadline>[] {
     },
     {
       title: "Adempimento",
-      cell: (deadline) => twoLines(deadline.title, missingText(deadline) ?? deadlineDetail(deadline)),
+      cell: (deadline) => twoLines(deadline.title, missingText(deadline) ?? deadlinePayment(deadline).detail),
       order: ({ title }) => title,
     },
     ...clientColumn<FiscalDeadline>(),
     {
       title: "Importo",
       kind: "amount",
-      cell: ({ amount }) => amount !== undefined && formatEuro(amount),
-      order: ({ amount = 0 }) => amount,
+      cell: (deadline) => {
+        const { amount } = deadlinePayment(deadline);
+        return amount !== undefined && formatEuro(amount);
+      },
+      order: (deadline) => deadlinePayment(deadline).amount ?? 0,
     },
     {
       title: "Stato",
@@ -153,7 +156,8 @@ export async function changeDeadlineStatus(deadlineId: string, status = "attenzi
 export function renderDeadline(id: string): Detail | undefined {
   const deadline = recordById(appState.studioDeadlines, id);
   if (!deadline) return undefined;
-  const { dueDate, amount, authority, sourceUrl } = deadline;
+  const { dueDate, authority, sourceUrl } = deadline;
+  const { detail, amount } = deadlinePayment(deadline);
   return {
     title: deadline.title,
     body: html`
@@ -165,7 +169,7 @@ export function renderDeadline(id: string): Detail | undefined {
         ${renderInfoField("Scadenza", formatDate(dueDate))}
         ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
         ${renderInfoField("Fonte", sourceUrl ? officialLink(sourceUrl, authority) : authority)}`)}
-      <p>${deadlineDetail(deadline)}</p>
+      <p>${detail}</p>
       ${
         deadline.professionalNote &&
         html`<p class="muted">${deadline.professionalNote} ${waitsForProfile(deadline) && renderProfileCompletion(deadline.companyId)}</p>`

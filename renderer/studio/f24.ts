@@ -92,10 +92,10 @@ export function paymentButton(deadlineId: string, label: string): Content {
   return item && documentButton(item, label);
 }
 
-/** What comes next for a fiscal deadline: once there is the form that pays it, that says so. */
-export function deadlineDetail({ id, detail }: FiscalDeadline): string {
+/** What comes next for a fiscal deadline, and its amount: once there is the form that pays it, that says so. */
+export function deadlinePayment({ id, detail, amount }: FiscalDeadline): Pick<FiscalDeadline, "detail" | "amount"> {
   const item = paymentOf(id);
-  return item?.cashDocumentId ? item.detail : detail;
+  return item?.cashDocumentId ? { detail: item.detail, amount: amount ?? item.amount } : { detail, amount };
 }
 
 /** What comes next for a form; nothing where it is confirmed, or the document is none. */

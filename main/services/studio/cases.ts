@@ -209,17 +209,18 @@ function cashCase(document: CashLedgerDocument): Case {
 
 // Deadlines and work
 
-/** Once the form is there with which it is paid, that says what comes next. */
+/** Once the form is there with which it is paid, that says what comes next, and how much it is. */
 function deadlineCase(deadline: FiscalDeadline, payment?: F24OperationalItem): Case {
   const { id, type = "manuale", title, amount, status, detail, dueDate, period, actionView } = deadline;
+  const form = payment?.cashDocumentId ? payment : undefined;
   return {
     id: `deadline:${id}`,
     source: "deadline",
     title,
     documentLabel: type.toUpperCase(),
-    amount,
+    amount: amount ?? form?.amount,
     ...gravityOn(dueDate),
-    reason: payment?.cashDocumentId ? payment.detail : detail,
+    reason: form?.detail ?? detail,
     impact: "Adempimento fiscale e rischio scadenza",
     dueDate,
     period,

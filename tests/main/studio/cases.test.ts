@@ -85,6 +85,23 @@ test("the VAT of a period is one matter: it is settled, then paid, and not asked
   expect(vatOn("2026-06-12", { professionalNotes })).toEqual(["F24 IVA 2026-05: 132"]);
 });
 
+test("how much the advance is, the form tells that is ready for it", () => {
+  const rows = [{ tax: "iva", period: "2026-12", amount: 300, accountCode: "260.001" }];
+  const form = { id: "f1", companyId: "alfa", type: "f24", direction: "uscita", date: "2026-12-22", total: 300, rows };
+  const advance = (data: Snapshot) => casesOf(data, "alfa").find(({ title }) => title.startsWith("Acconto IVA"));
+  const ready = {
+    ...form,
+    amount: 300,
+    paymentStatus: "non_pagato",
+    risk: { level: "verde", reasons: [], message: "" },
+  };
+  expect(advance(firm("2026-12-22"))?.amount).toBeUndefined();
+  expect(advance(firm("2026-12-22", { cashLedgerDocuments: [ready] }))).toMatchObject({
+    amount: 300,
+    reason: expect.stringContaining("F24 pronto"),
+  });
+});
+
 test("what was due months ago is one row for a client, until somebody answers for it", () => {
   const day = "2026-12-11";
   const backlog = (parts: Parts = {}, companyId = "delta") =>
