@@ -48,15 +48,17 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
     vatPeriodEnd(company, date.slice(0, 7)),
   );
   const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
-  // What was paid on an invoice that was refused afterwards is credit, even if its period has no other document.
-  const refused = new Set(
-    data.invoices.filter(isRejected).map(({ issueDate }) => vatPeriodEnd(company, issueDate.slice(0, 7))),
-  );
+  // What was paid on a document that was refused or taken back is credit, even if its period has no other one.
+  const gone = [
+    ...data.invoices.filter(isRejected).map(({ issueDate }) => issueDate),
+    ...data.movements.filter(({ origin, reversedBy }) => origin === "spesa" && reversedBy).map(({ date }) => date),
+  ];
+  const emptied = new Set(gone.map((date) => vatPeriodEnd(company, date.slice(0, 7))));
   const credit = openVatCredit(data.cashLedgerDocuments, company);
   const periodsWith = (ofForms: Account["rows"]) => {
     const ofVat = paymentsOf(data, ofForms).filter(isOfVat);
     const paid = groupBy(ofVat, ({ period }) => vatPeriodEnd(company, period));
-    const corrected = [...refused].filter((period) => paid.has(period) && !totals.has(period));
+    const corrected = [...emptied].filter((period) => paid.has(period) && !totals.has(period));
     const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
     return accountPeriods(company, known, paid, credit);
   };

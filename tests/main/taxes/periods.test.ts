@@ -5,7 +5,14 @@ import { companyF24Rows, companyVatPeriods } from "../../../main/services/taxes/
 import { companyTaxes } from "../../../main/services/taxes/taxes";
 import { generateVatLiquidation } from "../../../main/services/vat/liquidations";
 import { isF24 } from "../../../shared/cash";
-import type { Company, F24Form, Invoice, RavvedimentoCalculation, TaxAccount } from "../../../shared/contracts";
+import type {
+  AccountingMovement,
+  Company,
+  F24Form,
+  Invoice,
+  RavvedimentoCalculation,
+  TaxAccount,
+} from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { taxKey } from "../../../shared/taxes";
 import { books, invoice, keeping } from "../../support/books";
@@ -171,6 +178,19 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   const paid220 = vatForm("2026-03", 220, "2026-04-16");
   expect(left(monthly, [refused, april440], paid220)).toEqual(["2026-04 220"]);
   expect(left(monthly, [april440], paid220)).toEqual(["2026-04 440"]);
+  const takenBack = {
+    companyId: "alfa",
+    origin: "spesa",
+    date: "2026-03-10",
+    reversedBy: "m2",
+    lines: [],
+  } as unknown as AccountingMovement;
+  expect(
+    companyVatPeriods(
+      books({ companies: [monthly], invoices: [april440], cashLedgerDocuments: [paid220], movements: [takenBack] }),
+      "alfa",
+    ).find(({ period }) => period === "2026-04")?.toPay,
+  ).toBe(220);
 
   // The advance of December.
   vi.setSystemTime("2027-01-10");
