@@ -7,7 +7,7 @@ import { sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
-import { companyName } from "./writer/labels";
+import { companyName, listed } from "./writer/labels";
 import { type Told, tell } from "./writer/tell";
 
 // From a query to its answer.
@@ -27,11 +27,24 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
   const own = isOfOne ? context.ofClient(company) : context;
   const rowsOf = rowsIn(own);
+  const such = ofSuchCompanies(query, rowsOf);
+  if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   return tell(run(byCompany(query, own), rowsOf), own);
+}
+
+/** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */
+function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Query | undefined {
+  const { kind = [], company } = only ?? {};
+  const said = kind.filter((one) => sources.companies.kinds.includes(one));
+  if (said.length === 0 || query.rows[0] === "companies") return undefined;
+  const { rows } = run({ rows: ["companies"], only: { company, kind: said }, ask: "number" }, rowsOf);
+  const others = kind.filter((one) => !said.includes(one));
+  const such = rows.map(({ companyId }) => companyId);
+  return { ...query, only: { ...only, kind: others, company: such.length > 0 ? such : ["nessuna"] } };
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */
@@ -123,7 +136,12 @@ function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): To
 /** Under the flat rate what counts is what was collected in the year; what is billed already may still come in. */
 function againstLimit(limit: number, rowsOf: RowsOf, context: AiContext): Told {
   const flatRate = run({ rows: ["companies"], only: { kind: ["forfettario"] }, ask: "number" }, rowsOf).rows;
-  const asked = flatRate.length > 0 ? flatRate.map(({ companyId }) => companyId) : [...context.companies.keys()];
+  const asked = flatRate.map(({ companyId }) => companyId);
+  if (asked.length === 0) {
+    const names = [...context.companies.keys()].map((id) => companyName(id, context));
+    const text = `${listed(names)}: nessun limite agli incassi, vale solo in regime forfettario.`;
+    return { text, named: {}, actions: [] };
+  }
   const today = todayUtc();
   const year = { periods: [{ from: yearStart(today), to: `${today.slice(0, 4)}-12-31` }], by: "own" as const };
   const lines = asked.map((companyId) => {
@@ -136,7 +154,9 @@ function againstLimit(limit: number, rowsOf: RowsOf, context: AiContext): Told {
     const room = exceeds(rest, 0)
       ? `incassando tutto entro l'anno ci stanno ancora ${formatEuro(rest)} di nuove fatture`
       : `incassando tutto entro l'anno supera il limite di ${formatEuro(-rest)}`;
-    return `${companyName(companyId, context)}: incassati nel ${today.slice(0, 4)} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}; fatturati ${formatEuro(billed)}, da incassare ${formatEuro(open)}: ${room}.`;
+    const left = roundMoney(limit - collected);
+    const reach = exceeds(left, 0) ? `ne restano ${formatEuro(left)}` : `superato di ${formatEuro(-left)}`;
+    return `${companyName(companyId, context)}: incassati nel ${today.slice(0, 4)} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}; fatturati ${formatEuro(billed)}, da incassare ${formatEuro(open)}: ${room}.`;
   });
   return { text: lines.join("\n"), named: { company: asked }, actions: [] };
 }

@@ -71,8 +71,8 @@ export interface Query {
   atMost?: { amount?: number; days?: number };
   /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */
   ask: "amount" | "number" | "whether" | "when" | "why" | "average" | "overview" | RowField[];
-  /** Another amount than the usual one of the rows. */
-  value?: "vat" | "credit" | "lateCost" | "days";
+  /** Another amount than the usual one of the rows; "withheld" is what a customer has kept back for the State. */
+  value?: "vat" | "credit" | "lateCost" | "days" | "withheld";
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
   per?: "party" | "company" | "day" | "month" | "quarter" | "year" | "account";
@@ -95,6 +95,8 @@ export interface Row {
   matter: string[];
   kind: Kind[];
   date?: string;
+  /** Of a payment: the day of its invoice. */
+  billedOn?: string;
   dueDate?: string;
   paidDate?: string;
   taxPeriod?: Period;
@@ -107,6 +109,8 @@ export interface Row {
   states: RowState[];
   /** Added up only where its state is asked for: nobody owes a draft, nor the VAT of a month that hasn't ended. */
   isApart?: boolean;
+  /** Of an invoice: what its customer keeps back for the State. */
+  withheld?: number;
   /** Of VAT: what its period leaves for the next one. */
   credit?: number;
   /** Why it stands as it does: the reason of a refusal. */

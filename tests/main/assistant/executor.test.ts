@@ -172,6 +172,30 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     30,
   ],
   [
+    "and for August, of which nothing falls due then, what was last due",
+    { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-08", 31)], by: "taxPeriod" } },
+    ["quarter"],
+    30,
+  ],
+  [
+    "a spring is part of a quarter",
+    {
+      ...taxes,
+      only: { company: ["beta"] },
+      time: { periods: [{ from: "2026-03-01", to: "2026-05-31" }], by: "taxPeriod" },
+    },
+    ["quarter"],
+    30,
+  ],
+  [
+    "'when' has the VAT of a month that runs as well",
+    {
+      ...{ ...taxes, state: "open", ask: "when", only: { company: ["alfa"] } },
+      time: { periods: [month("2026-09")], by: "taxPeriod" },
+    },
+    ["september"],
+  ],
+  [
     "credit is that of the last period that is over",
     { ...taxes, value: "credit", only: { company: ["alfa"] } },
     ["august-vat"],
@@ -219,6 +243,12 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   const enough = (more: Partial<Query>) =>
     run({ rows: ["money", "purchases"], state: "open", ask: "whether", ...more }, rowsOf).holds;
   expect([enough({}), enough({ rows: ["money", "purchases", "taxes"] })]).toEqual([true, true]);
+});
+
+test("whether an amount was paid is told by a payment of just that much", () => {
+  const isPaid = (amount: number) =>
+    run({ rows: ["sales"], ask: "whether", atLeast: { amount }, atMost: { amount } }, rowsOf).holds;
+  expect([isPaid(610), isPaid(611)]).toEqual([true, false]);
 });
 
 test("in January it is last year that is asked about, until there is something of this one", () => {

@@ -80,12 +80,23 @@ describe("a question by itself", () => {
     ["il canile paga puntuale?", { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
     ["da quanti giorni è scaduta la 12?", { ...sold, rows: ["sales", "purchases"], state: "late", only: of12 }],
     ["quando scadeva la 12?", { rows: ["sales", "purchases"], ask: ["dueDate"], only: of12 }],
+    ["l'ultimo bonifico che ho ricevuto?", { ...received, first: { which: "last", of: "date" } }],
+    [
+      "il canile non mi aveva già dato 500 euro?",
+      { ...received, ask: "whether", only: ofKennel, atLeast: { amount: 500 }, atMost: { amount: 500 } },
+    ],
+    ["quante ritenute mi hanno fatto?", { ...sold, value: "withheld", ask: "number", only: { kind: ["ritenute"] } }],
     // When, how much, in which order.
     [
       "cosa devo pagare entro il 30?",
       { ...owing, rows: ["purchases", "taxes"], time: { by: "due", periods: during("", "2026-11-30") } },
     ],
     ["chi mi deve più di mille euro", { ...owed, per: "party", atLeast: { amount: 1000 } }],
+    [
+      "chi mi ha dato più lavoro da gennaio a giugno?",
+      { ...sold, per: "party", first: most, time: { by: "own", periods: during("2026-01-01", "2026-06-30") } },
+    ],
+    ["il mese più brutto?", { ...sold, per: "month", first: least }],
     ["qual è il mio cliente migliore?", { ...sold, per: "party", first: most }],
     ["il mese più fiacco?", { ...sold, per: "month", first: least }],
     [
@@ -109,6 +120,17 @@ describe("a question by itself", () => {
     ["se il canile paga tutto quanto ho in banca?", { ...owed, rows: ["money", "sales"], only: ofKennel }],
     ["mi bastano i soldi per le tasse?", { ...owed, rows: ["money", "taxes"], ask: "whether" }],
     ["ho fatture da mandare?", { ...sold, state: "unsent", ask: "whether" }],
+    [
+      "abbiamo consegnato l'estratto conto?",
+      { rows: ["requests"], state: "done", ask: "whether", only: { matter: ["estratto conto"] } },
+    ],
+    [
+      "quanto costa pagare oggi l'iva di settembre?",
+      {
+        ...{ rows: ["taxes"], state: "late", value: "lateCost", ask: "amount", paidOn: "2026-11-20" },
+        ...{ only: { kind: ["iva"] }, time: taxOfSeptember },
+      },
+    ],
     ["cosa vuole la silvia da me?", { ...owed, rows: ["requests"] }],
     ["qual è la pec del canile?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
   ])("%j", async (question, query) => {
@@ -127,6 +149,10 @@ test.each<[string[], Query]>([
     ["quanta iva devo pagare a novembre?", "e quella di settembre l'ho pagata?"],
     { ...vat, state: "paid", ask: "whether", time: taxOfSeptember },
   ],
+  [["quanto devo a Bruni?", "e lui a me?"], { ...owed, only: ofFarrier }],
+  [["quanto ho speso a ottobre?", "quante ne ho pagate?"], { ...spent, state: "paid", ask: "number", time: october }],
+  [["quanto ho speso a ottobre?", "quante ne ho pagate?", "quali no?"], { ...owing, time: october }],
+  [["chi mi ha pagato a ottobre?", "chi no?"], { ...owed, per: "party" }],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   // Whom or what the answer named.
@@ -160,6 +186,10 @@ test.each<[string[], Query]>([
   [
     ["quanto ha fatturato Montebello a ottobre?", "chi è il suo cliente principale?"],
     { ...sold, time: october, only: { company: ["farm"] }, per: "party", first: most },
+  ],
+  [
+    ["chi non ha pagato l'iva di settembre?", "e tra i trimestrali?"],
+    { ...vat, state: "open", per: "company", only: { kind: ["iva", "trimestrale"] }, time: taxOfSeptember },
   ],
   [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
 ])("a firm: %j", async (questions, query) => {

@@ -1,4 +1,5 @@
-import { todayUtc } from "../../../../shared/dates";
+import { latest, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { groupBy } from "../../../../shared/lists";
 import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
 import { sources } from "../rows/rows";
 import { normalizeQuestion } from "../text";
@@ -78,9 +79,9 @@ function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = fals
   return (about.length > 0 ? about : rows).map((row) => narrowed(row, matter));
 }
 
-export function matchingRows(rows: readonly Row[], { only = {}, state, time, per }: Query): Row[] {
+export function matchingRows(rows: readonly Row[], { only = {}, state, time, per, value }: Query): Row[] {
   const found = ofMatter(
-    rows.filter((row) => meets(row, only)),
+    rows.filter((row) => meets(row, only) && (value !== "withheld" || row.withheld)),
     only.matter,
     // Several things are told account by account.
     per === "account",
@@ -115,7 +116,7 @@ function wanted({ rows }: Row): string | undefined {
 
 /**
  * What is owed for a time. Of a company that pays by quarter a month's VAT is that of its quarter once that is over,
- * else what falls due together with that month's.
+ * else of the last one that had fallen due when that month's did.
  */
 function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
   const whole = rows.filter(
@@ -123,10 +124,19 @@ function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
   );
   const answered = new Set(whole.map(({ companyId }) => companyId));
   const others = rows.filter(({ companyId, taxPeriod }) => taxPeriod && !answered.has(companyId));
-  const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.from && period.to <= taxPeriod!.to);
+  // A spring is part of two quarters.
+  const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);
   if (over.length > 0) return [...whole, ...over];
-  const monthAfter = new Date(Date.parse(period.to) + 864e5).toISOString().slice(0, 7);
-  const due = others.filter(({ dueDate, isApart }) => !isApart && dueDate?.startsWith(monthAfter));
+  const due = period.to < todayUtc() ? lastDue(others, monthsAfter(period.to, 1)) : [];
   return [...whole, ...(due.length > 0 ? due : around)];
+}
+
+/** What each company had last to pay by the end of a month. */
+function lastDue(rows: readonly Row[], month: string): Row[] {
+  const due = rows.filter(({ dueDate, isApart }) => !isApart && dueDate && dueDate.slice(0, 7) <= month);
+  return [...groupBy(due, ({ companyId }) => companyId).values()].flatMap((own) => {
+    const last = latest(own.map(({ dueDate }) => dueDate!));
+    return own.filter(({ dueDate }) => dueDate === last);
+  });
 }

@@ -79,23 +79,27 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   );
   const timely = inTime(matching, query.time);
   const isNamed = Boolean(query.only?.document?.length);
+  // "Quando pago l'IVA di questo trimestre?"
+  const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   const isOpen = (row: Row) => isOfTax || !isForgotten(row);
   const counts = (row: Row) =>
-    (!row.isApart && isOpen(row)) || isNamed || ofExchange.has(query.state) || isPaidInPart(row, query);
-  const { holds, decisive } = inStateOf(timely.filter(counts), query);
+    (!row.isApart && isOpen(row)) || isNamed || isOfPeriod || ofExchange.has(query.state) || isPaidInPart(row, query);
+  const { holds, decisive } = inStateOf(timely.filter(counts), isOfPeriod ? { ...query, state: undefined } : query);
   const found = nearest(latestCredit(decisive, query), query);
   const groups = query.per ? groupsOf(found, query) : [];
+  const rows = ordered(
+    found.filter((row) => isBounded(row, groups, query)),
+    query,
+  );
   return {
     query,
     closed,
-    rows: ordered(
-      found.filter((row) => isBounded(row, groups, query)),
-      query,
-    ),
+    rows,
     apart: timely.filter((row) => !counts(row)),
     groups,
-    holds,
+    // "Mi aveva già dato 5000 euro?"
+    holds: query.ask === "whether" && !query.state && isExact(query) ? rows.length > 0 : holds,
     arrears: arrearsOf(matching.filter(isOpen), query),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };

@@ -45,6 +45,7 @@ export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn
   if (value === "vat") return row.rows === "taxes" ? row.net : row.total - row.net;
   if (value === "lateCost") return lateCostOf(row, paidOn).totalDue;
   if (value === "days") return daysOf(row);
+  if (value === "withheld") return row.withheld ?? 0;
   if (query.state === "paid" && row.paid !== undefined) return row.paid;
   if (!asksForRest(query)) return row.net;
   // Of a tax whose amount nobody knows the balance of its month isn't owed.

@@ -1,4 +1,4 @@
-import type { Query, QueryFilter, RowKind } from "../query";
+import type { Query, QueryFilter, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, orderOf, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
 import type { Signs } from "./rows";
@@ -100,12 +100,14 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
 }
 
 /** "E il canile?", "e di luce?" */
-const ofOthers: Change = (query, { sentence, known, language }) => {
+const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   const said = filterOf(sentence, query, known, language.lexicon.things);
   const { party, document, ...rest } = query.only ?? {};
   if (!said.party && !said.company) {
     const isOfOther = said.matter !== undefined || said.document !== undefined;
-    const only = { ...query.only, ...(isOfOther && { document: undefined }), ...said };
+    // "E tra i trimestrali?"
+    const kind = signs.has("company-kind") ? [...(query.only?.kind ?? []), ...said.kind!] : said.kind;
+    const only = { ...query.only, ...(isOfOther && { document: undefined }), ...said, ...(kind && { kind }) };
     // "Quando devo pagarla?" - "e l'affitto?"
     const isDue = said.matter !== undefined && Array.isArray(query.ask) && query.ask[0] === "dueDate";
     return isDue ? { ...query, only, ask: "when", state: "open", time: undefined } : { ...query, only };
@@ -122,9 +124,16 @@ const ofAll: Change = (query, { sentence }) =>
     : query;
 
 /** "E i fornitori?" */
-const ofOtherSide: Change = (query, { signs }) => {
+const ofOtherSide: Change = (query, { signs, sentence }) => {
   const side = signs.has("clients") ? "in" : signs.has("suppliers") ? "out" : undefined;
-  return side ? { ...query, rows: onSide(query.rows, side), only: { ...query.only, party: undefined } } : query;
+  if (side) return { ...query, rows: onSide(query.rows, side), only: { ...query.only, party: undefined } };
+  // "E lui a me?", "e io a loro?"
+  const turned = /\ba (?:me|noi)$/.test(sentence.plain)
+    ? "in"
+    : /^e (?:io|noi) a\b/.test(sentence.plain)
+      ? "out"
+      : undefined;
+  return { ...query, rows: onSide(query.rows, turned) };
 };
 
 /** "E il secondo?", "e l'altra?" An invoice is a "la". */
@@ -154,7 +163,7 @@ const ofThatOne: Change = (query, { sentence, signs, named }) => {
     refersBack(sentence) &&
     ask !== "number" &&
     (ask !== "amount" || only?.document) &&
-    !/\bquell[aeio]\b/.test(sentence.plain);
+    !/\bquell[aeio]\b|\bno$/.test(sentence.plain);
   const document = only?.document ?? (first || named.document?.length === 1 ? named.document?.slice(0, 1) : undefined);
   return isOfInvoice && document ? { ...query, per: undefined, first: undefined, only: { ...only, document } } : query;
 };
@@ -175,7 +184,22 @@ function stateSaid(signs: Signs): Query["state"] {
 /** What was only asked to be judged is no condition: of "l'ha pagata?" the total isn't that of what was paid. */
 const judgedOnly = new Set<Query["state"]>(["paid", "sent", "done", "inTime", "delayed"]);
 
+const opposite: { [State in RowState]?: RowState } = {
+  ...{ paid: "open", open: "paid", late: "inTime", inTime: "late", delayed: "inTime" },
+  ...{ sent: "unsent", unsent: "sent", done: "open" },
+};
+
 const inState: Change = (query, { sentence, signs }) => {
+  // "Quali no?" After money that has moved these are the invoices of which none has.
+  const isMoved = query.rows.some((one) => billedFor[one]);
+  const other = isMoved ? "open" : query.state && opposite[query.state];
+  if (/\bno$/.test(sentence.plain) && other)
+    return {
+      ...query,
+      state: other,
+      rows: query.rows.map((one) => billedFor[one] ?? one),
+      ...(isMoved && { time: undefined }),
+    };
   const state = stateSaid(signs);
   const ask = askSaid(sentence);
   const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);

@@ -23,7 +23,7 @@ export interface HeldTime {
   comparedWith?: AskedPeriod;
 }
 
-const than = "(?:d[eai]l?l?[aieo]?|degli|che)(?: (?!xsomma)\\w+){0,2} ";
+const than = "(?:d[ei]l?l?[aieo]?|degli|che)(?: (?!xsomma)\\w+){0,2} ";
 /** What stands right before the time that another is held against: "rispetto a quello di ottobre", "piu di ottobre". */
 const against = new RegExp(
   [

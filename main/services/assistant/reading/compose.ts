@@ -21,6 +21,11 @@ function valuesOf<Value extends string>({ phrases }: Sentence, part: string): Va
   return [...new Set(found.map((one) => one.slice(part.length + 1) as Value))];
 }
 
+function wordsThat({ phrases, words }: Sentence, meaning: string): string[] {
+  const said = phrases.filter(({ meanings }) => meanings.includes(meaning));
+  return said.map(({ from, to }) => words.slice(from, to).join(" "));
+}
+
 export function composed(
   sentence: Sentence,
   known: Known,
@@ -36,9 +41,9 @@ export function composed(
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
-  "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send post want advance of-row company-kind habit",
-  "open late in-time left going standing result earn more fewer compare ask per first of kind field matter trade",
+  "- called to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit",
+  "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
 
 /** What a question that goes on says, and isn't understood. */
@@ -110,6 +115,10 @@ export function partsOf(
   // A firm asks for its clients' deadlines, not for what they owe to suppliers.
   if (isFirm(known) && signs.has("deadline") && !signs.has("suppliers") && query.rows.includes("taxes"))
     query.rows = ["taxes"];
+  // "Quanto deve Rossi per il secondo trimestre?"
+  const { past } = sentence;
+  const isOfPeriod = past?.preposition === "per" && isOfMonths(past.period) && past.period.to < todayUtc();
+  if (isFirm(known) && signs.has("owing") && isOfPeriod && query.state === "open") query.rows = ["taxes"];
   const time = timeOf(query, sentence, signs);
   if (time) query.time = time;
   // "Tra arretrati e agosto" is all until then.
@@ -131,6 +140,7 @@ function payOn(query: Query, { past }: Sentence): void {
   query.paidOn = day.from;
   if (query.time) query.time.periods = query.time.periods.filter(({ from }) => from !== day.from);
   if (query.time?.periods.length === 0) delete query.time;
+  else if (query.time) query.time.by = "taxPeriod";
 }
 
 /** "Da 500 euro" is just that much. */
@@ -179,6 +189,8 @@ export function filterOf(
     ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
     : [];
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
+  // "Chi deve ancora mandare i corrispettivi?"
+  if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
   const kind = valuesOf<Kind>(sentence, "kind");
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
@@ -203,7 +215,7 @@ export function filterOf(
 const owed = new Set<Query["state"]>(["open", "late"]);
 
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
-export function timeOf({ rows, state }: Query, sentence: Sentence, signs: Signs): Query["time"] {
+export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
@@ -211,7 +223,8 @@ export function timeOf({ rows, state }: Query, sentence: Sentence, signs: Signs)
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   if (isOfTaxes) {
     if (signs.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
-    const isFor = past.preposition === "per" && signs.has("kind=iva");
+    const isOver = past.period.to < todayUtc();
+    const isFor = past.preposition === "per" && (isOver || signs.has("kind=iva") || only?.kind?.includes("iva"));
     if (((isOf || isFor) && isOfWholeMonths) || signs.has("closing"))
       return { periods: periodsOf(past), by: "taxPeriod" };
   }

@@ -42,6 +42,9 @@ function dealingIn(sentence: Sentence): Dealing | undefined {
   if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!);
   const owe = phrases.find(means("owe"));
   if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", true);
+  // "L'ultimo bonifico che ho ricevuto", "pagamenti arrivati"
+  const isReceived = phrases.some(means("arrive")) || /\bricev/.test(sentence.plain);
+  if (isReceived && phrases.some(means("payments", "money-word"))) return ofNoun(sentence, nouns.takings!);
   const noun = phrases.find(means(...Object.keys(nouns)));
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
@@ -50,7 +53,9 @@ function dealingIn(sentence: Sentence): Dealing | undefined {
 function isOwedMoney({ phrases, words, parties }: Sentence, after: number): boolean {
   const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
   const isDeed = /[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
-  const isOfMoney = phrases.some(means("ask=amount", "to-me", "money-word", "suppliers", "per=party", "clients"));
+  const isOfMoney = phrases.some(
+    means("ask=amount", "to-me", "named", "money-word", "suppliers", "per=party", "clients"),
+  );
   return !isDeed && (isOfMoney || parties.length > 0);
 }
 
@@ -89,7 +94,11 @@ function ofVerb(
 
   const isPast = participle.test(word);
   const isToBe = /\bda(?: ancora)?$/.test(words.slice(0, from).join(" "));
-  const isOwed = isOwing || isSaid("owe") || isToBe || /^(?:va|vanno|vada)$/.test(words[from - 1] ?? "");
+  const isOwed =
+    isOwing ||
+    isSaid("owe") ||
+    isToBe ||
+    /^(?:va|vanno|vada|andava|andavano|andra|andranno)$/.test(words[from - 1] ?? "");
   const isToMe =
     (isSaid("to-me") && !isToBe) ||
     /[aei]r[mc]i$/.test(word) ||
@@ -127,7 +136,9 @@ function ofVerb(
   const isMoney = kind === "give" || kind === "get";
   const isHabit = has("late", "in-time", "of=days", "ask=average");
   const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
-  const isOpen = isOwed || isSaid("not") || (!isPast && isMoney && !isHabit && isAhead);
+  // "Non mi aveva già dato 5000 euro?"
+  const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
+  const isOpen = isOwed || isNotYet || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || (isToBe && !isSaid("them")));
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };

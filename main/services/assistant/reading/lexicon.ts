@@ -15,8 +15,9 @@ export interface Lexicon {
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
-  /** All whole words of the list. */
+  /** All whole words of the list, and how those with any ending begin. */
   words: ReadonlySet<string>;
+  beginnings: readonly string[];
 }
 
 /** Words of a text that mean something together. */
@@ -55,6 +56,7 @@ export function parseLexicon(text: string): Lexicon {
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
     words: new Set(phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? [] : one.text)))),
+    beginnings: phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? one.text : []))),
   };
 }
 

@@ -36,7 +36,11 @@ export interface Sentence extends Omit<Numbers, "rest"> {
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const said = withoutGreeting(question);
   const { lexicon, isListed, vocabulary } = language;
-  const isKnown = (word: string) => isListed(word) || vocabulary.has(word) || isNameWord(word, known);
+  const isKnown = (word: string) =>
+    isListed(word) ||
+    vocabulary.has(word) ||
+    isNameWord(word, known) ||
+    lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const plain = spellOut(withWholeVerbs(usual), vocabulary, isKnown);
   const { rest, ...numbers } = readNumbers(plain);

@@ -20,10 +20,10 @@ export function sideOfNamed({ parties }: Pick<Sentence, "parties">, { kindOf }: 
 }
 
 const finite =
-  /\b(?:ho|ha|hanno|abbiamo|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga(?:no|va|vano)?|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
+  /\b(?:ho|ha|hanno|abbiamo|avev\w+|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga(?:no|va|vano)?|manca|mancano|bast[ao]|bastano|scade|avanza|quadra|quadrano|torna|tornano)\b/;
 /** Who says so wants a figure, or to have them named. */
 const listing =
-  /\b(?:chi|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
+  /\b(?:chi|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:\w+ (?:che|in cui|(?:con|a|da) cui)|ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
 export function isWhether({ plain, saysIs }: Sentence): boolean {
   return (saysIs || finite.test(plain)) && !listing.test(plain);
@@ -54,13 +54,14 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("supplier", named === "out" || has("named"));
   add("customer", named === "in");
   add("document", documents.length > 0);
+  add("sum", sentence.amount !== undefined);
   add("whether", isWhether(sentence) && !has("ask"));
   add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(sentence.plain));
   add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
   add("average", has("ask=average"));
   add("company", companies.length > 0);
   add("party", parties.length > 0);
-  const verb = phrases.find(({ meanings }) => ["send", "post", "arrive"].some((one) => meanings.includes(one)));
+  const verb = phrases.find(({ meanings }) => ["send", "hand", "post", "arrive"].some((one) => meanings.includes(one)));
   if (verb) {
     const before = words.slice(Math.max(0, verb.from - 5), verb.from).join(" ");
     const isPending = /\b(?:non|mai|da|dev\w+|dobbiamo|ferm\w)\b/.test(before);

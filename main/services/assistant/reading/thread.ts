@@ -34,6 +34,9 @@ const ofThat = new RegExp(
     "^(?:e|era) (?:gia |ancora )?(?:stat\\w )?(?:gia )?(?!andat)\\w+[aiu]t[oa]$|\\bva \\w+[aiu]t[oa]$",
     // "Tutte pagate?", "quanto in più di dicembre?"
     "^(?:tutt[oaie] |gia )?\\w+[aiu]t[oaie]$|^(?:e )?(?:di )?quanto (?:in )?(?:piu|meno)\\b",
+    // "Quante ne abbiamo pagate?", "quante sono pagate?", "quali no?"
+    "\\bne (?:ho|ha|abbiamo|hanno|sono|restano|mancano)\\b|^quant[ie] sono (?:gia |ancora )?(?:da )?\\w+(?:t[aeio]|re)$",
+    "^(?:e )?(?:chi|qual[ei]|quant[ei]) (?:invece )?no$",
     // "Di chi era?", "su quale fattura?", "quanto manca?", "da quanto tempo?", "quante sono?", "quando scade?"
     "^(?:di|a) chi (?:e|era)\\b|^(?:su|di|per|in) qual[ei](?: (?:fattur|document|conto)\\w*)?$",
     "^(?:e )?quanto (?:resta|manca|rimane|restano|mancano|rimangono)\\b(?! (?:ancora )?da (?:incass|riscuot|prend|ricev))",
@@ -49,7 +52,7 @@ const weak = new Set(
   [
     "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going",
+    "thing matter trade going company-kind",
   ].flatMap((line) => line.split(" ")),
 );
 

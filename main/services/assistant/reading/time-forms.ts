@@ -63,6 +63,13 @@ const holidays: Record<string, [month: number, day: number]> = {
   ...{ natale: [12, 25], vigilia: [12, 24], capodanno: [1, 1], befana: [1, 6], epifania: [1, 6], ferragosto: [8, 15] },
 };
 
+/** After this year only as much of the last one counts as has passed of this. */
+function yearBefore(period: AskedPeriod, moment: Moment): AskedPeriod {
+  const { today } = moment;
+  if (wholeMonths(period) < 12 || period.to < today) return beside("anno", -1, { ...moment, before: period });
+  return ofDays(monthsFrom(period.from, -12), monthsFrom(today, -12));
+}
+
 type Resolve = (said: (string | undefined)[], moment: Moment) => AskedPeriod | undefined;
 
 /** How each time is said; the first form that fits at a place counts. */
@@ -224,14 +231,10 @@ const forms: [string, Resolve][] = [
       return unit!.startsWith("m") ? ofMonths(year, month) : beside("anno", -countOf(said!), moment);
     },
   ],
-  // "L'anno scorso in questo periodo"
+  // "L'anno scorso a quest'epoca", "lo stesso periodo dell'anno scorso"
   [
-    `anno ${gone} ${nowadays}|${nowadays} (?:l |dell )?anno ${gone}`,
-    (_, moment) => shifted(fromNow("mese", 0, moment), -12),
-  ],
-  [
-    `(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})|anno ${gone} (?:(?:nel|nello|lo) )?stesso (?:mese|periodo|trimestre)`,
-    (_, moment) => beside("anno", -1, { ...moment, before: moment.before ?? fromNow("mese", 0, moment) }),
+    `anno ${gone} ${nowadays}|${nowadays} (?:l |dell )?anno ${gone}|(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})|anno ${gone} (?:(?:nel|nello|lo) )?stesso (?:mese|periodo|trimestre)`,
+    (_, moment) => yearBefore(moment.before ?? fromNow("mese", 0, moment), moment),
   ],
   ...(["mese", "trimestre", "anno"] as const).flatMap((unit): [string, Resolve][] => [
     [`${unit} ${gone}|(?:scorso|ultimo|l altro) ${unit}`, (_, moment) => lastOne(unit, moment)],
@@ -310,10 +313,12 @@ const forms: [string, Resolve][] = [
     },
   ],
   [
-    `(?:quest[ao]? )?(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|${gone}))?`,
-    ([name, year], moment) => {
+    `(?:quest[ao]? )?(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|(${gone})))?`,
+    ([name, year, last], moment) => {
       const first = seasons[name!]!;
-      return ofMonths(yearFor(first, year, moment), first, first + 2);
+      const season = ofMonths(yearFor(first, year, moment), first, first + 2);
+      const isSpokenOf = last && moment.before && moment.before.from <= season.to && season.from <= moment.before.to;
+      return isSpokenOf ? ofMonths(yearFor(first, year, moment) - 1, first, first + 2) : season;
     },
   ],
   ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],

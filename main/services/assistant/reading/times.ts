@@ -166,6 +166,9 @@ const sinceThen = new RegExp(`\\b(?:da|dal|dall|dalla|dallo)${article} *$`);
 const among = new RegExp(`\\b(?:tra|fra)${article} *$`);
 const until = new RegExp(`^(?:a|al|ad|all|alla|fino a\\w*)${article}$`);
 
+/** "La differenza tra maggio e giugno" names two times, "chi ha comprato di piu tra maggio e giugno" one. */
+const ofTwoTimes = /\b(?:rispetto|confront\w*|paragon\w*|differenz\w*|scostament\w*|meglio|peggio)\b/;
+
 /** "Da gennaio a marzo", "1/10 - 31/10" and "gen-mar" are one time. */
 function withRanges(mentions: Mention[], said: string): Mention[] {
   const [first, second, ...others] = mentions;
@@ -173,7 +176,7 @@ function withRanges(mentions: Mention[], said: string): Mention[] {
   const [opening, between] = [said.slice(0, first.start), said.slice(first.end, second.start).trim()];
   const isRange =
     (sinceThen.test(opening) && until.test(between)) ||
-    (among.test(opening) && /^ed?(?: il)?$/.test(between) && !holds.test(opening)) ||
+    (among.test(opening) && /^ed?(?: il)?$/.test(between) && !ofTwoTimes.test(opening)) ||
     /^fino a/.test(between) ||
     (between === "" && /\d\/\d+$/.test(said.slice(first.start, first.end)));
   if (!isRange) return [first, ...withRanges([second, ...others], said)];

@@ -5,7 +5,7 @@ import { continued } from "./changes";
 import { askSaid, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { customerMark, supplierMark } from "./names";
-import type { AskedPeriod } from "./periods";
+import { type AskedPeriod, asOne, joined } from "./periods";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
@@ -131,8 +131,8 @@ function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
 
 function timeBefore(asked: Asked): AskedPeriod | undefined {
   const query = asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
-  const [period] = query?.time?.periods ?? [];
-  return period?.from && period.to ? period : undefined;
+  const periods = query?.time?.periods ?? [];
+  return periods.length > 0 && periods.every(({ from, to }) => from && to) ? asOne(joined(periods)) : undefined;
 }
 
 /** Texts are asked for whoever it is about. */
@@ -144,7 +144,10 @@ function withoutMarks(words: readonly string[]): string {
 /** The text that is asked for; after another question it has to fit what was spoken of. */
 function textFor(sentence: Sentence, before: Turn | undefined, { textsFor }: Language): TextGuess | undefined {
   const text = withoutMarks(sentence.words);
-  const [alone] = textsFor(text);
+  // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
+  const [alone] = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
+    descending(({ confidence }) => confidence),
+  );
   if (!before || (alone && alone.confidence > 0.95 && !refersBack(sentence))) return alone;
   const spoken = withoutMarks(spokenIn(before).split(" "));
   const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));

@@ -91,6 +91,7 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     total: sign * invoice.totale,
     left,
     states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate),
+    withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
     fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
     parts: parts.length > 1 ? parts : undefined,
@@ -219,7 +220,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
   const ofInvoices = context.invoices
     .filter((invoice) => invoice.cycle === cycle && context.payments.has(invoice.id))
     .flatMap((invoice) => {
-      const { dueDate, title, ...row } = invoiceRow(invoice, context);
+      const { dueDate, title, date: billedOn, ...row } = invoiceRow(invoice, context);
       return context.payments.get(invoice.id)!.map(
         ({ date, amount }, place): Row => ({
           ...row,
@@ -227,6 +228,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
           id: `${invoice.id} ${place}`,
           title,
           date,
+          billedOn,
           dueDate,
           paidDate: date,
           net: amount,

@@ -151,7 +151,11 @@ export function taxRows(context: AiContext): Row[] {
   return [
     ...vatPeriods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
     ...taxes.filter(({ tax }) => tax !== "iva").map((account) => taxRow(account, companies.get(account.companyId)!)),
-    ...deadlines.filter(({ type }) => dutyKinds.has(type) || type === "manuale").map(deadlineRow),
+    ...deadlines
+      .filter(
+        ({ type, applicability }) => applicability !== "non_applicabile" && (dutyKinds.has(type) || type === "manuale"),
+      )
+      .map(deadlineRow),
     ...formsByHand(context).map(formRow),
   ];
 }

@@ -1,3 +1,4 @@
+import { daysBetween } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
@@ -98,6 +99,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   if (known.length < rows.length) {
     return `${figureOf(known, query)}, piu ${counted(rows.length - known.length, "versamento", "versamenti")} di importo non noto`;
   }
+  if (query.value === "withheld") return `${amount} (${count})`;
   if (query.value === "vat") return `${amount} di IVA (${count})`;
   if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
@@ -108,7 +110,11 @@ function figureOf(given: readonly Row[], query: Query): string {
 function daysText(rows: readonly Row[]): string {
   const mean = Math.round(rows.reduce((sum, row) => sum + daysOf(row), 0) / Math.max(1, rows.length));
   const days = counted(Math.abs(mean), "giorno", "giorni");
-  return `${rows.length > 1 ? "in media " : ""}${days} ${mean < 0 ? "prima della" : "dopo la"} scadenza`;
+  const billed = rows.filter(({ billedOn, paidDate }) => billedOn && paidDate);
+  const waited = sumMoney(billed, ({ billedOn, paidDate }) => daysBetween(billedOn!, paidDate!)) / billed.length;
+  const sinceBilled =
+    billed.length === rows.length ? `${counted(Math.round(waited), "giorno", "giorni")} dalla fattura, ` : "";
+  return `${rows.length > 1 ? "in media " : ""}${sinceBilled}${days} ${mean < 0 ? "prima della" : "dopo la"} scadenza`;
 }
 
 function lateText(rows: readonly Row[], query: Query): string {

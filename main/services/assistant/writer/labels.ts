@@ -120,6 +120,7 @@ export function companyName(id: string, { companies }: AiContext): string {
 function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
   const { amount: least, days } = atLeast;
   const { amount: most, days: mostDays } = atMost;
+  if (least !== undefined && least === most) return [`di ${formatEuro(least)}`];
   return [
     days !== undefined && `da almeno ${days} giorni`,
     mostDays !== undefined && `da non piu di ${mostDays} giorni`,
@@ -134,6 +135,7 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
   const kinds = (only?.kind ?? []).flatMap((kind) => kindNames[kind] ?? []);
   if (value === "credit") return "Credito IVA";
+  if (value === "withheld") return "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
 }
 
