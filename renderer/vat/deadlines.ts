@@ -126,8 +126,9 @@ function liquidationFigure(company: Company, ofPeriod: PeriodFigures): Figure {
   };
 }
 
-function formsFigure(form: CashLedgerDocument | undefined, open: number, { dueDate }: PeriodFigures): Figure {
-  const isProven = form?.paymentStatus === "pagato" && form.attachmentName;
+function formsFigure(form: CashLedgerDocument | undefined, open: number, { dueDate, toPay }: PeriodFigures): Figure {
+  // That of December's advance proves nothing of what is left of the month.
+  const isProven = toPay === 0 && form?.paymentStatus === "pagato" && form.attachmentName;
   return {
     label: "F24 IVA",
     value: isProven ? "quietanza presente" : open > 0 ? counted(open, "aperto", "aperti") : "nessun F24 aperto",
