@@ -262,6 +262,13 @@ test.each([
   expect(parties.length + companies.length + documents.length > 0).toBe(isOfSomebody);
 });
 
+test("of two clients whose names differ in the legal form alone, the one named in full is meant", async () => {
+  const sister = { id: "sister", ragioneSociale: "Agricola Montebello S.n.c." } as Company;
+  const known = { ...firm, companies: [...companies, sister] };
+  const question = "quanto deve pagare Agricola Montebello S.r.l. di IVA?";
+  expect(namedBy(question, known, await learn({ resourcesDir: "resources" })).companies).toEqual([companies[1]]);
+});
+
 test.each(table)("no row of the table stands in the shadow of another: %j", (signs, choice) => {
   // Where one of several signs suffices, each may be the one.
   const alone = signs

@@ -109,7 +109,10 @@ function findNames<Item extends Named>(
       if (same.length > 0 || /^s(?:rl|pa|as|nc)s?$/.test(words[to]!)) last = to + 1;
       to++;
     }
-    found.push({ items: [...new Set(items)], from: place, to: last });
+    // "Rossi S.r.l." and "Rossi S.n.c." differ in nothing else.
+    const said = words.slice(place, last).join(" ");
+    const inFull = items.filter((item) => plainText(nameOf(item)) === said);
+    found.push({ items: [...new Set(inFull.length > 0 ? inFull : items)], from: place, to: last });
     place = last - 1;
   }
   return found;
