@@ -135,6 +135,7 @@ function expenseLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: 
       accountCode: paid ? accounts.bank : own.defaultSupplierAccount,
       description: paid ? "Pagamento da banca/cassa" : `Debito verso ${subjectName}`,
       amount: cashPartyAmount(document),
+      customerId: paid ? undefined : document.subjectId,
     }),
   ];
 }
@@ -152,6 +153,7 @@ function takingLines(document: CashLedgerDocument, own: OwnAccounts, flatRate: b
       accountCode: paid ? accounts.bank : own.defaultCustomerAccount,
       description: paid ? "Incasso banca/cassa" : `Credito verso ${subjectName}`,
       amount: cashPartyAmount(document),
+      customerId: paid ? undefined : document.subjectId,
     }),
     debitLine({ accountCode: accounts.withheldByCustomers, description: "Ritenuta subita", amount: withheld }),
     debitLine({

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { accountLedger } from "../../../main/services/accounting/ledger-export";
 import { reverseCashDocument } from "../../../main/services/accounting/reversals";
 import { completeF24 } from "../../../main/services/cash/f24";
 import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
+import { payCashDocument } from "../../../main/services/cash/payments";
 import type { CashLedgerPayload, Company, F24Form, F24Payload } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
 import { sumMoney } from "../../../shared/money";
@@ -153,6 +155,18 @@ test("money that comes in or goes out is a revenue or a cost only where the jour
     const { item } = enter({ type: "altro", vatRate: 0, vatNature: "N2.2", ...parts });
     expect(item && [item.type, item.amount]).toEqual(expected);
   }
+});
+
+test("what a customer owes for a receipt stands in his own ledger until he pays", async () => {
+  const sale = { direction: "entrata", accountCode: "705.002", subjectType: "cliente", subjectId: "rossi" } as const;
+  const { ledger, document } = enter({ ...unpaid, ...sale });
+  const owed = async () => {
+    const selection = { accountCode: "120.001", partyId: "rossi" };
+    return (await accountLedger(ledger.data, "alfa", selection)).current.balance;
+  };
+  expect(await owed()).toBe(122);
+  ledger.change(payCashDocument, { documentId: document.id, date: "2026-03-06", amount: 100 });
+  expect(await owed()).toBe(22);
 });
 
 test("a document is refused at the first rule it breaks", () => {
