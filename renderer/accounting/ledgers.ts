@@ -1,11 +1,11 @@
 import { withCompanyDefaults } from "../../shared/companies";
-import type { AccountingMovement, MovementLine } from "../../shared/contracts";
+import type { AccountingMovement, LedgerAccount, MovementLine } from "../../shared/contracts";
 import { formatDate, formatEuro } from "../../shared/format";
 import { ascending } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { accountNatureGroupLabel, accountOptions } from "../records/accounts";
-import { companyOfBooks } from "../records/active-client";
+import { activeCompanyMovements, companyOfBooks } from "../records/active-client";
 import { movementDocument } from "../records/movement-card";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -47,10 +47,30 @@ const ledgerRows = remembered((shown: AccountingMovement[], filters: JournalFilt
   });
 });
 
+/** What the account comes to by the end of the period, with all that was there before: costs and revenues begin anew. */
+const balanceAtEnd = remembered((movements: AccountingMovement[], filters: JournalFilters): number => {
+  const { accountCode, toDate } = filters;
+  const earlier = movements.filter(({ date }) => !toDate || date <= toDate);
+  return sumMoney(
+    earlier.flatMap((movement) =>
+      movement.lines.filter((line) => line.accountCode === accountCode && isLineShown(line, movement, filters)),
+    ),
+    ({ debit, credit }) => debit - credit,
+  );
+});
+
+/** Stands beside the balance of the rows where the account itself comes to something else. */
+function accountBalance(account: LedgerAccount | undefined, ofPeriod: number): string | undefined {
+  if (!account || account.nature === "costo" || account.nature === "ricavo") return undefined;
+  const balance = balanceAtEnd(activeCompanyMovements(), appState.accountingFilters);
+  return balance === ofPeriod ? undefined : `saldo del conto ${formatEuro(balance)}`;
+}
+
 export function renderAccountLedgerTab(): ViewTab {
   const { accountCode, partyId } = appState.accountingFilters;
   const account = appState.accounts.find(({ code }) => code === accountCode);
   const rows = ledgerRows(filteredJournalMovements(), appState.accountingFilters);
+  const balance = rows.at(-1)?.balance ?? 0;
   const party = partyId && (recordById(appState.customers, partyId)?.denominazione ?? "controparte");
   const exports = (format: string, label: string) =>
     html`<button type="button" class="button small" data-action="ledger-export" data-format="${format}" ${!accountCode && "disabled"}>${label}</button>`;
@@ -62,7 +82,8 @@ export function renderAccountLedgerTab(): ViewTab {
       { label: "Totale Avere", value: formatEuro(sumMoney(rows, ({ line }) => line.credit)) },
       {
         label: "Saldo finale",
-        value: formatEuro(rows.at(-1)?.balance ?? 0),
+        value: formatEuro(balance),
+        beside: accountBalance(account, balance),
         note: "Del solo periodo: il saldo precedente e riportato nel mastrino esportato.",
       },
     ]),

@@ -210,6 +210,12 @@ test("a supplier's ledger runs through the filters and is exported under his nam
   expect(await rows(page).last().textContent()).toContain(formatEuro(-1000));
   expect(await figure(page, "Saldo finale")).toBe(formatEuro(-1000));
 
+  // A later period counts from zero, and says what the account comes to all the same.
+  await page.getByLabel("Dal", { exact: true }).fill("2026-04-01");
+  await press(page, "Applica filtri");
+  await expect.poll(() => figure(page, "Saldo finale")).toBe(`${formatEuro(220)} saldo del conto ${formatEuro(-1000)}`);
+  await showRecords(page);
+
   await page.getByLabel("Al", { exact: true }).fill("2026-03-31");
   await page.getByText("Altri filtri (1)").click();
   await page.getByLabel("Origine").selectOption("fattura");
