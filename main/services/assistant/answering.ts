@@ -33,7 +33,14 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
-  return tell(run(byCompany(query, own), rowsOf), own);
+  const told = tell(run(byCompany(query, own), rowsOf), own);
+  const [word, ...more] = query.only?.matter ?? [];
+  if (!word || more.length > 0 || told.named.company?.length) return told;
+  // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
+  const whole = answerQuery({ ...query, only: { ...query.only, matter: undefined } }, context);
+  return whole.isEmpty
+    ? told
+    : { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */

@@ -24,7 +24,7 @@ import { outsideScope } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
-import { learn, notInData } from "./reading/lessons";
+import { learn } from "./reading/lessons";
 import type { Known } from "./reading/sentence";
 import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
@@ -112,14 +112,13 @@ function answerOn<Answer>(client: Company | undefined, setting: Setting, answer:
 
 /** That something isn't in the data may be said of anything. */
 function isUnderstood(asked: Asked): boolean {
-  const isText = asked.is === "section" && asked.section !== notInData && !isOfAssistant(asked);
+  const isText = asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/");
   return asked.is === "query" || (isText && !isOrder(asked));
 }
 
 /** "Sei sicuro?", "puoi pagare tu?" */
 function isOfAssistant(asked: Asked | undefined): boolean {
-  const isOfThat = asked?.is === "section" && asked.section.startsWith("limiti-responsabilita/");
-  return isOfThat && asked.section !== notInData;
+  return asked?.is === "section" && asked.section.includes("Kelvo");
 }
 
 function isOrder(asked: Asked | undefined): boolean {

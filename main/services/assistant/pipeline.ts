@@ -150,8 +150,9 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     // A model can't carry out an order either.
     return { ...tellSection(section, { ...asked, question }, context), section, isComplete: asked.isOrder === true };
   }
-  const { text, sources } = await specialistAnswer(question, context, installation);
+  const { text, sources, isOfField } = await specialistAnswer(question, context, installation);
   // What was understood in part is asked back first; the figures below are those of its field, and no answer to it.
-  const doubt = asked.understood && `${tellUnsure(asked, context)}\n\nSu questo argomento, in generale:\n`;
-  return { text: `${doubt ?? ""}${text}`, named: {}, actions: [], sources, isComplete: false };
+  const doubt = asked.understood && tellUnsure(asked, context);
+  const said = doubt ? [doubt, ...(isOfField ? ["", "Su questo argomento, in generale:", text] : [])] : [text];
+  return { text: said.join("\n"), named: {}, actions: [], sources, isComplete: false };
 }

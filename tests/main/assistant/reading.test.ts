@@ -150,6 +150,7 @@ test.each<[string[], Query]>([
     { ...vat, state: "paid", ask: "whether", time: taxOfSeptember },
   ],
   [["quanto devo a Bruni?", "e lui a me?"], { ...owed, only: ofFarrier }],
+  [["quanto devo al fisco?", "e ai fornitori?"], owing],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?"], { ...spent, state: "paid", ask: "number", time: october }],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?", "quali no?"], { ...owing, time: october }],
   [["chi mi ha pagato a ottobre?", "chi no?"], { ...owed, per: "party" }],

@@ -126,6 +126,9 @@ const ofAll: Change = (query, { sentence }) =>
 /** "E i fornitori?" */
 const ofOtherSide: Change = (query, { signs, sentence }) => {
   const side = signs.has("clients") ? "in" : signs.has("suppliers") ? "out" : undefined;
+  // "Quanto devo al fisco?" - "e ai fornitori?"
+  if (side && query.rows[0] === "taxes" && !query.only?.company)
+    return { rows: [side === "in" ? "sales" : "purchases"], state: query.state, ask: query.ask };
   if (side) return { ...query, rows: onSide(query.rows, side), only: { ...query.only, party: undefined } };
   // "E lui a me?", "e io a loro?"
   const turned = /\ba (?:me|noi)$/.test(sentence.plain)

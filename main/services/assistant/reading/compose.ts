@@ -110,7 +110,7 @@ export function partsOf(
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   if (!query.per && thingsIn(sentence, things).length > 1) query.per = "account";
-  const isOfAll = signs.has("standing") || !(signs.has("result") || signs.has("going") || signs.has("loss"));
+  const isOfAll = signs.has("standing") || !["result", "going", "loss", "compare"].some((sign) => signs.has(sign));
   if (isOfAll && query.rows[0] === "result" && !signs.has("result")) query.ask = "overview";
   // A firm asks for its clients' deadlines, not for what they owe to suppliers.
   if (isFirm(known) && signs.has("deadline") && !signs.has("suppliers") && query.rows.includes("taxes"))
@@ -286,9 +286,11 @@ export function orderOf(
     (isRanked && (signs.has("clients") || signs.has("suppliers")) && per.length === 0);
   const knowsParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
   const others = per.filter((one) => one !== "party" && one !== "company");
+  // "Chi è in perdita?"
+  const ofLoss = isOfThem && signs.has("loss") && !said ? "least" : undefined;
   return {
     per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : others[0],
-    first: said && firstBy(said, owed.has(state), signs.has("of=days")),
+    first: (said ?? ofLoss) && firstBy(said ?? ofLoss!, owed.has(state), signs.has("of=days")),
   };
 }
 

@@ -14,7 +14,7 @@ const due: Query["rows"] = ["purchases", "taxes"];
 export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   // Words that are about one thing, whatever else is said.
   ["next-number", { rows: ["sales"] }],
-  ["limit !invoice +way +if", { rows: ["collections"] }],
+  ["limit !invoice !if +way", { rows: ["collections"] }],
   ["field=account", { rows: ["purchases"] }],
   ["field=party in moved", { rows: ["collections"] }],
   ["field=party out moved", { rows: ["payments"] }],
@@ -29,7 +29,7 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["company-kind !invoice !tax", { rows: ["companies"] }],
   ["draft", { rows: ["sales"], state: "draft" }],
   ["refused", { rows: ["sales"], state: "refused" }],
-  ["post pending|whether +paper", { rows: both, state: "unposted" }],
+  ["post pending|whether !takings !payments +paper", { rows: both, state: "unposted" }],
   ["balanced +journal", { rows: ["journal"], state: "done" }],
   ["journal", { rows: ["journal"] }],
   ["closing whether|way", { rows: ["work"], state: "done" }],
@@ -70,7 +70,7 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["tax moved whether|ask=why", { rows: ["taxes"], state: "paid" }],
   ["tax moved", { rows: ["taxes"], state: "paid" }],
   ["tax buy", { rows: ["taxes"], state: "paid" }],
-  ["tax open|give", { rows: ["taxes"], state: "open" }],
+  ["tax open|give|owing", { rows: ["taxes"], state: "open" }],
   ["tax sales", { rows: ["sales"], value: "vat" }],
   ["tax costs", { rows: ["purchases"], value: "vat" }],
   ["tax", { rows: ["taxes"] }],
@@ -134,6 +134,7 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["late party", { rows: both, state: "late" }],
   ["late per=party|clients", { rows: ["sales"], state: "late" }],
   ["late", { rows: ["sales", ...due], state: "late" }],
+  ["compare company", { rows: ["result"] }],
   ["party !ask", { rows: ["result"] }],
 ];
 

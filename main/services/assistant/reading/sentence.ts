@@ -44,7 +44,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const plain = spellOut(withWholeVerbs(usual), vocabulary, isKnown);
   const { rest, ...numbers } = readNumbers(plain);
-  const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,] )\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
+  const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const whomAt = (text: string) => whomIn(text.split(" "), known, language, capitals);
   const read = readTime(rest, "last", before);
   // "Quanto ho venduto ad Alfa rispetto a Beta nel 2025?" holds two customers against each other, and no times.
@@ -67,7 +67,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   };
 }
 
-const isAhead = /\b\w{3,}(?:er|ar|ir)(?:o|emo|a|anno)\b/;
+const isAhead = /\b(?:\w{3,}(?:er|ar|ir)|dovr|avr|potr|andr|vedr|sar|far|dar|vorr|verr|rimarr)(?:o|emo|a|anno)\b/;
 const isOver =
   /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
 

@@ -31,7 +31,7 @@ const ofThat = new RegExp(
     "\\b\\w+[aei]r(?:l[oaie]|ne)\\b|\\b(?:l[oaie]|ne|gliel\\w) (?:si|posso|puo|deve)\\b",
     "\\bl[oaie] (?:compr|pag|mand|invi|vers|registr|us|scaric|vend|prend|mett)h?(?:o|a|e|iamo|ano|ono)\\b",
     // "È già stato pagato?", "entro quando va pagato?"
-    "^(?:e|era) (?:gia |ancora )?(?:stat\\w )?(?:gia )?(?!andat)\\w+[aiu]t[oa]$|\\bva \\w+[aiu]t[oa]$",
+    "^(?:ed )?(?:e|era) (?:gia |ancora )?(?:stat\\w )?(?:gia )?(?!andat)\\w+[aiu]t[oa]$|\\bva \\w+[aiu]t[oa]$",
     // "Tutte pagate?", "quanto in più di dicembre?"
     "^(?:tutt[oaie] |gia )?\\w+[aiu]t[oaie]$|^(?:e )?(?:di )?quanto (?:in )?(?:piu|meno)\\b",
     // "Quante ne abbiamo pagate?", "quante sono pagate?", "quali no?"

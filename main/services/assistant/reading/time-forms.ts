@@ -218,6 +218,10 @@ const forms: [string, Resolve][] = [
     },
   ],
   [
+    `(?<=\\bin )${anyCount} anni`,
+    ([said], { today }) => ofDays(addDaysIso(away(today, -countOf(said!), "anni"), 1), today),
+  ],
+  [
     `(?<=\\b(?:entro|tra|fra|da qui a) )${anyCount} ${anyUnit}`,
     ([said, unit], { today }) => ofDays(today, away(today, countOf(said!), unit!)),
   ],

@@ -225,17 +225,22 @@ function isOfOwnFee({ plain, companies, parties }: Sentence, known: Known): bool
   );
 }
 
+const smallBefore =
+  /^(?:a|ad|al|allo|alla|all|ai|agli|alle|con|d|da|dal|dalla|dai|di|del|dello|della|dei|degli|delle|e|è|i|il|in|l|la|le|lo|gli|nel|nella|nei|per|si|su|sul|sulla|un|una|uno|sono|era|eravamo)$/i;
+
 /** The question without what wasn't understood, and without the small words before it. */
 function without(question: string, words: readonly string[]): string {
   const unknown = new Set(words.flatMap((word) => word.split(" ")));
-  const isKnown = (word: string) =>
-    !plainText(word)
-      .split(" ")
-      .some((one) => unknown.has(one));
-  const kept = question
-    .replace(/[?!.]+$/, "")
-    .split(/\s+/)
-    .filter(isKnown)
-    .join(" ");
-  return `${kept.replace(/(?:\s(?:d|a|il|lo|la|l|i|gli|le|e|in|con|per|su|da|di|del|dei|della|delle|al|alla))+$/i, "")}?`;
+  const kept: string[] = [];
+  for (const word of question.replace(/[?!.]+$/, "").split(/\s+/)) {
+    if (
+      !plainText(word)
+        .split(" ")
+        .some((one) => unknown.has(one))
+    )
+      kept.push(word);
+    else while (smallBefore.test(kept.at(-1) ?? "")) kept.pop();
+  }
+  while (smallBefore.test(kept.at(-1) ?? "")) kept.pop();
+  return `${kept.join(" ").replace(/[,;:]+$/, "")}?`;
 }

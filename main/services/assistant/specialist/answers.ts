@@ -55,7 +55,7 @@ export async function specialistAnswer(
   question: string,
   context: AiContext,
   installation: Installation,
-): Promise<Quote> {
+): Promise<Quote & { isOfField: boolean }> {
   const asked = normalizeQuestion(question);
   const topic = practiceTopics.find(({ names }) => names.test(asked));
   if (topic) {
@@ -63,10 +63,11 @@ export async function specialistAnswer(
     return {
       text: conciseAnswer(lines.map((line) => (typeof line === "string" ? line : line.text))),
       sources: lines.flatMap((line) => (typeof line === "string" ? [] : line.sources)),
+      isOfField: true,
     };
   }
   const [, answer] = overData.find(([fits]) => fits(asked, context)) ?? [];
   const [module] = answer ? [] : await selectKnowledgeModules(question, installation);
-  const text = answer?.(context) ?? createKnowledgeModuleAnswer(module, context) ?? requestForDetails(context);
-  return { text, sources: [] };
+  const text = answer?.(context) ?? createKnowledgeModuleAnswer(module, context);
+  return { text: text ?? requestForDetails(context), sources: [], isOfField: text !== undefined };
 }

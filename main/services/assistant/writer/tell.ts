@@ -54,7 +54,8 @@ const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail"
 
 function nothing({ query, holds }: Found, read: string): string[] {
   // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
-  const isFollowed = query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true;
+  const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
+  const isFollowed = !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true);
   const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
   const said = isZero ? `${formatEuro(0)}, non risulta nulla` : "non risulta nulla nei tuoi dati";
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
