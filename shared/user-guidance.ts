@@ -163,6 +163,12 @@ const rules: Rule[] = [
     severity: "warning",
   },
   {
+    code: "FORM_REQUIRED",
+    words: [["incolla un xml"]],
+    title: "Dati da completare",
+    action: "Scegli il file della fattura, oppure incolla il suo contenuto, e ripeti l'importazione.",
+  },
+  {
     // What others have written is not for its reader to correct.
     code: "INVOICE_FILE",
     words: [["xml fatturapa "]],

@@ -20,6 +20,7 @@ test.each([
   ["Solo una fattura in bozza o validata puo essere emessa.", "INVOICE_WORKFLOW"],
   ["Allegato troppo grande: limite 5 MB.", "FILE_SIZE"],
   ["Seleziona il conto banca o cassa movimentato.", "FORM_REQUIRED"],
+  ["Incolla un XML FatturaPA da importare.", "FORM_REQUIRED"],
   ["Periodo di chiusura non valido.", "FORM_FORMAT"],
   ["La password deve contenere almeno 12 caratteri.", "FORM_FORMAT"],
   ["Il record invoices/1 e stato aggiornato da un'altra postazione.", "SYNC_CONFLICT"],
