@@ -112,6 +112,10 @@ describe("a question by itself", () => {
       { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    [
+      "ho pagato l'acconto iva?",
+      { ...vat, state: "paid", ask: "whether", only: { kind: ["iva"], matter: ["acconto"] } },
+    ],
     // What for.
     ["quanto ho speso di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
     ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] }, per: "account" }],

@@ -3,6 +3,7 @@ import { answerQuery } from "../../../main/services/assistant/answering";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
+import { invoice } from "../../support/books";
 import { f24Row } from "../../support/f24";
 import { firmOn } from "../../support/firm";
 
@@ -39,4 +40,30 @@ test("what was paid of VAT in a year has December's advance with it, and no othe
     having(advance),
   );
   expect(text.replaceAll("\u00a0", " ")).toMatch(/^Pagamenti, IVA, .*2025: 900,00 € \(1 pagamento\)/);
+});
+
+test("whoever asks whether he has paid the advance of December hears that it is late", () => {
+  const sale = (issueDate: string) =>
+    invoice({
+      id: issueDate,
+      issueDate,
+      lines: [{ id: "l1", description: "Merce", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+    });
+  const asked = (day: string) => {
+    const data = { ...firmOn(day), invoices: [sale("2025-12-10"), sale("2026-12-10")], cashLedgerDocuments: [] };
+    const only = { kind: ["iva" as const], matter: ["acconto"] };
+    const { text, isEmpty } = answerQuery(
+      { rows: ["taxes"], state: "paid", ask: "whether", only },
+      contextOf(data as Snapshot, "partner", "alfa"),
+    );
+    return [text.replaceAll("\u00a0", " "), isEmpty];
+  };
+  expect(asked("2026-12-20")).toEqual([
+    "No. Acconto IVA dicembre 2026: da versare 193,60 €, entro il 28/12/2026.",
+    false,
+  ]);
+  expect(asked("2027-01-05")).toEqual([
+    "No. IVA dicembre 2026, acconto di 193,60 € in ritardo dal 28/12/2026: da versare 220,00 €, entro il 18/01/2027.",
+    false,
+  ]);
 });

@@ -165,7 +165,7 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   if (ask === "whether" && query.rows.includes("money")) return isEnough(candidates, query);
   if (ask === "whether" || ask === "why") return judged(candidates, state);
   const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
-  const isNarrow = time !== undefined || only?.party !== undefined || only?.document !== undefined;
+  const isNarrow = time !== undefined || (only?.party ?? only?.document ?? only?.matter) !== undefined;
   const isOver = isForAll(state);
   return found.length === 0 && isOver && isNarrow && candidates.length > 0
     ? { holds: false, decisive: candidates }

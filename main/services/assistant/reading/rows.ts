@@ -61,6 +61,7 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
 
   ["kind=ritenute suffered", { rows: ["sales"], value: "withheld" }],
   ["kind=ritenute to-me !owe !give !me !open !late !way", { rows: ["sales"], value: "withheld" }],
+  ["advance moved !customer !to-me !invoice", { rows: ["taxes"], state: "paid" }],
   ["advance !customer !to-me !invoice", { rows: ["taxes"], state: "open" }],
   ["vat-credit", { rows: ["taxes"], value: "credit" }],
   ["tax suppliers", { rows: due, state: "open" }],

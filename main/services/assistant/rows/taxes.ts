@@ -1,12 +1,14 @@
 import { paysCorporateTax } from "../../../../shared/companies";
 import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
 import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, quarterOf, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
-import { vatPeriodMonths } from "../../../../shared/vat";
+import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
+import { formatIsoDate } from "../text";
 import { standing } from "./standing";
 
 // What is owed to the State, and what is only to be handed in.
@@ -25,17 +27,20 @@ function periodOf(text: string): Period | undefined {
 }
 
 function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
-  const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance } = vatPeriod;
+  const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance, missedAdvance } = vatPeriod;
   const { dueDate } = advance ?? vatPeriod;
   const months = vatPeriodMonths(company, period);
   const quarter = `${quarterOf(period)}° trimestre ${period.slice(0, 4)}`;
   // The advance of December is due before the month is over.
   const isRunning = !advance && period >= todayUtc().slice(0, 7);
   const left = advance ? advance.amount : toPay;
+  const missed = missedAdvance
+    ? `, acconto di ${formatEuro(missedAdvance)} in ritardo dal ${formatIsoDate(vatAdvanceDate(period))}`
+    : "";
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
-    title: `${advance ? "Acconto IVA" : "IVA"} ${months.length > 1 ? quarter : monthLabel(period)}`,
+    title: `${advance ? "Acconto IVA" : "IVA"} ${months.length > 1 ? quarter : monthLabel(period)}${missed}`,
     companyId,
     matter: [],
     kind: ["iva", "f24"],

@@ -40,7 +40,10 @@ export function tell(found: Found, context: AiContext): Told {
     text: lines.join("\n"),
     named: namedIn(found.query.per ? found.groups.flatMap((group) => group.rows) : found.rows),
     actions: actionsOf(found, context),
-    isEmpty: rows.every(isForgotten) || (query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
+    // "No, da versare entro il 28" says something, though nothing was paid.
+    isEmpty:
+      rows.every(isForgotten) ||
+      (found.holds === undefined && query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
   };
 }
 
