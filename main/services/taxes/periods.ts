@@ -186,7 +186,11 @@ function accountPeriods(
     credit = { ...credit, left: roundMoney(credit.left + Math.max(0, -(ofPeriod?.balance ?? 0))) };
     const dueDate = vatDueDate(company, period);
     useUntil(dueDate);
-    const vatPeriod = periodWith(company, period, ofPeriod, paid.get(period) ?? [], credit.left);
+    const payments = paid.get(period) ?? [];
+    // An advance was asked for by the last December: where this one has no trade, it is credit.
+    const isAskedFor = totals.has(monthsAfter(period, -12)) && payments.length === advancesOf(payments, period).length;
+    const known = ofPeriod ?? (isAskedFor && dueDate < todayUtc() ? vatTotals([]) : undefined);
+    const vatPeriod = periodWith(company, period, known, payments, credit.left);
     credit = withUses(
       { ...credit, left: vatPeriod.remainingCredit },
       (use) => use.date <= dueDate && use.period === period,
@@ -277,9 +281,13 @@ function periodWith(
   };
 }
 
+/** What was paid in December for that month, or for its quarter. */
+function advancesOf(payments: TaxPayment[], period: string): TaxPayment[] {
+  return payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
+}
+
 /** Who pays by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
 function interestOn(tax: number, period: string, payments: TaxPayment[]): number {
-  const advances = payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
-  const left = tax - sumMoney(advances, ({ amount }) => amount);
+  const left = tax - sumMoney(advancesOf(payments, period), ({ amount }) => amount);
   return roundMoney(Math.max(0, left) * 0.01);
 }

@@ -197,6 +197,10 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   const winter = trading({ "2026-11": [500, 0], "2026-12": [1320, 0] });
   const advance = vatForm("2026-12", 968, "2026-12-27");
   expect(left(monthly, winter, advance)).toEqual(["2026-11 500", "2026-12 352"]);
+  // A December without trade leaves it as credit.
+  vi.setSystemTime("2027-02-10");
+  const quiet = trading({ "2025-12": [1100, 0], "2027-01": [1320, 0] });
+  expect(left(monthly, quiet, vatForm("2025-12", 1100, "2026-01-16"), advance)).toEqual(["2027-01 352"]);
 });
 
 test("a year of a monthly client", () => {
