@@ -14,6 +14,7 @@ import type {
   Counterparty,
   Invoice,
   InvoiceLine,
+  JournalItem,
   ManagementItem,
   SettledInvoice,
 } from "../../shared/contracts";
@@ -37,7 +38,7 @@ type Settlement = "settled" | "open" | "overdue";
 export interface ManagementRow {
   id: string;
   companyId: string;
-  sourceType: "invoice" | "management" | "asset";
+  sourceType: "invoice" | "management" | "journal";
   sourceId: string;
   date: string;
   dueDate?: string;
@@ -195,19 +196,19 @@ function originOf(document: CashLedgerDocument | undefined) {
   };
 }
 
-// What fixed assets change in the costs
+// What only the journal says
 
-/** Its invoice says what is paid of a purchase, and depreciation is paid to nobody. */
-function assetRow(cost: ManagementItem, today: string): ManagementRow {
+/** What is paid of it stands elsewhere: on the invoice of a fixed asset, or on the accounts of wages. */
+function journalRow(item: JournalItem, today: string): ManagementRow {
   return {
-    ...itemRow(cost, today),
-    id: `asset:${cost.id}`,
-    sourceType: "asset",
+    ...itemRow(item, today),
+    id: `journal:${item.id}`,
+    sourceType: "journal",
     settlement: "settled",
     settled: 0,
     open: 0,
-    documentLabel: "Cespite",
-    partyKind: cost.customerId ? "fornitore" : "altro",
+    documentLabel: item.fixedAssetId ? "Cespite" : "Prima nota",
+    partyKind: item.customerId ? "fornitore" : "altro",
   };
 }
 
@@ -220,7 +221,7 @@ const allRows = remembered(
   (
     invoices: Invoice[],
     items: ManagementItem[],
-    assetCosts: ManagementItem[],
+    journalItems: JournalItem[],
     company: Company | undefined,
     today: string,
     _documents: CashLedgerDocument[],
@@ -230,17 +231,17 @@ const allRows = remembered(
     [
       ...invoices.flatMap((invoice) => invoiceRows(invoice, company, today)),
       ...items.map((item) => itemRow(item, today)),
-      ...assetCosts.map((cost) => assetRow(cost, today)),
+      ...journalItems.map((item) => journalRow(item, today)),
     ].sort((left, right) => newestFirst(left, right) || compareItalian(left.description, right.description)),
 );
 
 export function buildManagementRows(): ManagementRow[] {
-  const { invoices, assetCosts, cashDocuments, settledInvoices, customers } = appState;
+  const { invoices, journalItems, cashDocuments, settledInvoices, customers } = appState;
   const today = todayUtc();
   return allRows(
     scopeToBooks(invoices),
     activeCompanyManagementItems(),
-    scopeToBooks(assetCosts),
+    scopeToBooks(journalItems),
     companyOfBooks(),
     today,
     cashDocuments,

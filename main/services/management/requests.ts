@@ -1,12 +1,12 @@
 import type { AreaRequests } from "../requests";
-import { listAssetCosts } from "./asset-costs";
+import { listJournalItems } from "./journal-items";
 import { listManagementItems, listManagementSeries, saveManagementBudget, upsertManagementItem } from "./management";
 
 export const managementRequests = {
   queries: {
     "management.series": listManagementSeries,
     "management.items": listManagementItems,
-    "management.assetCosts": listAssetCosts,
+    "management.journalItems": listJournalItems,
   },
   changes: {
     "management.upsertItem": upsertManagementItem,

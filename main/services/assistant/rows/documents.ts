@@ -184,14 +184,12 @@ export function resultRows(context: AiContext): Row[] {
     const kind: Kind[] = [row.rows === "sales" ? "revenue" : "cost"];
     return { ...row, rows: "result" as const, kind, net, total: net, parts: undefined };
   });
-  const assets = context.assetCosts.map((item) => ({
-    ...itemRow(item, undefined, context),
-    rows: "result" as const,
-    kind: ["cost" as const],
-    net: -item.amount,
-    total: -item.amount,
-  }));
-  return [...documents, ...assets];
+  const ofJournal = context.journalItems.map((item) => {
+    const net = item.type === "ricavo" ? item.amount : -item.amount;
+    const kind: Kind[] = [item.type === "ricavo" ? "revenue" : "cost"];
+    return { ...itemRow(item, undefined, context), rows: "result" as const, kind, net, total: net };
+  });
+  return [...documents, ...ofJournal];
 }
 
 function resultOf(invoice: Invoice, context: AiContext): number {
