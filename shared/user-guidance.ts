@@ -223,6 +223,28 @@ const rules: Rule[] = [
       "Riduci o comprimi il file entro il limite indicato e caricalo di nuovo. Per i documenti multipagina puoi dividerlo in piu allegati.",
   },
   {
+    code: "STEP_FIRST",
+    words: [
+      [
+        ...["registra", "storna", "stornala", "stornale", "stornali", "genera", "calcola", "completa"],
+        ...["conferma", "configura", "collega", "documento", "quietanza f24"],
+      ].map((step) => `${step} prima`),
+    ],
+    title: "Passaggio precedente da completare",
+    action: "Completa prima quello che il messaggio indica, poi ripeti l'operazione.",
+  },
+  {
+    code: "ALREADY_DONE",
+    words: [
+      [
+        ...["gia stornat", "gia ritirat", "gia completamente incassata", "risulta gia pagat"],
+        ...["risulta gia saldata", "risulta gia incassata", "risulta gia registrata"],
+      ],
+    ],
+    title: "Operazione gia registrata",
+    action: "Non serve ripeterla: premi Ricarica dati per vedere la situazione aggiornata.",
+  },
+  {
     code: "FORM_REQUIRED",
     words: [["obbligatori", "obbligatorio", "mancante", "inserisci ", "seleziona ", "indica un", "scrivi una domanda"]],
     title: "Dati da completare",
@@ -242,7 +264,18 @@ const rules: Rule[] = [
         "fuori intervallo",
         "esiste gia ",
         "non puo precedere",
-        "supera il residuo",
+        "non puo essere successiva",
+        "supera ",
+        "superano ",
+        "supererebbero ",
+        "non puo superare",
+        "non possono superare",
+        "compresa tra",
+        "comprese tra",
+        "maggiore di zero",
+        "positivo",
+        "negativi",
+        "non corretta",
       ],
     ],
     title: "Formato da correggere",
