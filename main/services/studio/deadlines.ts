@@ -33,15 +33,8 @@ import { type Books, companyFigures, listOverCompanies } from "../common/figures
 import { isSaidDone, isSaidNotOwed } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "../taxes/applicability";
-import { enteredTax } from "../taxes/asked-taxes";
-import {
-  asksForPayment,
-  companyCalendar,
-  deadlineId,
-  vatAdvance,
-  vatPayment,
-  withholdingsDue,
-} from "../taxes/fiscal-calendar";
+import { calendarWithAmounts, enteredTax } from "../taxes/asked-taxes";
+import { asksForPayment, deadlineId, vatAdvance, vatPayment, withholdingsDue } from "../taxes/fiscal-calendar";
 import { companyVatAdvances, partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { companyTaxes, isSaidPaid, taxCollections } from "../taxes/taxes";
 import { entriesForVatPeriod } from "../vat/registers";
@@ -76,7 +69,7 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
     // Of what is overdue the payment is asked for until it is made, however long ago it was due.
     .filter((deadline) => current.includes(deadline.period) || (asksForPayment(deadline) && isOpenDeadline(deadline)));
   const entered = data.manualFiscalDeadlines.map((deadline) => judged(enteredDeadline(company, deadline)));
-  return [...vat, ...calendarDeadlines(company, accounts, judged), ...entered].sort(inDueOrder);
+  return [...vat, ...calendarDeadlines(data, company, accounts, judged), ...entered].sort(inDueOrder);
 });
 
 /** What a company has still to do for the tax office, by due date. */
@@ -134,11 +127,12 @@ function activeMonths({ invoices, costRevenueItems }: Books): string[] {
 
 /** What this year brings, and what was due before and is still open: also what was withheld months ago. */
 function calendarDeadlines(
+  data: Sources,
   company: Company,
   accounts: TaxAccount[],
   judged: (deadline: FiscalDeadline) => FiscalDeadline,
 ): FiscalDeadline[] {
-  const calendar = companyCalendar(company);
+  const calendar = calendarWithAmounts(data, company);
   const known = new Set(calendar.map(({ id }) => id));
   const withheld = accounts.filter(({ tax, deadlineId }) => tax === "ritenute" && !known.has(deadlineId));
   const [thisYear] = todayUtc().split("-") as [string];

@@ -7,6 +7,8 @@ import type {
   RavvedimentoTaxType,
   TaxId,
 } from "../../../shared/contracts";
+import { taxDueDate } from "../../../shared/dates";
+import { taxKey } from "../../../shared/taxes";
 import type { Books } from "../common/figures";
 import { asksForPayment, companyCalendar, taxTypes } from "./fiscal-calendar";
 import { debtAccount } from "./tax-payments";
@@ -47,13 +49,36 @@ export function askedTax(company: Company, deadline: Asking): AskedTax {
   };
 }
 
+/**
+ * The calendar of a company, which knows no amounts. Where the firm has entered one for a tax of the same kind and day, that
+ * deadline asks for it. What is withheld stands in documents.
+ */
+export function calendarWithAmounts({ manualFiscalDeadlines }: Books, company: Company): FiscalDeadline[] {
+  const calendar = companyCalendar(company);
+  const entered = new Map(
+    calendar.flatMap(({ type, dueDate, pays, isReminder }) => {
+      const isSame = (one: ManualFiscalDeadline) =>
+        one.type === type &&
+        taxDueDate(one.dueDate) === dueDate &&
+        one.amount !== undefined &&
+        one.status !== "annullata";
+      const same = type === "ritenute" || isReminder ? undefined : manualFiscalDeadlines.find(isSame);
+      return pays && same ? [[taxKey(pays), enteredTax(same)]] : [];
+    }),
+  );
+  return calendar.map((deadline) => {
+    const pays = deadline.pays && entered.get(taxKey(deadline.pays));
+    return pays ? { ...deadline, pays, isReminder: true } : deadline;
+  });
+}
+
 /** Each of them once. */
-export function askedTaxes({ manualFiscalDeadlines }: Books, company: Company): AskedTax[] {
-  const calendar = companyCalendar(company)
+export function askedTaxes(books: Books, company: Company): AskedTax[] {
+  const calendar = calendarWithAmounts(books, company)
     .filter(asksForPayment)
     .filter(({ isReminder }) => !isReminder)
     .map((deadline) => askedTax(company, deadline));
-  const entered = manualFiscalDeadlines.flatMap((deadline) => {
+  const entered = books.manualFiscalDeadlines.flatMap((deadline) => {
     const { status } = deadline;
     const pays = status === "annullata" ? undefined : enteredTax(deadline);
     return pays ? { ...askedTax(company, { ...deadline, pays }), status } : [];

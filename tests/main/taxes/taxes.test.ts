@@ -164,6 +164,28 @@ test("up to 100 euro may wait for the next period within the year, and is paid w
   expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-10-16"]);
 });
 
+test("the amount that the firm enters for a tax of the calendar is asked for once", () => {
+  const craftsman = { ...company, inpsManagement: "artigiani" } as Company;
+  const inps = {
+    ...imu,
+    id: "fixed",
+    type: "inps",
+    title: "INPS fissi",
+    dueDate: "2026-05-16",
+    amount: 1130.34,
+  } as const;
+  const asked = (...manualFiscalDeadlines: ManualFiscalDeadline[]) =>
+    companyTaxes(books({ companies: [craftsman], manualFiscalDeadlines }), "alfa").flatMap(
+      ({ deadlineType, title, left }) => (deadlineType === "inps" ? `${title} ${left ?? "?"}` : []),
+    );
+  const others = ["INPS contributi fissi 3 rata ?", "INPS contributi fissi 4 rata ?"];
+  expect(asked()).toEqual(["INPS contributi fissi 2 rata ?", ...others]);
+  expect(asked(inps)).toEqual(["INPS fissi 1130.34", ...others]);
+  // Of another day, or without an amount, it is another one.
+  expect(asked({ ...inps, dueDate: "2026-05-29" })).toHaveLength(4);
+  expect(asked({ ...inps, amount: undefined })).toHaveLength(4);
+});
+
 test("what is withheld is due in the month after each payment, until it is paid", () => {
   vi.setSystemTime("2026-09-20");
   const parts = client({ movements: [feePaid("2026-04-20", 200), feePaid("2026-06-20", 600)] });
