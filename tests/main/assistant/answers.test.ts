@@ -342,6 +342,18 @@ test("an F24 that was typed by hand counts as late, too", async () => {
   );
 });
 
+test("what falls due later is not called overdue where nothing is", async () => {
+  const owed = {
+    companyId: "company-initial",
+    cycle: "passiva",
+    dueDate: "2099-12-31",
+    supplierName: "Rossi",
+  } as const;
+  const app = application({ invoices: ["1", "2"].map((id) => invoice({ ...owed, id, number: id })) });
+  const { content } = await app.command("admin", "ai.ask", { question: "Ci sono pagamenti scaduti?" });
+  expect(content.replaceAll("\u00a0", " ")).toMatch(/^Nessun ritardo\. Da pagare ai fornitori: restano 2\.440,00 €/);
+});
+
 test.each<[userId: string, intent: OperationalIntent, situation: RegExp]>([
   ["bookkeeper", "coda_commercialista", /^Il modulo coda Studio non e disponibile nel perimetro del ruolo Contabile o/],
   ["partner", "sicurezza_backup", /^Il modulo sicurezza e backup non .* ruolo Commercialista\/Studio o/],

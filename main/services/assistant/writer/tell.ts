@@ -47,9 +47,13 @@ export function tell(found: Found, context: AiContext): Told {
   };
 }
 
+function asksForDelay({ state }: Query): boolean {
+  return state === "late" || state === "delayed";
+}
+
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
-function yesOrNo(holds: boolean | undefined, { state }: Query): string {
-  if (state === "late" || state === "delayed") return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
+function yesOrNo(holds: boolean | undefined, query: Query): string {
+  if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
   return holds ? "Si. " : "No. ";
 }
 
@@ -146,9 +150,12 @@ function fieldLines({ rows: all, query }: Found, fields: RowField[], read: strin
 }
 
 /** What decides it is told at once. */
-function verdict(found: Found, read: string, context: AiContext): string[] {
+function verdict(found: Found, asked: string, context: AiContext): string[] {
   const { rows, query, holds } = found;
   const isOpen = rows.some(({ states }) => states.includes("open"));
+  // What isn't late is not told under that name.
+  const isInTime = !holds && asksForDelay(query);
+  const read = isInTime ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : yesOrNo(holds, query);
