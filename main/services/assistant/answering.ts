@@ -1,4 +1,4 @@
-import { todayUtc, yearStart } from "../../../shared/dates";
+import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
@@ -30,7 +30,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);
-  if (query.against && "limit" in query.against) return againstLimit(query.against.limit, rowsOf, own);
+  if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   const told = tell(run(byCompany(query, own), rowsOf), own);
@@ -141,29 +141,37 @@ function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): To
 // The limit of the flat rate
 
 /** Under the flat rate what counts is what was collected in the year; what is billed already may still come in. */
-function againstLimit(limit: number, rowsOf: RowsOf, context: AiContext): Told {
+function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: AiContext): Told {
   const flatRate = run({ rows: ["companies"], only: { kind: ["forfettario"] }, ask: "number" }, rowsOf).rows;
-  const asked = flatRate.map(({ companyId }) => companyId);
-  if (asked.length === 0) {
+  const companyIds = flatRate.map(({ companyId }) => companyId);
+  if (companyIds.length === 0) {
     const names = [...context.companies.keys()].map((id) => companyName(id, context));
     const text = `${listed(names)}: nessun limite agli incassi, vale solo in regime forfettario.`;
     return { text, named: {}, actions: [] };
   }
-  const today = todayUtc();
-  const year = { periods: [{ from: yearStart(today), to: `${today.slice(0, 4)}-12-31` }], by: "own" as const };
-  const lines = asked.map((companyId) => {
+  const thisYear = todayUtc().slice(0, 4);
+  const year = time?.periods[0]?.to.slice(0, 4) || thisYear;
+  const during = { periods: [{ from: `${year}-01-01`, to: `${year}-12-31` }], by: "own" as const };
+  const lines = companyIds.map((companyId) => {
     const sum = (query: Pick<Query, "rows" | "state" | "time">) =>
       sumOf(run({ ...query, only: { company: [companyId] }, ask: "amount" }, rowsOf).rows, query);
-    const collected = sum({ rows: ["collections"], time: year });
-    const billed = sum({ rows: ["sales"], time: year });
-    const open = sum({ rows: ["sales"], state: "open" });
-    const rest = roundMoney(limit - collected - open);
-    const room = exceeds(rest, 0)
-      ? `incassando tutto entro l'anno ci stanno ancora ${formatEuro(rest)} di nuove fatture`
-      : `incassando tutto entro l'anno supera il limite di ${formatEuro(-rest)}`;
+    const collected = sum({ rows: ["collections"], time: during });
     const left = roundMoney(limit - collected);
-    const reach = exceeds(left, 0) ? `ne restano ${formatEuro(left)}` : `superato di ${formatEuro(-left)}`;
-    return `${companyName(companyId, context)}: incassati nel ${today.slice(0, 4)} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}; fatturati ${formatEuro(billed)}, da incassare ${formatEuro(open)}: ${room}.`;
+    const isOver = year < thisYear;
+    const reach = exceeds(left, 0)
+      ? `ne ${isOver ? "restavano" : "restano"} ${formatEuro(left)}`
+      : `superato di ${formatEuro(-left)}`;
+    const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
+    return isOver ? `${told}.` : `${told}; ${roomLeft(left, sum({ rows: ["sales"], state: "open" }))}`;
   });
-  return { text: lines.join("\n"), named: { company: asked }, actions: [] };
+  return { text: lines.join("\n"), named: { company: companyIds }, actions: [] };
+}
+
+/** What is billed and may still come in this year. */
+function roomLeft(left: number, open: number): string {
+  const rest = roundMoney(left - open);
+  const room = exceeds(rest, 0)
+    ? `ci stanno ancora ${formatEuro(rest)} di nuove fatture`
+    : `supera il limite di ${formatEuro(-rest)}`;
+  return `da incassare ${formatEuro(open)}: incassando tutto entro l'anno ${room}.`;
 }

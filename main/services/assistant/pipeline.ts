@@ -128,9 +128,12 @@ async function withGrounds(
   };
 }
 
-/** When a tax is due is told all the same where the data have none of it, and what an advance is. */
-async function dueDateRule({ ask, rows, only }: Query, installation: Installation) {
+/** When a tax is due is told all the same where the data have none of it, what an advance is, and about how much it may be. */
+async function ruleFor({ ask, rows, only, time }: Query, installation: Installation, { accountingRegime }: AiContext) {
   const { kind: kinds = ["redditi"], matter } = only ?? {};
+  const isOfSum = (ask === "amount" || ask === "number") && rows[0] === "taxes" && !only && !time;
+  if (isOfSum && accountingRegime === "forfettario")
+    return (await allSections(installation)).find(({ beside }) => beside.includes("flatRateTaxes"));
   if ((ask !== "when" && !matter) || !rows.includes("taxes")) return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
@@ -140,7 +143,7 @@ async function dueDateRule({ ask, rows, only }: Query, installation: Installatio
 async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
-    const rule = answer.isEmpty && (await dueDateRule(asked.query, installation));
+    const rule = answer.isEmpty && (await ruleFor(asked.query, installation, context));
     return rule
       ? { ...tellSection(rule, { question }, context), section: rule, isComplete: true }
       : { ...answer, isComplete: true };

@@ -30,6 +30,7 @@ export type RowState =
   | "sent"
   | "refused"
   | "unposted"
+  | "posted"
   | "done"
   | "missing";
 
@@ -54,6 +55,8 @@ export interface Period {
 /** Which rows count. A condition binds only the rows that know it: a bank balance has no customer. */
 export interface QueryFilter {
   party?: string[];
+  /** "Senza il comune". */
+  without?: string[];
   company?: string[];
   document?: string[];
   /** Words of which one stands in an account's name, a line's text or a supplier's name: "luce", "energia". */

@@ -116,6 +116,7 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     ["may", "bank", "august"],
     2900,
   ],
+  ["without whoever is left out", { ...sales, state: "open", only: { without: ["rossi"] } }, ["bianchi"], 800],
   ["a bound on days", { ...sales, state: "late", atLeast: { days: 60 } }, ["may"], 400],
   [
     "'entro' has what is overdue with it",
@@ -304,6 +305,20 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
 ])("groups: %s", (_rule, query, groups) => {
   const found = run({ ...sales, ...query }, rowsOf);
   expect(found.groups.map(({ key, amount }) => [key, amount])).toEqual(groups);
+});
+
+test("things that stand on one account are told by their names", () => {
+  const bought = ["Carne", "Verdura"].map((thing, place) =>
+    row("purchases", thing, { net: 10 * (place + 1), matter: [thing], fields: { account: "600.001" } }),
+  );
+  const query: Query = { rows: ["purchases"], ask: "amount", per: "account", only: { matter: ["carne", "verdura"] } };
+  const { groups } = run({ ...query, time: own({ from: "", to: "" }) }, () =>
+    bought.map((one) => ({ ...one, date: "2026-05-01" })),
+  );
+  expect(groups.map(({ key, amount }) => [key, amount])).toEqual([
+    ["verdura", 20],
+    ["carne", 10],
+  ]);
 });
 
 test("against an earlier year stand the whole of it and its same months", () => {

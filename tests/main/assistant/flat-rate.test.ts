@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { answerQuery } from "../../../main/services/assistant/answering";
 import { flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
 import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
@@ -17,4 +18,15 @@ test.each([
   const text = flatRateTaxes(contextOf({ ...firm, companies }, "partner", "delta"))!.replaceAll("\u00a0", " ");
   expect(text).toContain("Stima per il 2026: su 11.000,00 € incassati");
   expect(text).toContain(told);
+});
+
+test.each<[asked: string, companyId: string, told: string]>([
+  ["2026", "delta", "incassati nel 2026 11.000,00 € su un limite di 85.000,00 €, ne restavano 74.000,00 €."],
+  ["2027", "delta", "incassati nel 2027 1.000,00 € su un limite di 85.000,00 €, ne restano 84.000,00 €; da incassare"],
+  ["2027", "alfa", "nessun limite agli incassi, vale solo in regime forfettario."],
+])("the limit of %s for %s", (asked, companyId, told) => {
+  const context = contextOf(firmOn("2027-01-20"), "partner", companyId);
+  const time = { periods: [{ from: `${asked}-01-01`, to: `${asked}-12-31` }], by: "own" as const };
+  const { text } = answerQuery({ rows: ["collections"], ask: "amount", against: { limit: 85000 }, time }, context);
+  expect(text.replaceAll("\u00a0", " ")).toContain(told);
 });

@@ -75,11 +75,15 @@ describe("a question by itself", () => {
       "quanto incasso la settimana prossima?",
       { ...owed, time: { by: "due", periods: during("2026-11-23", "2026-11-29") } },
     ],
+    ["quanto mi devono i clienti tranne la scuderia?", { ...owed, only: { without: ["stable"] } }],
     ["la scuderia mi deve soldi?", { ...owed, ask: "whether", only: ofStable }],
     ["il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["il canile paga puntuale?", { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
     ["da quanti giorni è scaduta la 12?", { ...sold, rows: ["sales", "purchases"], state: "late", only: of12 }],
     ["quando scadeva la 12?", { rows: ["sales", "purchases"], ask: ["dueDate"], only: of12 }],
+    ["ho più da prendere o da dare?", { ...owed, rows: ["sales", "purchases"] }],
+    ["la rata di ottobre è arrivata?", { ...sold, state: "paid", ask: "whether", time: { ...october, by: "due" } }],
+    ["ho registrato tutte le fatture?", { ...sold, rows: ["sales", "purchases"], state: "posted", ask: "whether" }],
     ["l'ultimo bonifico che ho ricevuto?", { ...received, first: { which: "last", of: "date" } }],
     [
       "il canile non mi aveva già dato 500 euro?",
@@ -158,6 +162,14 @@ test.each<[string[], Query]>([
   [["quanto ho speso a ottobre?", "quante ne ho pagate?"], { ...spent, state: "paid", ask: "number", time: october }],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?", "quali no?"], { ...owing, time: october }],
   [["chi mi ha pagato a ottobre?", "chi no?"], { ...owed, per: "party" }],
+  [
+    ["quanto ho speso di siringhe?", "quanta iva c'è dentro?"],
+    { ...spent, value: "vat", only: { matter: ["siringhe"] } },
+  ],
+  [
+    ["cosa vuole la silvia da me?", "glielo abbiamo mandato?"],
+    { ...owed, rows: ["requests"], state: "done", ask: "whether" },
+  ],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   // Whom or what the answer named.
@@ -211,6 +223,10 @@ test("'l'altra' is the one of a list that nobody has spoken of since", async () 
   expect(asked).toMatchObject([{ query: { state: "paid", only: { document: ["vet-9"] } } }]);
 });
 
+test("what has words of its own doesn't go on from a text", async () => {
+  expect(await read(["come aggiungo un cliente?", "quanti gradi ci sono fuori?"])).toMatchObject([{ is: "unsure" }]);
+});
+
 test("two questions in one are two", async () => {
   expect(await read(["quanto ho incassato e quanto ho speso?"])).toHaveLength(2);
 });
@@ -241,7 +257,6 @@ test("what a client owes to the firm isn't in that client's books", async () => 
 
 // A figure for something else than what was asked is worse than none.
 test.each([
-  ["quanto mi devono i clienti tranne la scuderia?"],
   ["quanto ho speso senza contare l'affitto?"],
   ["quanto ho in banca di mangimi?"],
   ["quanti cavalli ho visitato?"],

@@ -6,14 +6,14 @@ import { normalizeQuestion } from "../text";
 
 // Which rows a query is about.
 
-/** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa". */
+/** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio". */
 function stemOf(word: string): string {
-  return word.length > 4 ? word.replace(/[aeiou]+$/, "") : word;
+  return word.length > 4 ? word.replace(/[aeiou]+$/, "") : word.length > 3 ? word : `${word} `;
 }
 
 /** Whether one of the words, or all words of one phrase, begin words of a text. */
 export function speaksOf(phrases: readonly string[], text: string): boolean {
-  const said = ` ${normalizeQuestion(text)}`;
+  const said = ` ${normalizeQuestion(text)} `;
   return phrases.some((phrase) =>
     normalizeQuestion(phrase)
       .split(" ")
@@ -26,13 +26,14 @@ function isOneOf<Value>(allowed: readonly Value[] | undefined, ...values: (Value
 }
 
 /** Whether a row meets the conditions that rows of its source know: a bank account has no customer. */
-function meets(row: Row, { company, party, document, kind, matter }: QueryFilter): boolean {
+function meets(row: Row, { company, party, without, document, kind, matter }: QueryFilter): boolean {
   const { knows, kinds } = sources[row.rows];
   const said = kind?.filter((one) => kinds.includes(one));
   // Notes are invoices, too; a till receipt is none.
   const ownKinds = said?.includes("invoice") ? [...said, "creditNote", "debitNote"] : said;
   return (
     isOneOf(company, row.companyId) &&
+    !without?.includes(row.partyId ?? "") &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&
@@ -56,7 +57,7 @@ export function madeOf(row: Row, parts: readonly RowPart[]): Row {
 }
 
 /** Instalments fall due one by one. */
-function asDue(row: Row): Row[] {
+export function asDue(row: Row): Row[] {
   return row.dues?.filter(({ left }) => left !== 0).map((due) => ({ ...row, ...due, dues: undefined })) ?? [row];
 }
 

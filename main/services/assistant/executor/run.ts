@@ -1,7 +1,7 @@
 import { monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
-import { inTime, isWithin, madeOf, matchingRows } from "./matching";
+import { inTime, isWithin, madeOf, matchingRows, speaksOf } from "./matching";
 import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
@@ -152,6 +152,7 @@ function isInState(row: Row, state: RowState | undefined): boolean {
   // What is still open is in time as long as its day isn't past.
   if (state === "inTime") return daysOf(row) <= 0;
   if (state === "delayed") return daysOf(row) > 0;
+  if (state === "posted") return !states.includes("unposted");
   return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
 }
 
@@ -184,7 +185,7 @@ function isMoney({ rows }: Row): boolean {
 }
 
 function isForAll(state: RowState): boolean {
-  return state === "paid" || state === "sent" || state === "done" || state === "inTime";
+  return state === "paid" || state === "sent" || state === "posted" || state === "done" || state === "inTime";
 }
 
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
@@ -247,13 +248,18 @@ function ordered(rows: Row[], query: Query): Row[] {
 
 function keyOf(row: Row, query: Query): string | undefined {
   const date = query.time?.by === "due" ? row.dueDate : row.date;
-  if (query.per === "party") return row.partyId;
+  // What is paid with an F24 is paid to the State.
+  if (query.per === "party") return row.kind.includes("f24") ? undefined : row.partyId;
   if (query.per === "company") return row.companyId;
   if (query.per === "account") return row.fields?.account;
   if (query.per === "day") return date;
   if (query.per === "year") return date?.slice(0, 4);
   if (query.per === "quarter") return date && quarterKey(date);
   return date?.slice(0, 7);
+}
+
+function thingOf({ title, partyName, matter }: Row, { only }: Query): string | undefined {
+  return only?.matter?.find((thing) => speaksOf([thing], [title, partyName, ...matter].join(" ")));
 }
 
 function byAccount(row: Row): Row[] {
@@ -268,11 +274,16 @@ const times = new Set(["day", "month", "quarter", "year"]);
 function groupsOf(rows: Row[], query: Query): Group[] {
   const { first, per, ask } = query;
   const divided = per === "account" ? rows.flatMap(byAccount) : rows;
-  const groups = [...groupBy(divided, (row) => keyOf(row, query))].flatMap(([key, own]): Group[] => {
-    if (!key) return [];
-    const group = { key, rows: own, amount: sumOf(own, query), days: Math.max(...own.map(daysOf)) };
-    return isWithinBounds(group.amount, group.days, query) ? [group] : [];
-  });
+  const accounts = new Set(divided.map((row) => keyOf(row, query)));
+  // "Carne o verdura?" may stand on one account: then they are told by their names.
+  const isOfThings = per === "account" && accounts.size === 1 && (query.only?.matter?.length ?? 0) > 1;
+  const groups = [...groupBy(divided, (row) => (isOfThings ? thingOf(row, query) : keyOf(row, query)))].flatMap(
+    ([key, own]): Group[] => {
+      if (!key) return [];
+      const group = { key, rows: own, amount: sumOf(own, query), days: Math.max(...own.map(daysOf)) };
+      return isWithinBounds(group.amount, group.days, query) ? [group] : [];
+    },
+  );
   const isOfTime = times.has(per!);
   const isRanked = isOfTime && (first !== undefined || ask === "average");
   const over = groups.filter((group) => !isRanked || !isRunning(group));

@@ -31,10 +31,17 @@ export function continued(
   if (!old) return undefined;
   // "E se incassa tutto?" The limit is told with all that is still to come in.
   if (signs.has("if") && old.against && "limit" in old.against) return old;
+  // "È aumentato l'affitto?" - "di quanto?"
+  if (old.against && /^(?:e )?di quanto$/.test(sentence.plain)) return old;
+  // "Quanta IVA c'è dentro?"
+  if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(sentence.plain))
+    return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
   const isOfThat = refersBack(sentence);
   // "Chi di loro ha crediti scaduti?" Registers know of no money.
   const isOfMoney = signs.has("money") && (!isOfThat || old.rows.some((one) => registers.has(one)));
-  const hasRows = (hasOwnTopic(signs) && !(isOfThat && signs.has("of-row"))) || isOfMoney;
+  // "Glielo abbiamo mandato?"
+  const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
+  const hasRows = (hasOwnTopic(topics) && !(isOfThat && signs.has("of-row"))) || isOfMoney;
   if (hasRows && alone) return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
   // What it was held against isn't asked for again.
   const { against: _, ...start } = old;
@@ -49,6 +56,7 @@ export function continued(
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 
+const ofDeed = new Set(["send", "hand", "done", "pending"]);
 const registers = new Set<RowKind>(["companies", "parties"]);
 
 function trimmed({ only = {}, ...query }: Query): Query {
@@ -66,10 +74,17 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): 
   const isOfAll = signs.has("per=party") || signs.has("clients") || signs.has("suppliers");
   const { party, company, kind } = only;
   const isSame = own.rows.some((one) => rows.includes(one));
-  const kept = { ...(!isOfAll && { party, company }), kind: isSame && !kind?.includes("invoice") ? kind : undefined };
+  // "La cartiera l'ho pagata?" - "e i colori?" A thing is nobody's any more.
+  const whom = {
+    ...(!isOfAll && { party: said?.matter ? undefined : party, company }),
+    kind: isSame && !kind?.includes("invoice") ? kind : undefined,
+  };
   // "Ho i soldi per pagarlo?"
   const isForThat = own.rows[0] === "money" && own.rows.length > 1 && !rows.includes("money");
   const isTimely = own.state !== "open" || time?.by === "due";
+  // What has happened is told by its own day, whatever was asked before.
+  const kept =
+    time?.by === "due" && own.state !== "open" && own.rows[0] !== "taxes" ? { ...time, by: "own" as const } : time;
   return trimmed({
     ...own,
     // "E quello in cui ho incassato di più?"
@@ -77,8 +92,8 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): 
     // "E sugli acquisti?"
     value: own.value ?? (old.value === "vat" ? old.value : undefined),
     rows: isForThat ? ["money", ...rows] : own.rows,
-    only: { ...kept, ...said },
-    time: own.time ?? (isTimely ? time : undefined),
+    only: { ...whom, ...said },
+    time: own.time ?? (isTimely ? kept : undefined),
   });
 }
 
@@ -107,7 +122,15 @@ const ofOthers: Change = (query, { sentence, signs, known, language }) => {
     const isOfOther = said.matter !== undefined || said.document !== undefined;
     // "E tra i trimestrali?"
     const kind = signs.has("company-kind") ? [...(query.only?.kind ?? []), ...said.kind!] : said.kind;
-    const only = { ...query.only, ...(isOfOther && { document: undefined }), ...said, ...(kind && { kind }) };
+    // "La cartiera l'ho pagata?" - "e i colori?" Another thing is nobody's any more, "e di colori?" still is.
+    const isOther = said.matter !== undefined && /^(?:e |ma )?(?:il|lo|la|l|i|gli|le) /.test(sentence.plain);
+    const only = {
+      ...query.only,
+      ...(isOfOther && { document: undefined }),
+      ...(isOther && { party: undefined }),
+      ...said,
+      ...(kind && { kind }),
+    };
     // "Quando devo pagarla?" - "e l'affitto?"
     const isDue = said.matter !== undefined && Array.isArray(query.ask) && query.ask[0] === "dueDate";
     return isDue ? { ...query, only, ask: "when", state: "open", time: undefined } : { ...query, only };
@@ -154,6 +177,9 @@ const ofNextNamed: Change = (query, { sentence, listed }) => {
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
 const ofThatOne: Change = (query, { sentence, signs, named }) => {
   const { per, first, only } = query;
+  // "Chi deve incassare di più?" - "da chi?"
+  if (per === "company" && named.company && /\b(?:da|a|di|con) chi\b/.test(sentence.plain))
+    return { ...ofOne(query), only: { ...only, company: named.company.slice(0, 1) } };
   const isNamed = ["party", "company", "document"].some((sign) => signs.has(sign));
   if (isNamed || signs.has("first") || signs.has("per")) return query;
   const ask = askSaid(sentence);
@@ -163,6 +189,7 @@ const ofThatOne: Change = (query, { sentence, signs, named }) => {
     return { ...ofOne(query), only: { ...only, [group]: named[group]?.slice(0, 1) } };
   }
   const isOfInvoice =
+    otherSide[query.rows[0]!] !== undefined &&
     refersBack(sentence) &&
     ask !== "number" &&
     (ask !== "amount" || only?.document) &&
@@ -203,7 +230,10 @@ const inState: Change = (query, { sentence, signs }) => {
       rows: query.rows.map((one) => billedFor[one] ?? one),
       ...(isMoved && { time: undefined }),
     };
-  const state = stateSaid(signs);
+  const isHanded = signs.has("done") && (signs.has("send") || signs.has("hand"));
+  if (isHanded && query.rows[0] === "requests")
+    return { ...query, state: "done", ask: signs.has("whether") ? "whether" : query.ask };
+  const state = isHanded && query.rows[0] === "sales" ? "sent" : stateSaid(signs);
   const ask = askSaid(sentence);
   const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);
   const isOfAmount = ask === "amount" || ask === "number" || ask === "average";
@@ -273,7 +303,7 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   const isOfTotal =
     !per &&
     !first &&
-    (query.first?.of !== "date" || /\b(?:totale|somma)\b/.test(sentence.plain)) &&
+    (query.first?.of !== "date" || /\b(?:totale|tutto|somma|fa|fanno)\b/.test(sentence.plain)) &&
     (ask === "amount" || ask === "number" || Array.isArray(ask));
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.

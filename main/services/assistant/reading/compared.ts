@@ -28,9 +28,9 @@ const than = "(?:d[ei]l?l?[aieo]?|degli|che)(?: (?!xsomma)\\w+){0,2} ";
 const against = new RegExp(
   [
     "\\b(?:rispetto|confront\\w*|paragon\\w*|contro|vs|versus) (?:\\w+ ){0,3}$",
-    "\\bsu $",
+    "\\bsul? $",
     "\\b(?:sopra|sotto) (?:(?:a|ad|al|all|il|l|la) )?$",
-    "\\b(?:superat\\w+|raggiun\\w+|pareggiar\\w*|(?:per|ad?) arrivare) (?:\\w+ ){1,4}$",
+    "\\b(?:superat\\w+|raggiun\\w+|pareggiar\\w*|(?:per|ad?) arrivare) (?:(?!xsomma|\\d)\\w+ ){1,4}$",
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
     `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) )(?:piu|meno) \\w+ ${than}$`,
@@ -61,7 +61,9 @@ function runningLike(other: AskedPeriod, moment: Moment): AskedPeriod | undefine
     return isWeek ? weekOf(moment, 0) : other.from === other.to ? ofDays(moment.today, moment.today) : undefined;
   }
   const length = monthsOf(other).length;
-  if (length === 12) return thisYear();
+  // In January "rispetto al 2025" is asked of the year that is just over.
+  const isJustOver = moment.month <= 3 && Number(other.to.slice(0, 4)) === moment.year - 2;
+  if (length === 12) return isJustOver ? shifted(other, 1) : thisYear();
   // "Rispetto a luglio dell'anno scorso"
   const sameNow = shifted(other, 12 / length);
   const unit = length === 1 ? "mese" : length === 3 ? "trimestre" : undefined;
@@ -146,6 +148,11 @@ export function ofTwo(first: Mention, second: Mention, said: string, moment: Mom
   const isSecond = against.test(said.slice(0, second.start)) && !/^(?:contro|vs|versus|con)\b/.test(between);
   const isOfBoth =
     /(?<!\bin )\b(?:confront|paragon)\w*/.test(opening) && /^(?:e|ed|con|col|a|ad|al|su|sul|rispetto)\b/.test(between);
+  // "Confronta dicembre di Rossi con quello prima": the later one is looked at.
+  if (/(?<!\bin )\b(?:confront|paragon)\w*/.test(opening)) {
+    const [later, earlier] = first.period.from > second.period.from ? [first, second] : [second, first];
+    return held(later.period, earlier.period, moment);
+  }
   const isAgainstSecond = (isOfBoth || !against.test(opening)) && (isSecond || first.period.from > second.period.from);
   return isAgainstSecond ? held(first.period, second.period, moment) : held(second.period, first.period, moment);
 }

@@ -41,7 +41,7 @@ export function composed(
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- called to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "- called instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit",
   "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
@@ -51,9 +51,18 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
   return leftOver(sentence, query, [...alwaysUsed, "draft", "refused"]);
 }
 
+/** Are told as a whole, and know no kinds of documents. */
+const sums = new Set<RowKind>(["result", "money"]);
+
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
+  // "Chi non compra più?"
+  not: ({ state, ask, atLeast }) => state !== undefined || ask === "why" || atLeast !== undefined,
+  except: ({ only }) => only?.without !== undefined,
+  "kind=creditNote": ({ rows }) => !rows.some((one) => sums.has(one)),
+  "kind=debitNote": ({ rows }) => !rows.some((one) => sums.has(one)),
+  "kind=receipt": ({ rows }) => !rows.some((one) => sums.has(one)),
   "per=party": ({ rows, per }) => per !== undefined || !rows.includes("result"),
 };
 
@@ -62,7 +71,7 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
   const said = sentence.phrases
-    .filter(({ meanings }) => !meanings.some(isRead))
+    .filter(({ meanings }) => !meanings.some(isRead) || meanings.some((one) => onlyWith[one] && !isRead(one)))
     .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
   const knowsThings = rows.some((one) => ofThings.has(one));
   const things = sentence.phrases.filter(isOfThing);
@@ -114,7 +123,7 @@ export function partsOf(
   if (isOfAll && query.rows[0] === "result" && !signs.has("result")) query.ask = "overview";
   // A firm asks for its clients' deadlines, not for what they owe to suppliers.
   if (isFirm(known) && signs.has("deadline") && !signs.has("suppliers") && query.rows.includes("taxes"))
-    query.rows = ["taxes"];
+    Object.assign(query, { rows: ["taxes"], ...(sentence.due && query.ask === "amount" && { ask: "when" }) });
   // "Quanto deve Rossi per il secondo trimestre?"
   const { past } = sentence;
   const isOfPeriod = past?.preposition === "per" && isOfMonths(past.period) && past.period.to < todayUtc();
@@ -125,7 +134,7 @@ export function partsOf(
   if (query.state === "late" && time?.by === "taxPeriod" && time.periods[0]?.from === "") query.state = "open";
   if (query.per && query.ask === "whether") query.ask = "amount";
   // "Quando scadeva la 12?"
-  if (query.ask === "when" && signs.has("falls") && only.document)
+  if ((signs.has("deadline") || (query.ask === "when" && signs.has("falls"))) && only.document)
     Object.assign(query, { ask: ["dueDate"], state: undefined });
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
@@ -155,7 +164,8 @@ const asks = ["why", "when", "average", "number", "amount"] as const;
 export function askSaid(sentence: Sentence): Query["ask"] | undefined {
   const fields = valuesOf<RowField>(sentence, "field");
   if (fields.length > 0) return fields;
-  return asks.find((ask) => sentence.phrases.some(({ meanings }) => meanings.includes(`ask=${ask}`)));
+  const said = asks.find((ask) => sentence.phrases.some(({ meanings }) => meanings.includes(`ask=${ask}`)));
+  return said ?? (/\bin (?:totale|tutto)$/.test(sentence.plain) ? "amount" : undefined);
 }
 
 function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
@@ -201,8 +211,10 @@ export function filterOf(
     if (has("suppliers")) kind.push("supplier");
     else if (has("clients")) kind.push("customer");
   }
+  // "Quanto ho fatturato senza il comune?" Of two who are named nobody knows which is meant.
+  const isExcept = parties.length === 1 && phrases.some(({ meanings }) => meanings.includes("except"));
   return {
-    ...(parties.length > 0 && { party: parties.flat().map(({ id }) => id) }),
+    ...(parties.length > 0 && { [isExcept ? "without" : "party"]: parties.flat().map(({ id }) => id) }),
     ...(companies.length > 0 && { company: companies.map(({ id }) => id) }),
     ...(documents.length > 0 && { document: documents.map((number) => known.documentsCalled(number)[0] ?? number) }),
     ...(matter.length > 0 && { matter }),
@@ -230,7 +242,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isForPast = past.preposition === "per" && past.period.to < todayUtc();
-  const isOwn = !isOfTaxes && (isMoved || isOf || isForPast || !owed.has(state));
+  const isOwn = !isOfTaxes && !signs.has("instalment") && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
 }

@@ -74,7 +74,7 @@ function ofNoun({ phrases, past }: Sentence, noun: Dealing): Dealing {
 // Verbs
 
 /** "Pago", "paghiamo", but not "pagano". */
-const ofMyself = /(?:(?<![ao]n)o|iamo|eremo)$/;
+const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
 const participle = /(?:[aiu]t|tt|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
 const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
 const infinitive = /[aei]re?$/;
@@ -103,7 +103,10 @@ function ofVerb(
     (isSaid("to-me") && !isToBe) ||
     /[aei]r[mc]i$/.test(word) ||
     /\b(?:me|noi)\b/.test(words.slice(to, to + 2).join(" "));
-  const isMine = isSaid("me") || (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
+  const isMine =
+    isSaid("me") ||
+    /^(?:sto|stiamo)$/.test(words[from - 1] ?? "") ||
+    (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
   const areClients = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");

@@ -55,10 +55,15 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("customer", named === "in");
   add("document", documents.length > 0);
   add("sum", sentence.amount !== undefined);
-  add("whether", isWhether(sentence) && !has("ask"));
+  add("whether", isWhether(sentence) && !has("ask") && !/ o (?:da|di) /.test(sentence.plain));
   add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(sentence.plain));
   add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
   add("average", has("ask=average"));
+  add("compared", sentence.past?.comparedWith);
+  // "Ho più da prendere o da dare?"
+  add("or", / o (?:da|di) /.test(sentence.plain));
+  // "Me l'hanno scartata, cosa devo fare?"
+  add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(sentence.plain));
   add("company", companies.length > 0);
   add("party", parties.length > 0);
   const verb = phrases.find(({ meanings }) => ["send", "hand", "post", "arrive"].some((one) => meanings.includes(one)));

@@ -2,7 +2,7 @@ import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
 import type { Composed } from "./compose";
 import type { Signs } from "./rows";
-import type { Sentence } from "./sentence";
+import { type Sentence, unknownWords } from "./sentence";
 
 // Whether a question goes on from the one before, and whom and what it then is about.
 
@@ -37,6 +37,9 @@ const ofThat = new RegExp(
     // "Quante ne abbiamo pagate?", "quante sono pagate?", "quali no?"
     "\\bne (?:ho|ha|abbiamo|hanno|sono|restano|mancano)\\b|^quant[ie] sono (?:gia |ancora )?(?:da )?\\w+(?:t[aeio]|re)$",
     "^(?:e )?(?:chi|qual[ei]|quant[ei]) (?:invece )?no$",
+    "\\b(?:prossima|ultima|prima|seconda|terza) rata$",
+    // "Di quanto?", "quanta IVA c'è dentro?"
+    "^(?:e )?di quanto$|\\bc e dentro$|\\bcompresa$",
     // "Di chi era?", "su quale fattura?", "quanto manca?", "da quanto tempo?", "quante sono?", "quando scade?"
     "^(?:di|a) chi (?:e|era)\\b|^(?:su|di|per|in) qual[ei](?: (?:fattur|document|conto)\\w*)?$",
     "^(?:e )?quanto (?:resta|manca|rimane|restano|mancano|rimangono)\\b(?! (?:ancora )?da (?:incass|riscuot|prend|ricev))",
@@ -52,12 +55,17 @@ const weak = new Set(
   [
     "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind",
+    "thing matter trade going company-kind compared or instalment",
   ].flatMap((line) => line.split(" ")),
 );
 
 export function refersBack({ plain }: Sentence): boolean {
   return ofThat.test(plain);
+}
+
+/** "E quella di luglio?" */
+export function begins({ plain }: Sentence): boolean {
+  return connective.test(plain);
 }
 
 /** Whether it says by itself what it is about, and not only what is done with money. */
@@ -79,17 +87,20 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Dai clienti", "a gennaio?"
   const isAddition =
     words.length <= 3 && /^(?:d[aei]l?|d[ae]ll[ae]|d[ae]i|a|al|alla|ai|alle|di|per|con|in|nel) /.test(plain);
-  const begins = connective.test(plain) || isAddition || /\bsu[oa]\b/.test(plain);
-  const isOfOther = ["matter", "party", "company", "document"].some((sign) => signs.has(sign));
+  const isBegun = begins(sentence) || isAddition || /\bsu[oa]\b/.test(plain);
+  // "Il bollo entro quando lo pago?" has its own noun.
+  const isOfOther =
+    ["matter", "party", "company", "document", "law"].some((sign) => signs.has(sign)) ||
+    unknownWords(sentence).length > 0;
   if ((ofThat.test(plain) && words.length <= 12 && !isOfOther) || ofCase.test(plain)) return true;
-  if (!own) return isShort || begins;
+  if (!own) return isShort || isBegun;
   const isOfRegisters = own.query.rows.some((one) => one === "parties" || one === "companies");
   const isOfTheirs =
     ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
-    (signs.has("party") && signs.has("whether"));
+    ((signs.has("party") || (signs.has("matter") && signs.has("late"))) && signs.has("whether"));
   const hasRows = hasOwnTopic(signs) || isOfRegisters || signs.has("money") || signs.has("invoice") || isOfTheirs;
-  if (hasRows) return begins && words.length <= 9;
-  return begins || (isShort && asked.is !== "section");
+  if (hasRows) return isBegun && words.length <= 9;
+  return isBegun || (isShort && asked.is !== "section");
 }
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */

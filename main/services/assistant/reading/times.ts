@@ -33,6 +33,8 @@ const place = "(?:primo|secondo|terzo|quarto)";
 /** "E il terzo quant'era?", "rispetto al terzo come siamo?" */
 const afterTime = "(?:finora|quant\\w*|quando|come|cosa|era|cambia\\w*|invece|l (?:ho|ha|abbiamo)|ho|ha|abbiamo)";
 
+const monthOfDay: Record<string, string> = { natale: "dicembre", ferragosto: "agosto", capodanno: "gennaio" };
+
 /** "Il quarto trimestre meglio del terzo?", "lunedi 23". */
 function inFull(asked: string, before: AskedPeriod | undefined): string {
   const length = wholeMonths(before);
@@ -54,6 +56,7 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
         ),
         (_, year: string, month: string) => `${month} ${year.replace(/^l /, "dell ").replace(/^quest /, "di quest ")}`,
       )
+      .replace(/\bmese di (natale|ferragosto|capodanno)\b/g, (_, day: string) => monthOfDay[day]!)
       // Of what was sold Christmas is the month, of what falls due it is the day.
       .replace(
         /\b(?:(?:il|questo|sotto|durante|periodo di) )?natale\b(?<!\b(?:entro|a|fino a|prima di|per) natale)/g,

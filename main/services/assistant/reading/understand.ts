@@ -8,7 +8,7 @@ import { customerMark, supplierMark } from "./names";
 import { type AskedPeriod, asOne, joined } from "./periods";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
+import { begins, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
 import { plainText } from "./words";
 
 // From a question to what it asks for.
@@ -33,17 +33,18 @@ export function understand(question: string, earlier: readonly Exchange[], known
   return (isSeveral ? turns : [read(asked, before, reader)]).map((turn) => turn.asked);
 }
 
-/** Who was the answer is spoken of as if he had been asked about. */
+/** Who was the answer is spoken of as if he had been asked about; the last list stays, so that "l'altra" is one of it. */
 function withNamed(turn: Turn, named: QueryFilter = {}, listed?: QueryFilter): Turn {
-  const { per, first } = queryIn(turn.asked) ?? {};
-  const isAnswer = per === "party" && (first !== undefined || named.party?.length === 1);
-  const party = isAnswer ? named.party?.slice(0, 1) : undefined;
+  const { per, first, only } = queryIn(turn.asked) ?? {};
+  const isOne = (key: "party" | "company") =>
+    (per === key && first !== undefined) || ((per === key || only?.matter !== undefined) && named[key]?.length === 1);
+  const whom = (["party", "company"] as const).filter((key) => isOne(key) && named[key]?.length);
   const several = Object.entries(named).filter(([, ids]) => ids.length > 1);
   return {
     ...turn,
     named,
     listed: { ...listed, ...Object.fromEntries(several) },
-    about: { ...turn.about, ...(party?.length && { party }) },
+    about: { ...turn.about, ...Object.fromEntries(whom.map((key) => [key, named[key]!.slice(0, 1)])) },
   };
 }
 
@@ -93,7 +94,8 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   });
   const isOn =
     before !== undefined && isPart(alone, signsOf(alone, known), composed(sentence, known, language.lexicon), before);
-  const isOfWay = signs.has("way") || alone.phrases[0]?.meanings[0] === "order";
+  const isOfWay =
+    signs.has("way") || alone.phrases[0]?.meanings[0] === "order" || (signs.has("send") && isOfDeed(alone, signs));
   if (isOn && !isOfWay) {
     // "L'anno scorso" after a month is that month; the total is the year's.
     const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
@@ -103,7 +105,9 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
     if (query) return turn({ is: "query", query });
   }
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
-  return turn(whole(question, sentence, isOn && isOfText ? before : undefined, reader));
+  // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
+  const isStrange = unknownWords(alone).length > 0 && !begins(alone);
+  return turn(whole(question, sentence, isOn && isOfText && !isStrange ? before : undefined, reader));
 }
 
 /** Whoever was spoken of is named, too. */
@@ -155,7 +159,11 @@ function textFor(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
   const isOfRule = askSaid(sentence) !== undefined;
   const fitOf = ({ label, confidence }: TextGuess) => confidence * (fits.get(label) ?? 0.001);
   const [best, ...others] = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
-  return [best, ...others].find((one) => isOfRule && one?.label.startsWith("legge")) ?? best ?? alone;
+  return (
+    [best, ...others].find((one) => isOfRule && one?.label.startsWith("legge") && one.confidence > 0.05) ??
+    best ??
+    alone
+  );
 }
 
 /** How sure a text must be: least where it is asked how something is done, most where the data have a part of it. */

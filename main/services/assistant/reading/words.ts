@@ -55,7 +55,7 @@ export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, 
 const doubtOfOneself =
   /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi;
 const greeting =
-  /^\s*(?:(?:ciao|salve|buongiorno|buonasera|ehi|hey|scusa(?:mi)?|senti|ok|ah|oh|uff|mah|boh|per favore|kelvo)\b[\s,.!]*|(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\s*[,.!]+\s*)+(?=\p{L})/iu;
+  /^\s*(?:(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|scusa(?:mi)?|senti|ok|ah|oh|uff|mah|boh|per favore|kelvo)\b[\s,.!]*|(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\s*[,.!]+\s*)+(?=\p{L})/iu;
 
 /** "Buongiorno Kelvo, quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
@@ -72,7 +72,7 @@ const typedVerbs: [RegExp, string][] = [
   [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
   [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
   [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
-  [/\bm (?=ha\b|hanno\b)/g, "mi "],
+  [/\bm (?=ha\b|hanno\b|e\b)/g, "mi "],
   [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
   [/\bquanto e(?= \w+t[oa]\b)/g, "quanto"],
 ];

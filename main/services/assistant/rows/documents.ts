@@ -85,7 +85,7 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     matter: [...parts.flatMap(({ matter }) => matter), causale],
     kind: [kindOfType[type] ?? "invoice"],
     date: issueDate,
-    dueDate,
+    dueDate: dues[0]?.dueDate ?? dueDate,
     paidDate: left === 0 ? settled?.lastPaidOn : undefined,
     net: sign * invoice.imponibile,
     total: sign * invoice.totale,

@@ -2,6 +2,7 @@ import { daysBetween } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
+import { asDue } from "../executor/matching";
 import { asksForRest, countOf, daysOf, lateCostOf, sumOf } from "../executor/worth";
 import type { Kind, Query, Row, RowKind } from "../query";
 
@@ -118,9 +119,10 @@ function daysText(rows: readonly Row[]): string {
 }
 
 function lateText(rows: readonly Row[], query: Query): string {
-  const late = rows.filter(({ states }) => states.includes("late"));
+  const dues = rows.flatMap(asDue);
+  const late = dues.filter(({ states }) => states.includes("late"));
   if (query.state === "late" || late.length === 0) return "";
-  if (late.length === rows.length) return ", gia scaduti";
+  if (late.length === dues.length) return ", gia scaduti";
   return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late)})`;
 }
 

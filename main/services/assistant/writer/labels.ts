@@ -20,6 +20,7 @@ const subjects: Record<RowKind, Subject> = {
     sent: "Fatture inviate allo SDI",
     refused: "Fatture scartate dallo SDI",
     unposted: "Fatture emesse da registrare in contabilita",
+    posted: "Fatture emesse registrate in contabilita",
   },
   purchases: {
     all: "Acquisti e spese",
@@ -28,6 +29,7 @@ const subjects: Record<RowKind, Subject> = {
     paid: "Acquisti pagati",
     delayed: "Pagato in ritardo, o scaduto",
     unposted: "Fatture ricevute da registrare in contabilita",
+    posted: "Fatture ricevute registrate in contabilita",
   },
   taxes: {
     all: "Tributi",
@@ -142,14 +144,16 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
 /** "Da incassare, Hotel Miramare Srl, in scadenza settembre 2026". */
 export function whatWasRead(query: Query, context: AiContext): string {
   const { only = {}, rows } = query;
-  const { party = [], company = [], matter = [] } = only;
+  const { party = [], without = [], company = [], matter = [] } = only;
+  const names = (ids: string[]) => listed([...new Set(ids.map((id) => partyName(id, context)))]);
   const whose =
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
     rows.map((one) => subjectOf(one, query)).join(" + "),
     matter.length > 0 && `"${matter[0]}"`,
     // One may be entered as customer and as supplier.
-    party.length > 0 && listed([...new Set(party.map((id) => partyName(id, context)))]),
+    party.length > 0 && names(party),
+    without.length > 0 && `senza ${names(without)}`,
     whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     timeLabel(query),
     ...boundsOf(query),

@@ -48,7 +48,10 @@ function standingText(row: Row): string {
     const isWhole = !exceeds(total, left) && rows !== "taxes";
     const rest =
       left < 0 ? `da restituire ${formatEuro(-left)}` : `${toPay[rows]}${isWhole ? "" : ` ${formatEuro(left)}`}`;
-    return [exchange, paid > 0 && `versati ${formatEuro(paid)}`, rest, dueText(row)].filter(Boolean).join(", ");
+    const part = row.dues && row.dues.length > 1 ? `di cui ${formatEuro(row.dues[0]!.left!)} ` : "";
+    return [exchange, paid > 0 && `versati ${formatEuro(paid)}`, rest, `${part}${dueText(row)}`]
+      .filter(Boolean)
+      .join(", ");
   }
   if (row.kind.includes("creditNote")) return exchange;
   if (rows === "taxes" && is("paid") && total > 0) {

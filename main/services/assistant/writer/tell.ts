@@ -123,8 +123,9 @@ const fieldNames: Record<RowField, string> = {
   dueDate: "scadenza",
 };
 
-function fieldOf({ fields, dueDate }: Row, field: RowField): string | undefined {
-  return field === "dueDate" ? dueDate && formatIsoDate(dueDate) : fields?.[field];
+function fieldOf({ fields, dueDate, dues }: Row, field: RowField): string | undefined {
+  if (field !== "dueDate") return fields?.[field];
+  return dues ? listed(dues.map((due) => formatIsoDate(due.dueDate!))) : dueDate && formatIsoDate(dueDate);
 }
 
 /** Rows that say the same are told once. */
