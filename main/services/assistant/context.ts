@@ -17,6 +17,7 @@ import type {
   FiscalDeadline,
   FixedAsset,
   Invoice,
+  JournalItem,
   KanbanCard,
   LedgerAccount,
   ManagementItem,
@@ -105,7 +106,7 @@ export interface AiContext {
   fixedAssets: FixedAsset[];
   costRevenueItems: ManagementItem[];
   /** What the journal adds to costs for fixed assets. */
-  journalItems: ManagementItem[];
+  journalItems: JournalItem[];
   kpis: DashboardFigures;
   /** What the invoices come to in the VAT registers. */
   invoiceVat: ReturnType<typeof vatTotals>;

@@ -171,13 +171,20 @@ function documentRows(cycle: InvoiceCycle, context: AiContext): Row[] {
 }
 
 export const saleRows = (context: AiContext) => documentRows("attiva", context);
-export const purchaseRows = (context: AiContext) => documentRows("passiva", context);
+
+/** Wages and other costs that only the journal has were spent as well. Who is paid for them, and when, it doesn't say. */
+export function purchaseRows(context: AiContext): Row[] {
+  const ofJournal = context.journalItems
+    .filter(({ type, fixedAssetId }) => type === "costo" && !fixedAssetId)
+    .map((item) => ({ ...itemRow(item, undefined, context), paidDate: undefined, left: undefined, states: [] }));
+  return [...documentRows("passiva", context), ...ofJournal];
+}
 
 /** What each document adds to the result, costs below zero, as the view of costs and revenues has it. */
 export function resultRows(context: AiContext): Row[] {
   const invoices = recordsById(context.invoices);
   const items = recordsById(context.costRevenueItems);
-  const documents = [...saleRows(context), ...purchaseRows(context)].map((row) => {
+  const documents = [...saleRows(context), ...documentRows("passiva", context)].map((row) => {
     const invoice = invoices.get(row.id);
     const sign = row.rows === "sales" ? 1 : -1;
     const net = sign * (invoice ? resultOf(invoice, context) : (items.get(row.id)?.amount ?? row.net));
