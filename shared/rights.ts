@@ -123,7 +123,7 @@ export const rights: Record<GuardedRequest, Right> = {
   // Management
   "management.series": { area: "controllo" },
   "management.items": { area: "controllo" },
-  "management.journalItems": { area: "controllo" },
+  "management.assetCosts": { area: "controllo" },
   "management.upsertItem": { area: "controllo", permission: "automation:manage" },
   "management.saveBudget": { area: "controllo", permission: "automation:manage" },
 

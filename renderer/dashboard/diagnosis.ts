@@ -22,7 +22,7 @@ const categoriesOfYear = remembered(
   (
     invoices: Invoice[],
     entered: ManagementItem[],
-    journalItems: ManagementItem[],
+    assetCosts: ManagementItem[],
     companies: Company[],
     year: string,
   ) => {
@@ -34,7 +34,7 @@ const categoriesOfYear = remembered(
         const type = invoice.cycle === "attiva" ? "ricavo" : "costo";
         return [{ type, category: invoiceCategory(invoice), amount: resultAsBooked(invoice, flatRate) }];
       });
-    const others = [...entered, ...journalItems].filter(({ date }) => date.startsWith(year));
+    const others = [...entered, ...assetCosts].filter(({ date }) => date.startsWith(year));
     const ofType = (type: Entry["type"]) =>
       categoriesOf([...ofInvoices, ...others].filter((entry) => entry.type === type));
     return { costo: ofType("costo"), ricavo: ofType("ricavo") };
@@ -45,7 +45,7 @@ const shownCategories = 5;
 
 /** What costs and revenues are made of in the year that the chart shows, and what stands out in them. */
 export function renderManagementInsightsPanel(): Markup {
-  const { dashboardSeries: series, managementItems, invoices, journalItems, companies, cashDocuments } = appState;
+  const { dashboardSeries: series, managementItems, invoices, assetCosts, companies, cashDocuments } = appState;
   if (!isModuleEnabled("controllo") || managementItems.length === 0) return nothing;
   const year = String(series[0]?.year ?? "");
   const revenues = sumMoney(series, (point) => point.revenues);
@@ -54,7 +54,7 @@ export function renderManagementInsightsPanel(): Markup {
   const marginPercent = revenues === 0 ? 0 : (margin / revenues) * 100;
   const budgetGap = sumMoney(series, (point) => point.margin - point.budget);
   const alerts = managementAlerts(revenues, costs, marginPercent, budgetGap, managementItems, standing(cashDocuments));
-  const categories = categoriesOfYear(invoices, managementItems, journalItems, companies, year);
+  const categories = categoriesOfYear(invoices, managementItems, assetCosts, companies, year);
   const opens = canOpenView("management") && html`data-view="management"`;
   const list = (type: Entry["type"], title: string, none: string) => html`
     <section class="stack" aria-label="${title}">

@@ -61,7 +61,7 @@ export function renderManagementOrigin(id: string): Detail | undefined {
         ${renderInfoField("Deducibilita", row.deductibility)}
         ${renderInfoField("Detraibilita IVA", row.vatRecoverability)}`)}
       ${
-        sourceType !== "journal" &&
+        sourceType !== "asset" &&
         html`<div class="actions">
           <button type="button" class="button" ${origins[sourceType]} data-id="${sourceId}">Apri origine</button>
         </div>`

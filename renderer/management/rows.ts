@@ -14,7 +14,6 @@ import type {
   Counterparty,
   Invoice,
   InvoiceLine,
-  JournalItem,
   ManagementItem,
   SettledInvoice,
 } from "../../shared/contracts";
@@ -38,7 +37,7 @@ type Settlement = "settled" | "open" | "overdue";
 export interface ManagementRow {
   id: string;
   companyId: string;
-  sourceType: "invoice" | "management" | "journal";
+  sourceType: "invoice" | "management" | "asset";
   sourceId: string;
   date: string;
   dueDate?: string;
@@ -196,19 +195,19 @@ function originOf(document: CashLedgerDocument | undefined) {
   };
 }
 
-// What only the journal says
+// What fixed assets change in the costs
 
-/** What is paid of it stands elsewhere: on the invoice of a fixed asset, or on the accounts of wages. */
-function journalRow(item: JournalItem, today: string): ManagementRow {
+/** Its invoice says what is paid of a purchase, and depreciation is paid to nobody. */
+function assetRow(cost: ManagementItem, today: string): ManagementRow {
   return {
-    ...itemRow(item, today),
-    id: `journal:${item.id}`,
-    sourceType: "journal",
+    ...itemRow(cost, today),
+    id: `asset:${cost.id}`,
+    sourceType: "asset",
     settlement: "settled",
     settled: 0,
     open: 0,
-    documentLabel: item.fixedAssetId ? "Cespite" : "Prima nota",
-    partyKind: item.customerId ? "fornitore" : "altro",
+    documentLabel: "Cespite",
+    partyKind: cost.customerId ? "fornitore" : "altro",
   };
 }
 
@@ -221,7 +220,7 @@ const allRows = remembered(
   (
     invoices: Invoice[],
     items: ManagementItem[],
-    journalItems: JournalItem[],
+    assetCosts: ManagementItem[],
     company: Company | undefined,
     today: string,
     _documents: CashLedgerDocument[],
@@ -231,17 +230,17 @@ const allRows = remembered(
     [
       ...invoices.flatMap((invoice) => invoiceRows(invoice, company, today)),
       ...items.map((item) => itemRow(item, today)),
-      ...journalItems.map((item) => journalRow(item, today)),
+      ...assetCosts.map((cost) => assetRow(cost, today)),
     ].sort((left, right) => newestFirst(left, right) || compareItalian(left.description, right.description)),
 );
 
 export function buildManagementRows(): ManagementRow[] {
-  const { invoices, journalItems, cashDocuments, settledInvoices, customers } = appState;
+  const { invoices, assetCosts, cashDocuments, settledInvoices, customers } = appState;
   const today = todayUtc();
   return allRows(
     scopeToBooks(invoices),
     activeCompanyManagementItems(),
-    scopeToBooks(journalItems),
+    scopeToBooks(assetCosts),
     companyOfBooks(),
     today,
     cashDocuments,

@@ -14,12 +14,6 @@ export interface ManagementItem {
   accountCode: string;
 }
 
-/** What only the journal says of costs and revenues. */
-export interface JournalItem extends ManagementItem {
-  /** Below zero where its purchase leaves the costs. */
-  fixedAssetId?: string;
-}
-
 export type MonthName = "Gen" | "Feb" | "Mar" | "Apr" | "Mag" | "Giu" | "Lug" | "Ago" | "Set" | "Ott" | "Nov" | "Dic";
 
 /** One month of a company; it has no `id`: company, year and month identify it. */
@@ -39,7 +33,8 @@ export interface ManagementSeriesPoint {
 export interface ManagementQueries {
   "management.series": Request<(CompanySelection & { year?: number }) | undefined, ManagementSeriesPoint[]>;
   "management.items": Request<CompanySelection | undefined, ManagementItem[]>;
-  "management.journalItems": Request<CompanySelection | undefined, JournalItem[]>;
+  /** What fixed assets change in the costs; below zero where their purchase leaves them. */
+  "management.assetCosts": Request<CompanySelection | undefined, ManagementItem[]>;
 }
 
 export interface ManagementCommands {

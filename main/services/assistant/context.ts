@@ -17,7 +17,6 @@ import type {
   FiscalDeadline,
   FixedAsset,
   Invoice,
-  JournalItem,
   KanbanCard,
   LedgerAccount,
   ManagementItem,
@@ -56,7 +55,7 @@ import { canSeeProfessionalNote } from "../common/access";
 import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/company-scope";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { nextInvoiceNumber } from "../invoicing/invoice-rules";
-import { listJournalItems } from "../management/journal-items";
+import { listAssetCosts } from "../management/asset-costs";
 import { listSecurityEvents } from "../security/security";
 import { companyClosure } from "../studio/closure-summary";
 import { computeFiscalDeadlines } from "../studio/deadlines";
@@ -106,7 +105,7 @@ export interface AiContext {
   fixedAssets: FixedAsset[];
   costRevenueItems: ManagementItem[];
   /** What the journal adds to costs for fixed assets. */
-  journalItems: JournalItem[];
+  assetCosts: ManagementItem[];
   kpis: DashboardFigures;
   /** What the invoices come to in the VAT registers. */
   invoiceVat: ReturnType<typeof vatTotals>;
@@ -213,7 +212,7 @@ export function aiContext(
     movements: () => only(canUse("contabilita"), () => ofCompanies(data.movements)),
     fixedAssets: () => only(canUse("contabilita"), () => ofCompanies(data.fixedAssets)),
     costRevenueItems: () => only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
-    journalItems: () => only(canUse("controllo"), () => listJournalItems(data, scope)),
+    assetCosts: () => only(canUse("controllo"), () => listAssetCosts(data, scope)),
     kpis: () => calculateDashboardFromData(data, scope),
     invoiceVat: () => {
       const invoices = recordsById(context.invoices);

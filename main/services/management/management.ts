@@ -31,7 +31,7 @@ import {
   selectedByCompany,
 } from "../common/company-scope";
 import { type Books, companyFigures, joined } from "../common/figures";
-import { companyJournalItems, depreciationCategory, journalCollections } from "./journal-items";
+import { assetCollections, companyAssetCosts, depreciationCategory } from "./asset-costs";
 
 // Cost and revenue items
 
@@ -114,13 +114,13 @@ const contributions = companyFigures(
   }),
 );
 
-/** What only the journal says of a company adds to them as well. */
-const journalContributions = companyFigures(journalCollections, (data, companyId, year: number) => ({
+/** What the journal says of its fixed assets adds to them as well. */
+const assetContributions = companyFigures(assetCollections, (data, companyId, year: number) => ({
   companyId,
   year,
   budgets: [],
   items: addedUp(
-    companyJournalItems(data, companyId)
+    companyAssetCosts(data, companyId)
       .filter(({ date }) => date.startsWith(`${year}`))
       .map(itemContribution),
   ),
@@ -160,7 +160,7 @@ export function computeManagementSeries(data: Books, reach: Reach, requestedYear
   const year = requestedYear ?? (latest || new Date().getFullYear());
   return series([
     ...companyIds.map((companyId) => contributions(data, companyId, year)),
-    ...companyIds.map((companyId) => journalContributions(data, companyId, year)),
+    ...companyIds.map((companyId) => assetContributions(data, companyId, year)),
   ]);
 }
 
@@ -176,7 +176,7 @@ export function resultOfMonth(data: Books, companyId: string, period: string): {
 export function computeEbitda(data: Books, reach: Reach): number {
   const points = computeManagementSeries(data, reach);
   const depreciation = scopedCompanyIds(data, reach)
-    .flatMap((companyId) => companyJournalItems(data, companyId))
+    .flatMap((companyId) => companyAssetCosts(data, companyId))
     .filter(({ category, date }) => category === depreciationCategory && date.startsWith(`${points[0]?.year}`));
   return roundMoney(sumMoney(points, ({ margin }) => margin) + sumMoney(depreciation, ({ amount }) => amount));
 }

@@ -1,12 +1,12 @@
 import type { AreaRequests } from "../requests";
-import { listJournalItems } from "./journal-items";
+import { listAssetCosts } from "./asset-costs";
 import { listManagementItems, listManagementSeries, saveManagementBudget, upsertManagementItem } from "./management";
 
 export const managementRequests = {
   queries: {
     "management.series": listManagementSeries,
     "management.items": listManagementItems,
-    "management.journalItems": listJournalItems,
+    "management.assetCosts": listAssetCosts,
   },
   changes: {
     "management.upsertItem": upsertManagementItem,

@@ -68,7 +68,7 @@ const lists = {
   /** All companies in one, where the dashboard counts several. */
   dashboardSeries: from("management.series", { client: "optional" }),
   managementItems: from("management.items", longOfClient),
-  journalItems: from("management.journalItems", longOfClient),
+  assetCosts: from("management.assetCosts", longOfClient),
   vatRegisters: from("vat.registers", longOfClient),
   vatLiquidations: from("vat.liquidations", longOfClient),
   vatPeriods: from("vat.periods", longOfClient),

@@ -9,7 +9,7 @@ import { computeBalanceFromMovements } from "../../../main/services/balance/bala
 import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
 import { companyIssues } from "../../../main/services/checks/report";
 import { onlyCompany } from "../../../main/services/common/company-scope";
-import { companyJournalItems } from "../../../main/services/management/journal-items";
+import { companyAssetCosts } from "../../../main/services/management/asset-costs";
 import { computeManagementSeries, refreshManagementSeries } from "../../../main/services/management/management";
 import { confirmStudioReconciliation } from "../../../main/services/studio/bank-matches";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
@@ -68,7 +68,7 @@ function figuresOf(data: Snapshot) {
     settlements: companyVatPeriods(data, "alfa"),
     open: listSettledInvoices(data, alfa),
     posted: postedInvoices(data),
-    costs: [...data.costRevenueItems, ...companyJournalItems(data, "alfa")].map(({ category, amount }) => [
+    costs: [...data.costRevenueItems, ...companyAssetCosts(data, "alfa")].map(({ category, amount }) => [
       category,
       amount,
     ]),

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
-import { resultRows } from "../../../main/services/assistant/rows/documents";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
@@ -23,26 +22,6 @@ test("an F24 that was entered by hand is owed until it is paid", () => {
   expect(byHand).toMatchObject({ left: 1500, dueDate: "2026-05-04", kind: ["f24"], states: ["open", "late"] });
   const paid = form("paid", { paymentStatus: "pagato", paidAt: "2026-05-04" });
   expect(taxRows(having(paid)).some(({ id }) => id === "paid")).toBe(false);
-});
-
-test("wages of the journal are costs, and nothing is said of their payment", () => {
-  const entry = (accountCode: string, debit: number, credit: number) => ({
-    id: accountCode,
-    accountCode,
-    debit,
-    credit,
-  });
-  const wages = {
-    ...{ id: "wages", companyId: "alfa", date: "2026-04-27", description: "Stipendi di aprile", origin: "manuale" },
-    lines: [entry("650.001", 1300, 0), entry("280.001", 0, 1300)],
-  };
-  const firm = firmOn("2026-05-15");
-  const context = contextOf({ ...firm, movements: [...firm.movements, wages] } as Snapshot, "partner", "alfa");
-  const { text } = answerQuery({ rows: ["purchases"], ask: "amount", only: { matter: ["stipendi"] } }, context);
-  expect(text.replaceAll("\u00a0", " ")).toMatch(
-    / 1\.300,00 € .*\n- Stipendi di aprile del 27\/04\/2026, 1\.300,00 €$/,
-  );
-  expect(resultRows(context).filter(({ title }) => title.startsWith("Stipendi"))).toMatchObject([{ net: -1300 }]);
 });
 
 test("what was paid of VAT in a year has December's advance with it, and no other tax of the same form", () => {

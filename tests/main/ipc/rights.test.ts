@@ -69,7 +69,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
     [
       "management.series",
       "management.items",
-      "management.journalItems",
+      "management.assetCosts",
       "management.upsertItem",
       "management.saveBudget",
       "classification.rules",

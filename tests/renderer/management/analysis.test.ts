@@ -1,14 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { postDepreciation, upsertFixedAsset } from "../../../main/services/accounting/fixed-assets";
-import { createAccountingMovement } from "../../../main/services/accounting/journal";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { postAccounting } from "../../../main/services/accounting/posting";
 import { listSettledInvoices } from "../../../main/services/accounting/settlement";
 import { computeBalanceFromMovements } from "../../../main/services/balance/balance";
-import { createCashLedgerDocument } from "../../../main/services/cash/ledger";
 import { calculateDashboardFromData } from "../../../main/services/dashboard/dashboard";
-import { listJournalItems } from "../../../main/services/management/journal-items";
-import { computeManagementSeries, upsertManagementItem } from "../../../main/services/management/management";
+import { listAssetCosts } from "../../../main/services/management/asset-costs";
+import { computeManagementSeries } from "../../../main/services/management/management";
 import {
   buildManagementCentreRows,
   buildManagementMonthlySeries,
@@ -32,7 +30,6 @@ import type {
 import { formatEuro } from "../../../shared/format";
 import { sumMoney } from "../../../shared/money";
 import { accountant, books, invoice, keeping } from "../../support/books";
-import { f24Row } from "../../support/f24";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-05-15T12:00:00+01:00") });
@@ -273,53 +270,16 @@ test.each<[string, Partial<Company>, Invoice[], object]>([
   }
 
   const { invoices, customers } = ledger.data;
-  const journalItems = listJournalItems(ledger.data, accountant);
-  open({ companies, invoices, customers, journalItems, managementItems: [], cashDocuments: [], managementSeries: [] });
+  const assetCosts = listAssetCosts(ledger.data, accountant);
+  open({ companies, invoices, customers, assetCosts, managementItems: [], cashDocuments: [], managementSeries: [] });
   const kpis = computeManagementKpis();
   expect(kpis).toMatchObject(expected);
   const { profitAndLoss } = computeBalanceFromMovements(ledger.data, accountant, 2026);
   expect(profitAndLoss.at(-1)).toMatchObject({ code: "RIS", amount: kpis.margin });
   expect(sumMoney(computeManagementSeries(ledger.data, accountant), ({ margin }) => margin)).toBe(kpis.margin);
   // Depreciation comes after what a year has earned before it.
-  const depreciation = journalItems.length > 0 ? 2000 : 0;
+  const depreciation = assetCosts.length > 0 ? 2000 : 0;
   expect(calculateDashboardFromData(ledger.data, accountant).ebitda).toBe(kpis.margin + depreciation);
-});
-
-test("page, months and balance agree on wages, and on what is paid late with an F24 form", () => {
-  const wages = { date: "2026-03-27", cause: "STIPENDI_CONTRIBUTI", description: "Stipendi di marzo" };
-  const entry = (accountCode: string, debit: number, credit = 0) => ({ accountCode, description: "", debit, credit });
-  const late = { ...f24Row("inps-02 2026", 110), surcharge: 10 };
-  const ledger = keeping(books({ invoices: [issued({ lines: [line(5000)] })] }));
-  ledger.change(postAccounting, { invoiceId: "f1" });
-  ledger.change(createAccountingMovement, { ...wages, lines: [entry("650.001", 2600), entry("280.001", 0, 2600)] });
-  ledger.change(createCashLedgerDocument, {
-    ...{ type: "f24", direction: "uscita", subjectName: "Erario", category: "F24", description: "INPS", amount: 110 },
-    ...{ date: "2026-03-30", vatRate: 0, paymentStatus: "pagato", accountCode: "270.001", deductible: "si" },
-    rows: [late],
-  });
-  const margins = () => {
-    const { invoices, costRevenueItems: managementItems } = ledger.data;
-    const journalItems = listJournalItems(ledger.data, accountant);
-    open({ invoices, managementItems, journalItems, cashDocuments: [], managementSeries: [] });
-    const months = sumMoney(computeManagementSeries(ledger.data, accountant), ({ margin }) => margin);
-    return [computeManagementKpis().margin, months, calculateDashboardFromData(ledger.data, accountant).grossMargin];
-  };
-  expect(computeBalanceFromMovements(ledger.data, accountant, 2026).profitAndLoss.at(-1)).toMatchObject({
-    amount: 2390,
-  });
-  expect(margins()).toEqual([2390, 2390, 2390]);
-
-  // Who told of them by hand, too, has paid them once.
-  ledger.change(upsertManagementItem, {
-    ...{ date: "2026-03-31", type: "costo", category: "Personale", description: "Stipendi", amount: 2600 },
-    accountCode: "650.001",
-  });
-  expect(margins()).toEqual([2390, 2390, 2390]);
-
-  // Closing the accounts of the year moves its result on.
-  const closing = { date: "2026-12-31", cause: "ALTRO", description: "Chiusura" };
-  ledger.change(createAccountingMovement, { ...closing, lines: [entry("705.002", 5000), entry("300.040", 0, 5000)] });
-  expect(margins()).toEqual([2390, 2390, 2390]);
 });
 
 test("alerts name what the figures and the missing data ask for", () => {

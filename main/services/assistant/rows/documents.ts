@@ -171,32 +171,27 @@ function documentRows(cycle: InvoiceCycle, context: AiContext): Row[] {
 }
 
 export const saleRows = (context: AiContext) => documentRows("attiva", context);
-
-/** Wages and other costs that only the journal has were spent as well. Who is paid for them, and when, it doesn't say. */
-export function purchaseRows(context: AiContext): Row[] {
-  const ofJournal = context.journalItems
-    .filter(({ type, fixedAssetId }) => type === "costo" && !fixedAssetId)
-    .map((item) => ({ ...itemRow(item, undefined, context), paidDate: undefined, left: undefined, states: [] }));
-  return [...documentRows("passiva", context), ...ofJournal];
-}
+export const purchaseRows = (context: AiContext) => documentRows("passiva", context);
 
 /** What each document adds to the result, costs below zero, as the view of costs and revenues has it. */
 export function resultRows(context: AiContext): Row[] {
   const invoices = recordsById(context.invoices);
   const items = recordsById(context.costRevenueItems);
-  const documents = [...saleRows(context), ...documentRows("passiva", context)].map((row) => {
+  const documents = [...saleRows(context), ...purchaseRows(context)].map((row) => {
     const invoice = invoices.get(row.id);
     const sign = row.rows === "sales" ? 1 : -1;
     const net = sign * (invoice ? resultOf(invoice, context) : (items.get(row.id)?.amount ?? row.net));
     const kind: Kind[] = [row.rows === "sales" ? "revenue" : "cost"];
     return { ...row, rows: "result" as const, kind, net, total: net, parts: undefined };
   });
-  const ofJournal = context.journalItems.map((item) => {
-    const net = item.type === "ricavo" ? item.amount : -item.amount;
-    const kind: Kind[] = [item.type === "ricavo" ? "revenue" : "cost"];
-    return { ...itemRow(item, undefined, context), rows: "result" as const, kind, net, total: net };
-  });
-  return [...documents, ...ofJournal];
+  const assets = context.assetCosts.map((item) => ({
+    ...itemRow(item, undefined, context),
+    rows: "result" as const,
+    kind: ["cost" as const],
+    net: -item.amount,
+    total: -item.amount,
+  }));
+  return [...documents, ...assets];
 }
 
 function resultOf(invoice: Invoice, context: AiContext): number {
