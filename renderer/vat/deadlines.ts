@@ -36,7 +36,16 @@ const vatForms = remembered((documents: CashLedgerDocument[]) =>
 
 type Due = Pick<
   VatPeriod,
-  "earlierCredit" | "interest" | "owed" | "paid" | "toPay" | "remainingCredit" | "isPaid" | "advance" | "missedAdvance"
+  | "earlierCredit"
+  | "interest"
+  | "owed"
+  | "paid"
+  | "toPay"
+  | "remainingCredit"
+  | "isPaid"
+  | "advance"
+  | "missedAdvance"
+  | "enteredInNewYear"
 >;
 
 /** For a period that nothing is known of. */
@@ -87,12 +96,14 @@ function amountOf({ toPay, isPaid, dueDate, flatRate, advance }: PeriodFigures):
 
 /** How the amount comes about: what was taken off and paid, and what is in it besides the tax. */
 function accountNotes(figures: PeriodFigures) {
-  const { earlierCredit, interest, owed, paid, remainingCredit, missedAdvance = 0 } = figures;
+  const { earlierCredit, interest, owed, paid, remainingCredit, missedAdvance = 0, enteredInNewYear = 0 } = figures;
   return [
     earlierCredit > 0 && `Credito periodi precedenti ${formatEuro(earlierCredit)}`,
     interest > 0 && `Interessi 1% ${formatEuro(interest)}`,
     paid > 0 && `Versati ${formatEuro(paid)} di ${formatEuro(owed)}`,
     missedAdvance > 0 && `Acconto non versato ${formatEuro(missedAdvance)}`,
+    enteredInNewYear > 0 &&
+      `Acquisti registrati da gennaio ${formatEuro(enteredInNewYear)}: se arrivati da gennaio, si detraggono nel nuovo anno`,
     earlierCredit === 0 && remainingCredit > 0 && `Credito da riportare ${formatEuro(remainingCredit)}`,
   ].filter(Boolean);
 }

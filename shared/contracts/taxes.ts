@@ -34,6 +34,11 @@ export interface VatPeriod {
   advance?: VatAdvance;
   /** What of that was left when the period was over: it is late, though the period isn't due yet. */
   missedAdvance?: number;
+  /**
+   * Of the end of a year, until it is due: what purchases take off that were entered in the new one. The VAT of those that
+   * arrived then is deducted from January on.
+   */
+  enteredInNewYear?: number;
 }
 
 export interface VatAdvance {

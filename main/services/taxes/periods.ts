@@ -2,7 +2,7 @@ import { isPaidForm } from "../../../shared/cash";
 import type { Company, F24Row, VatAdvance, VatPeriod } from "../../../shared/contracts";
 import { isValidPeriod, latest, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
-import { isRejected } from "../../../shared/invoices";
+import { integratesPurchase, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isOfVat } from "../../../shared/taxes";
@@ -21,7 +21,7 @@ import {
 import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone, isSaidNotOwed, lastSaidDone } from "../common/resolutions";
-import { computeVatRegisters, vatKnownAt } from "../vat/registers";
+import { computeVatRegisters, entriesForVatPeriod, vatKnownAt } from "../vat/registers";
 import { type CreditUse, openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { rowsOfForms } from "./older-forms";
@@ -84,8 +84,31 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
       return { dueDate, owed, left, isLast };
     }),
   );
-  return periods.map((vatPeriod, place) => ({ ...vatPeriod, dueDate: days[place]! }));
+  return periods.map((vatPeriod, place) => ({
+    ...vatPeriod,
+    dueDate: days[place]!,
+    ...purchasesOfNewYear(data, company, vatPeriod),
+  }));
 });
+
+/** Nobody knows when a purchase arrived that was entered in January, but whoever pays has to. */
+function purchasesOfNewYear(
+  data: Books,
+  company: Company,
+  { period, dueDate }: VatPeriod,
+): Pick<VatPeriod, "enteredInNewYear"> {
+  const newYear = `${Number(period.slice(0, 4)) + 1}-01-01`;
+  const today = todayUtc();
+  if (!period.endsWith("-12") || today < newYear || today > dueDate) return {};
+  const late = new Set(
+    data.invoices.flatMap((one) => (one.createdAt >= newYear && !integratesPurchase(one) ? one.id : [])),
+  );
+  const purchases = entriesForVatPeriod(data, company, period).filter(
+    ({ invoiceId, registerType }) => registerType === "acquisti" && late.has(invoiceId),
+  );
+  const enteredInNewYear = sumMoney(purchases, ({ vat }) => vat);
+  return enteredInNewYear > 0 ? { enteredInNewYear } : {};
+}
 
 /**
  * A period as the firm's word leaves it: that settles what was known to be owed when it was given, unless the period wasn't
@@ -142,13 +165,16 @@ export function vatPeriodOf(data: Books, company: Company, month: string): VatPe
 }
 
 /** Sentences to follow the amount that is left: what was taken off, and what is in it besides the tax. */
-export function partsOfVat({ period, earlierCredit, paid, interestToPay, missedAdvance = 0 }: VatPeriod): string {
+export function partsOfVat(vatPeriod: VatPeriod): string {
+  const { period, earlierCredit, paid, interestToPay, missedAdvance = 0, enteredInNewYear = 0 } = vatPeriod;
   const parts = [
     earlierCredit > 0 && ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.`,
     paid > 0 && ` Gia versati ${formatEuro(paid)}.`,
     interestToPay > 0 && ` Compresi interessi 1% per liquidazione trimestrale ${formatEuro(interestToPay)}.`,
     missedAdvance > 0 &&
       ` Acconto non versato ${formatEuro(missedAdvance)}: sanzione e interessi decorrono dal ${formatDate(vatAdvanceDate(period))}.`,
+    enteredInNewYear > 0 &&
+      ` Detratti ${formatEuro(enteredInNewYear)} di acquisti registrati da gennaio: l'IVA di quelli arrivati da gennaio si detrae nel nuovo anno.`,
   ];
   return parts.filter(Boolean).join("");
 }

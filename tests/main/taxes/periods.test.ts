@@ -203,6 +203,25 @@ test("a payment counts for the tax that it names, and for as much as it is", () 
   expect(left(monthly, quiet, vatForm("2025-12", 1100, "2026-01-16"), advance)).toEqual(["2027-01 352"]);
 });
 
+test("until December's VAT is due it says what purchases take off that were entered in January", () => {
+  const entered = (createdAt: string, vat: number) => ({
+    ...withVat(vat, "2026-12-10", "passiva"),
+    id: createdAt,
+    createdAt,
+  });
+  const invoices = [withVat(660, "2026-12-10"), entered("2026-12-30", 44), entered("2027-01-05", 110)];
+  const said = (day: string) => {
+    vi.setSystemTime(day);
+    const december = companyVatPeriods(books({ companies: [monthly], invoices }), "alfa").find(
+      ({ period }) => period === "2026-12",
+    );
+    return [december?.toPay, december?.enteredInNewYear];
+  };
+  expect(said("2026-12-31")).toEqual([506, undefined]);
+  expect(said("2027-01-18")).toEqual([506, 110]);
+  expect(said("2027-01-19")).toEqual([506, undefined]);
+});
+
 test("a year of a monthly client", () => {
   vi.setSystemTime("2026-01-20");
   const invoices = trading({
