@@ -118,7 +118,7 @@ export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Mar
   return list({
     id,
     label: "Controlli professionali",
-    columns: [...clientColumn<ProfessionalCase>().map((column) => ({ ...column, wide: true })), ...columns],
+    columns: [...clientColumn<ProfessionalCase>(), ...columns],
     rows: cases,
     key: (found) => found.id,
     opens: ({ id, cardId }) =>

@@ -11,7 +11,13 @@ import { studioClient } from "./perimeter";
 export function clientColumn<Row extends Owned>(): Column<Row>[] {
   if (studioClient()) return [];
   return [
-    { title: "Cliente", cell: (row) => clientLink(row), order: ({ companyId }) => companyDisplayName(companyId) },
+    {
+      title: "Cliente",
+      cell: (row) => clientLink(row),
+      order: ({ companyId }) => companyDisplayName(companyId),
+      // Clients often differ in the end of their names alone.
+      wide: true,
+    },
   ];
 }
 
