@@ -1,5 +1,4 @@
-import { isStudioOnlyUser } from "../records/access";
-import { activeStudioCompanyId } from "../records/active-client";
+import { activeStudioCompanyId, lacksClient } from "../records/active-client";
 import { appState } from "../records/state";
 import { failureMessage, telvara } from "../shell/bridge";
 import { loadAppData } from "../shell/loader";
@@ -10,7 +9,7 @@ import { confirmed } from "../ui/components";
 /** A link may bring a question, which is asked at once; without a client it waits in the field for one. */
 export function openAssistant({ question }: Arguments): void {
   if (!question) return;
-  if (isStudioOnlyUser() && !activeStudioCompanyId()) appState.aiDraft = question;
+  if (lacksClient()) appState.aiDraft = question;
   else void askAssistant(question);
 }
 

@@ -28,6 +28,11 @@ export function activeStudioCompanyId(): string | undefined {
   return chosen && session!.companyIds.includes(chosen) ? chosen : undefined;
 }
 
+/** Whether a user of an accounting firm has yet to choose the client whose records he is to see. */
+export function lacksClient(): boolean {
+  return isStudioOnlyUser() && !activeStudioCompanyId();
+}
+
 function activeStudioCompany(): Company | undefined {
   const id = activeStudioCompanyId();
   return id ? appState.companies.find((company) => company.id === id) : undefined;

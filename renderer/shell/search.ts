@@ -16,6 +16,7 @@ import {
   activeCompanyCustomers,
   activeCompanyInvoices,
   activeCompanyKanbanCards,
+  lacksClient,
   scopeToActiveCompany,
 } from "../records/active-client";
 import {
@@ -244,7 +245,11 @@ function renderGlobalSearchResults(typed: string): Markup {
             ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
           </button>`,
       )}
-      ${results.length === 0 && html`<p>Prova con numero fattura, cliente, partita IVA, F24, scontrino o attivita.</p>`}
+      ${
+        lacksClient() &&
+        html`<p>Fatture, documenti e attivita si cercano in un cliente alla volta: sceglilo nel selettore in alto.</p>`
+      }
+      ${results.length === 0 && !lacksClient() && html`<p>Prova con numero fattura, cliente, partita IVA, F24, scontrino o attivita.</p>`}
     </section>`;
 }
 

@@ -14,7 +14,7 @@ import {
   isSupportManager,
   isSupportOnlyUser,
 } from "../records/access";
-import { activeStudioCompanyId } from "../records/active-client";
+import { lacksClient } from "../records/active-client";
 import { appState } from "../records/state";
 import type { IconName } from "../ui/icons";
 import { needsCompanySetup } from "./company-setup";
@@ -214,7 +214,7 @@ export function isOneCompanyView(view: string): boolean {
  */
 export function waitsForClient(view: ViewId): boolean {
   const showsOneCompany = isOneCompanyView(view) || ["counterparties", "invoices", "ai"].includes(view);
-  return showsOneCompany && view !== "tasks" && isStudioOnlyUser() && !activeStudioCompanyId();
+  return showsOneCompany && view !== "tasks" && lacksClient();
 }
 
 /** The views that stay open to a session while something must come first. */
