@@ -142,7 +142,7 @@ function certifiedMail(): Notice {
 function professionalCases(): Notice {
   const cases = canSeeStudioCaseAlerts() ? (registry.places.professionalCases?.() ?? []) : [];
   if (cases.length === 0) return false;
-  const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
+  const red = cases.filter(({ priority }) => priority === "critical").length;
   const yellow = counted(cases.length - red, "giallo", "gialli");
   const detail = `${counted(red, "rosso", "rossi")}, ${yellow} in coda professionale.`;
   return { title: "Casi da validare", detail, view: "studio", tone: red > 0 ? "red" : "amber" };

@@ -67,7 +67,7 @@
  * no markup uses. Write their names as plain text in the markup, never put together.
  */
 
-import type { Company, RiskLevel, ViewId } from "../../shared/contracts";
+import type { Company, ProfessionalCase, ViewId } from "../../shared/contracts";
 import type { DetailKind, ModalName } from "../records/names";
 import type { LoadedField } from "../records/state";
 import type { Markup } from "../ui/html";
@@ -185,7 +185,7 @@ interface Places {
   /** What a company must have filled in before its users may work. */
   companySetup: (company: Company) => SetupItem[];
   /** What a professional has to judge. */
-  professionalCases: () => { riskLevel: RiskLevel }[];
+  professionalCases: () => Pick<ProfessionalCase, "priority">[];
 }
 
 type Registered = { [Part in keyof Required<Area>]: Required<Area>[Part] };

@@ -91,7 +91,7 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
   await loadNews();
   const found = requireCase(id);
   if (found.documentRequestId) return openEntityDetail("document-request", found.documentRequestId);
-  const { companyId, source, riskLevel, dueDate, reason, entityId = "" } = found;
+  const { companyId, source, priority, dueDate, reason, entityId = "" } = found;
   const title = `Documento richiesto: ${found.title}`;
   const isAsked = appState.kanbanCards.some(
     (card) =>
@@ -108,7 +108,7 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
     title,
     description: `Serve integrazione per il caso: ${reason}`,
     status: "todo",
-    priority: riskLevel === "rosso" ? "critical" : "high",
+    priority,
     assignee: "cliente",
     visibility: "cliente_studio",
     // What is overdue already leaves the client a week.

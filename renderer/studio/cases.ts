@@ -151,11 +151,13 @@ export function renderProfessionalCase(id: string): Detail | undefined {
   const found = findProfessionalCase(id);
   if (!found) return undefined;
   if (isBacklogCase(found)) return { title: `${found.companyName}: ${found.title}`, body: renderBacklog(found) };
-  const { riskLevel, actionRequired, title, amount, dueDate } = found;
+  const { actionRequired, title, amount, dueDate } = found;
+  // Red as in its list: on its last day, too.
+  const level = found.priority === "critical" ? "rosso" : "giallo";
   return {
-    title: `Caso ${riskLevel.toUpperCase()} - ${title}`,
+    title: `Caso ${level.toUpperCase()} - ${title}`,
     body: html`
-      <div>${pill(riskLevelTone(riskLevel), riskLevel.toUpperCase())}</div>
+      <div>${pill(riskLevelTone(level), level.toUpperCase())}</div>
       ${facts(html`
         ${renderInfoField("Cliente", found.companyName)}
         ${renderInfoField("Tipo", caseKind(found))}

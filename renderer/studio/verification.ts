@@ -58,7 +58,7 @@ export function renderVerificationPackage(): Detail {
   const dossiers = studioDossiers();
   const sum = (count: (dossier: ClientDossier) => number) => total(dossiers, count);
   const cases = pressingCases();
-  const red = cases.filter(({ riskLevel }) => riskLevel === "rosso").length;
+  const red = cases.filter(({ priority }) => priority === "critical").length;
   const issues = buildVerificationIssues(dossiers, cases);
   return {
     title: "Pacchetto verifica commercialista",
