@@ -51,29 +51,25 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
     withheld: withheldAsPaid(data, company, payments),
   };
   const others = otherTaxes(data, company, known.withheld).map((tax) => accountOf(data, company, tax, known));
-  const accounts = [...vatAccounts(data, company), ...others].map((account) => ({
-    ...account,
-    paidOn: lastPaidOn(account, payments),
-  }));
-  const isWithheld = ({ tax }: TaxAccount) => tax === "ritenute";
-  return [
-    ...accounts.filter((account) => !isWithheld(account)),
-    ...withheldTogether(company, accounts.filter(isWithheld).sort(inDueOrder)),
-  ].sort(inDueOrder);
+  const accounts = [...vatAccounts(data, company), ...others]
+    .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
+    .sort(inDueOrder);
+  const days = daysOfWithholdings(company, accounts);
+  return accounts.map((one) => ({ ...one, dueDate: days.get(one.deadlineId) ?? one.dueDate })).sort(inDueOrder);
 });
 
 /** What little was withheld from suppliers waits for the next month. Who pays wages pays every month. */
-function withheldTogether(company: Company, accounts: TaxAccount[]): TaxAccount[] {
-  if (company.hasEmployees !== false) return accounts;
+function daysOfWithholdings(company: Company, accounts: TaxAccount[]): Map<string, string> {
+  const withheld = company.hasEmployees === false ? accounts.filter(({ tax }) => tax === "ritenute") : [];
   const thisMonth = todayUtc().slice(0, 7);
   const days = daysOfPayment(
-    accounts.map(({ period, dueDate, owed = 0, left = 0 }) => {
+    withheld.map(({ period, dueDate, owed = 0, left = 0 }) => {
       // A period is the month after the one in which it was withheld.
       const isLast = period > thisMonth || monthsAfter(period, 1).slice(0, 4) !== monthsAfter(period, -1).slice(0, 4);
       return { dueDate, owed, left, isLast };
     }),
   );
-  return accounts.map((account, place) => ({ ...account, dueDate: days[place]! }));
+  return new Map(withheld.map(({ deadlineId }, place) => [deadlineId, days[place]!]));
 }
 
 export const listTaxes = listOverCompanies(companyTaxes, inDueOrder);
