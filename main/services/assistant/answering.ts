@@ -34,6 +34,13 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   const told = tell(run(byCompany(query, own), rowsOf), own);
+  // Who has to withhold nothing means what is withheld from him.
+  const isOfWithheld =
+    told.isEmpty && query.rows[0] === "taxes" && query.only?.kind?.every((one) => one === "ritenute");
+  const withheld = isOfWithheld
+    ? answerQuery({ ...query, rows: ["sales"], state: undefined, value: "withheld", time: ownTime(query) }, context)
+    : undefined;
+  if (withheld && !withheld.isEmpty) return withheld;
   const [word, ...more] = query.only?.matter ?? [];
   if (!word || more.length > 0 || told.named.company?.length) return told;
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
@@ -41,6 +48,10 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   return whole.isEmpty
     ? told
     : { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
+}
+
+function ownTime({ time }: Query): Query["time"] {
+  return time && { ...time, by: "own" };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */

@@ -89,6 +89,7 @@ describe("a question by itself", () => {
       "il canile non mi aveva già dato 500 euro?",
       { ...received, ask: "whether", only: ofKennel, atLeast: { amount: 500 }, atMost: { amount: 500 } },
     ],
+    ["quanto mi ha trattenuto il canile?", { ...sold, value: "withheld", only: ofKennel }],
     ["quante ritenute mi hanno fatto?", { ...sold, value: "withheld", ask: "number", only: { kind: ["ritenute"] } }],
     // When, how much, in which order.
     [
@@ -260,6 +261,9 @@ test.each([
   ["quanto ho speso senza contare l'affitto?"],
   ["quanto ho in banca di mangimi?"],
   ["quanti cavalli ho visitato?"],
+  ["è arrivata la posta?"],
+  ["il canile ha confermato l'ordine?"],
+  ["abbiamo pagato due volte qualcuno?"],
   ["quanto è alta la torre di Pisa?"],
 ])("%j: no figure", async (question) => {
   const [asked] = await read([question]);

@@ -41,7 +41,7 @@ export function composed(
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- called instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "- called withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit",
   "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
@@ -59,6 +59,8 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
   // "Chi non compra più?"
   not: ({ state, ask, atLeast }) => state !== undefined || ask === "why" || atLeast !== undefined,
+  // "Ho chiuso l'anno in utile?"
+  closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
   except: ({ only }) => only?.without !== undefined,
   "kind=creditNote": ({ rows }) => !rows.some((one) => sums.has(one)),
   "kind=debitNote": ({ rows }) => !rows.some((one) => sums.has(one)),
@@ -105,6 +107,9 @@ export function partsOf(
   const isOfTheirs =
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
   if (query.rows[0] === "parties" && !isOfTheirs && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
+  // "Glielo abbiamo dato?" What is missing is no yes.
+  if (query.ask === "whether" && query.rows[0] === "requests" && signs.has("done") && !signs.has("want"))
+    query.state = "done";
   // A number alone doesn't say whose document it is.
   const isOfAnySide = signs.has("document") && !signs.has("customer") && !signs.has("supplier");
   if (isOfAnySide && query.rows.length === 1 && /^(?:sales|purchases)$/.test(query.rows[0]!))
@@ -201,7 +206,7 @@ export function filterOf(
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
-  const kind = valuesOf<Kind>(sentence, "kind");
+  const kind = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0 && rows.every((one) => one === "sales" || one === "purchases"))

@@ -86,7 +86,8 @@ function ofVerb(
   isOwing = false,
 ): Dealing {
   const { phrases, words, parties, companies } = sentence;
-  const word = words[to - 1]!;
+  // "Portato a casa"
+  const word = words.slice(from, to).find((one) => participle.test(one)) ?? words[to - 1]!;
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // Whoever pays or is paid stands up to five words before the verb.
   const near = phrases.filter((one) => one.to <= from && one.from >= from - 5);

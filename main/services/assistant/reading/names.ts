@@ -97,8 +97,9 @@ function findNames<Item extends Named>(
   for (let place = 0; place < words.length; place++) {
     const own = callable(place);
     // Two words of one name side by side name him, whatever else they mean.
-    const next = words[place + 1] && !legalForms.has(words[place]!) ? called(words[place]!) : [];
-    const both = next.filter((item) => called(words[place + 1]!).includes(item));
+    const after = words.slice(place + 1).find((word) => !legalForms.has(word));
+    const next = after && !legalForms.has(words[place]!) ? called(words[place]!) : [];
+    const both = next.filter((item) => called(after!).includes(item));
     let items = own.length > 0 ? own : both;
     if (items.length === 0) continue;
     let to = place + 1;

@@ -77,7 +77,7 @@ const article = /^(?:il|lo|la|l|i|gli|le)$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
 
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
-export function unknownWords({ words, phrases }: Sentence): { word: string; isThing: boolean }[] {
+export function unknownWords({ words, phrases, saysIs }: Sentence): { word: string; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
   let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
   return words.flatMap((word, place) => {
@@ -85,7 +85,8 @@ export function unknownWords({ words, phrases }: Sentence): { word: string; isTh
     if (word.length < 3 || /^x[a-z]{4}|\d/.test(word) || isMark(words[place + 1])) return [];
     const before = words[place - 1] ?? "";
     // "Viti e colla"
-    const isThing = beforeThing.test(before) || (isOfTrade && article.test(before)) || (isAfterThing && before === "e");
+    const isThing =
+      beforeThing.test(before) || (isOfTrade && article.test(before)) || (isAfterThing && !saysIs && before === "e");
     isAfterThing ||= isThing;
     return [{ word, isThing }];
   });

@@ -56,6 +56,9 @@ function inFull(asked: string, before: AskedPeriod | undefined): string {
         ),
         (_, year: string, month: string) => `${month} ${year.replace(/^l /, "dell ").replace(/^quest /, "di quest ")}`,
       )
+      .replace(/\bsettimana di (?:(natale)|ferragosto)\b/g, (_, christmas?: string) =>
+        christmas ? "settimana del 25 dicembre" : "settimana del 15 agosto",
+      )
       .replace(/\bmese di (natale|ferragosto|capodanno)\b/g, (_, day: string) => monthOfDay[day]!)
       // Of what was sold Christmas is the month, of what falls due it is the day.
       .replace(

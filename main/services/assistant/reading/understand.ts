@@ -189,7 +189,9 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
   const isOfSum = signs.has("share") && !isOfWay;
-  if (best && best.confidence > sure && !isOffered && !isOfSum) {
+  // "È arrivata la posta?" shares a word with many texts, and isn't meant by any.
+  const isFar = best !== undefined && !isOfWay && !before && best.known <= 0.5;
+  if (best && best.confidence > sure && !isOffered && !isOfSum && !isFar) {
     const about = own?.query.only ?? {};
     return {
       is: "section",

@@ -1,5 +1,5 @@
 import type { AiAction } from "../../../../shared/contracts";
-import { todayUtc } from "../../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -75,7 +75,7 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   if (Array.isArray(ask)) return fieldLines(found, ask, read, context);
   if (holds !== undefined) return verdict(found, read, context);
   if (before) return comparison(found, read);
-  if (ask === "average") return [average(found, read), ...groupLines(found, context)];
+  if (ask === "average") return [average(found, read), ...(query.per === "day" ? [] : groupLines(found, context))];
   if (ask === "when") return dates(found, read, context);
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
   const isOfThem = query.per === "party" || query.per === "company";
@@ -192,8 +192,12 @@ function average({ query, rows, groups }: Found, read: string): string {
   if (query.value === "days") return `${read}: ${figureText(rows, query)}.`;
   const parts = query.per ? groups.map(({ rows: own }) => own) : rows.map((row) => [row]);
   const counted_ = parts.flat();
-  const mean = roundMoney(sumOf(counted_, query) / Math.max(1, parts.length));
-  const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, parts.length));
+  // A shop may enter its takings once a month: a day's mean is that of all days.
+  const [period] = query.time?.periods ?? [];
+  const last = [period?.to ?? "", todayUtc()].sort()[0]!;
+  const count = query.per === "day" && period?.from ? daysBetween(period.from, last) + 1 : parts.length;
+  const mean = roundMoney(sumOf(counted_, query) / Math.max(1, count));
+  const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
   const unit = query.per === "month" ? "al mese" : query.per === "day" ? "al giorno" : "l'uno";
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   return `${read}: in media ${formatEuro(mean)} ${unit}${vat}.`;
