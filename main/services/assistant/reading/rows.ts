@@ -142,7 +142,6 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["clients|suppliers !party", { rows: ["parties"] }],
   ["firm-clients", { rows: ["companies"] }],
   ["first per=month|per=day|per=quarter|per=year", { rows: ["sales"] }],
-  ["want", { rows: ["requests"], state: "open" }],
   ["of=days first", { rows: ["sales"], state: "late" }],
   ["of=days", { rows: ["collections"], value: "days" }],
   ["late party", { rows: both, state: "late" }],

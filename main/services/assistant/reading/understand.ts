@@ -189,8 +189,8 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
   const isOfSum = signs.has("share") && !isOfWay;
-  // "È arrivata la posta?" shares a word with many texts, and isn't meant by any.
-  const isFar = best !== undefined && !isOfWay && !before && best.known <= 0.5;
+  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
+  const isFar = best !== undefined && !isOfWay && !before && best.known <= 0.5 && sentence.words.length <= 5;
   if (best && best.confidence > sure && !isOffered && !isOfSum && !isFar) {
     const about = own?.query.only ?? {};
     return {
