@@ -255,10 +255,10 @@ export function renderDocumentRequestForm(): Markup {
           { label: "Priorita" },
           html`<select name="priority">${options(priorityChoices("high", "critical", "medium", "low"), "high")}</select>`,
         )}
-        ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" value="${proposedDueDate()}">`)}
+        ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" min="${todayUtc()}" value="${proposedDueDate()}">`)}
         ${client && renderAssigneeField(client.id)}
         ${field({ label: "Visibilita" }, html`<select name="visibility">${options(visibilityNames, "cliente_studio")}</select>`)}
-        ${field({ label: "Allegato" }, html`<input type="file" name="attachmentFile">`)}
+        ${field({ label: "Allegato", width: client ? undefined : "wide" }, html`<input type="file" name="attachmentFile">`)}
         ${field(
           { label: "Dettaglio", whole: true },
           html`<textarea name="description" placeholder="Cosa deve inviare il cliente e per quale periodo"></textarea>`,
