@@ -219,6 +219,18 @@ export function costOfDelay(late: RavvedimentoInput): number {
   return roundMoney(penalty + interest);
 }
 
+/**
+ * The balance and the first advance of the income taxes may be paid thirty days later: that costs 0.40 %, and no penalty.
+ * Nothing, where a payment is none of these.
+ */
+export function costOfExtension({ taxAmount, taxType, dueDate, paymentDate }: RavvedimentoInput): number | undefined {
+  const year = dueDate.slice(0, 4);
+  const isOfBalance = taxType === "imposte_dirette" || taxType === "irap";
+  if (!isOfBalance || taxDueDate(dueDate) !== taxDueDate(`${year}-06-30`)) return undefined;
+  const isExtended = paymentDate > taxDueDate(dueDate) && paymentDate <= taxDueDate(`${year}-07-30`);
+  return isExtended ? roundMoney(taxAmount * 0.004) : undefined;
+}
+
 type Calculated = Pick<RavvedimentoCalculation, "taxAmount" | "taxType" | "dueDate" | "paymentDate">;
 
 interface Payment {

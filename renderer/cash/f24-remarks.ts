@@ -1,7 +1,7 @@
 import type { F24Row } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
-import { calculationOf, costOfDelay, remarkOnDelay } from "../../shared/ravvedimento";
+import { calculationOf, costOfDelay, costOfExtension, remarkOnDelay } from "../../shared/ravvedimento";
 import { taxKey } from "../../shared/taxes";
 import { openTax } from "../records/open-taxes";
 import { appState, ifLoaded } from "../records/state";
@@ -16,15 +16,19 @@ export function remarkOnLatePayment(paid: number, paidOn: string): string {
 
 /** What a late payment lacks that brings neither penalty nor interest. INPS asks for its own by itself. */
 export function remarkOnMissingPenalty(rows: F24Row[], paidOn: string): string {
-  const cost = sumMoney(rows, ({ amount, surcharge = 0, ...row }) => {
+  const late = rows.flatMap(({ amount, surcharge = 0, ...row }) => {
     const tax = openTax(taxKey(row));
-    if (!tax || tax.taxType === "inps" || paidOn <= tax.dueDate || surcharge > tax.surcharge) return 0;
+    if (!tax || tax.taxType === "inps" || paidOn <= tax.dueDate || surcharge > tax.surcharge) return [];
     const { dueDate, taxType } = tax;
-    return costOfDelay({ taxAmount: amount - surcharge, dueDate, taxType, paymentDate: paidOn });
+    const payment = { taxAmount: amount - surcharge, dueDate, taxType, paymentDate: paidOn };
+    const extension = costOfExtension(payment);
+    return { cost: extension ?? costOfDelay(payment), isExtended: extension !== undefined };
   });
-  return cost > 0
-    ? `Oltre la scadenza il ravvedimento costa ${formatEuro(cost)} di sanzione e interessi: aggiungili all'importo.`
-    : "";
+  const cost = sumMoney(late, (payment) => payment.cost);
+  if (cost === 0) return "";
+  return late.every(({ isExtended }) => isExtended)
+    ? `Fino al 30 luglio si versa senza sanzione con lo 0,40% in piu, ${formatEuro(cost)}: aggiungili all'importo.`
+    : `Oltre la scadenza il ravvedimento costa ${formatEuro(cost)} di sanzione e interessi: aggiungili all'importo.`;
 }
 
 /**

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { calculateRavvedimentoOperoso2026 as calculate } from "../../shared/ravvedimento";
+import type { RavvedimentoTaxType } from "../../shared/contracts";
+import { calculateRavvedimentoOperoso2026 as calculate, costOfExtension } from "../../shared/ravvedimento";
 
 test("penalty and interest follow the regime of the due date and the legal rate of each year", () => {
   const cases = [
@@ -47,6 +48,23 @@ test("each bracket ends on its last day: since September 2024 that of the year's
     "Breve 15-30 giorni",
     "Entro la dichiarazione dell'anno",
     "Oltre la dichiarazione dell'anno, prima di atti o contestazioni",
+  ]);
+});
+
+test("the balance of income taxes costs 0.40 % and no penalty until 30 July", () => {
+  const cost = (paymentDate: string, taxType: RavvedimentoTaxType = "imposte_dirette", dueDate = "2026-06-30") =>
+    costOfExtension({ taxAmount: 1500, dueDate, paymentDate, taxType });
+  expect(["2026-06-30", "2026-07-01", "2026-07-30", "2026-07-31"].map((day) => cost(day))).toEqual([
+    undefined,
+    6,
+    6,
+    undefined,
+  ]);
+  // 30 June 2029 is a Saturday. Neither the second advance nor VAT waits.
+  expect(cost("2029-07-03", "irap", "2029-06-30")).toBe(6);
+  expect([cost("2026-12-10", "imposte_dirette", "2026-11-30"), cost("2026-07-10", "iva_periodica")]).toEqual([
+    undefined,
+    undefined,
   ]);
 });
 

@@ -3,6 +3,7 @@ import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import {
   calculateRavvedimentoOperoso2026,
+  costOfExtension,
   DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
 } from "../../../../shared/ravvedimento";
 import type { Kind, Query, Row } from "../query";
@@ -20,13 +21,10 @@ export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = today
   if (!exceeds(left, 0) || dueDate >= paidOn) return { penalty: 0, interest: 0, totalDue: left };
   const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
   const [, taxType = "imposte_dirette"] = paidLateAs.find(([one]) => kind.includes(one)) ?? [];
-  return calculateRavvedimentoOperoso2026({
-    taxAmount: left,
-    dueDate,
-    paymentDate: paidOn,
-    taxType,
-    legalInterestRate,
-  });
+  const payment = { taxAmount: left, dueDate, paymentDate: paidOn, taxType };
+  const extension = costOfExtension(payment);
+  if (extension !== undefined) return { penalty: 0, interest: extension, totalDue: left + extension };
+  return calculateRavvedimentoOperoso2026({ ...payment, legalInterestRate });
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
