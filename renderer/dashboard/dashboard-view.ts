@@ -13,7 +13,6 @@ import { isRejected } from "../../shared/invoices";
 import { ascending, ifAny } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
-import { isUrgent } from "../../shared/studio";
 import { counted } from "../../shared/text";
 import { renderManagementMonthlyChart } from "../management/charts";
 import {
@@ -26,7 +25,7 @@ import {
   ownProfile,
   visibleCompanies,
 } from "../records/access";
-import { cardsGivenToUser, visibleWorkQueueItems } from "../records/active-client";
+import { cardsGivenToUser, urgentWorkQueueItems } from "../records/active-client";
 import { invoicesToPost, waitingForSdi } from "../records/invoices";
 import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
@@ -92,7 +91,7 @@ function renderMonth(): Markup {
     draftRevenue = 0,
   } = appState.dashboard ?? {};
   const drafts = draftRevenue !== 0 && `Bozze o SDI da inviare: ${formatEuro(draftRevenue)}`;
-  const urgent = visibleWorkQueueItems().filter(isUrgent);
+  const urgent = urgentWorkQueueItems();
   return figures("Il mese", [
     // It may be long past: the first figure says for all three which month it is.
     {

@@ -11,7 +11,7 @@ import type {
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
-import { cardsGivenTo, cardsOfRequest } from "../../shared/studio";
+import { cardsGivenTo, cardsOfRequest, isUrgent } from "../../shared/studio";
 import {
   canSeeStudioCaseAlerts,
   isProfessionalUser,
@@ -116,4 +116,11 @@ export function visibleWorkQueueItems(): WorkItem[] {
   if (appState.session?.scope !== "company") return items;
   if (isProfessionalUser() || canSeeStudioCaseAlerts()) return items.filter((item) => item.role !== "amministratore");
   return items.filter((item) => item.role === "cliente" || item.role === "contabile");
+}
+
+/** Those that can't wait for their turn. What the user has handed in to the firm waits for the firm. */
+export function urgentWorkQueueItems(): WorkItem[] {
+  const isHandedIn = ({ role, documentStatus }: WorkItem) =>
+    role === "cliente" && (documentStatus === "caricata" || documentStatus === "in_verifica");
+  return visibleWorkQueueItems().filter((item) => isUrgent(item) && !isHandedIn(item));
 }

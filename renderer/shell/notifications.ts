@@ -18,7 +18,7 @@ import {
   activeCompanyCashDocuments,
   activeCompanyInvoices,
   cardsGivenToUser,
-  visibleWorkQueueItems,
+  urgentWorkQueueItems,
 } from "../records/active-client";
 import { companyDisplayName } from "../records/labels";
 import { isLate } from "../records/receivables";
@@ -77,10 +77,10 @@ function givenWork(): Notice {
 
 function urgentWork(): Notice {
   if (!isModuleEnabled("controllo") && appState.view !== "tasks") return false;
-  const items = visibleWorkQueueItems();
+  const items = urgentWorkQueueItems();
   const critical = items.filter(({ priority }) => priority === "critical").length;
-  const high = items.filter(({ priority }) => priority === "high").length;
-  if (critical + high === 0) return false;
+  const high = items.length - critical;
+  if (items.length === 0) return false;
   const detail = `${counted(critical, "critica", "critiche")}, ${counted(high, "alta", "alte")} da gestire oggi.`;
   return { title: "Priorita operative", detail, view: "tasks", filter: "work", tone: critical > 0 ? "red" : "amber" };
 }

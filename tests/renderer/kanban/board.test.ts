@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { Commands } from "../../../shared/contracts";
 import { type Answers, companiesInUse, pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
+import { figure } from "../../support/steps";
 
 type Payload = Commands["kanban.upsertCard"]["payload"];
 
@@ -205,4 +206,8 @@ test("a client answers the accounting firm's request for a document, once", asyn
   const cards = () => app.data.kanbanCards.filter(({ linkedEntityId }) => linkedEntityId === requestId);
   expect(cards()).toMatchObject([{ attachments: [{ name: "conto.pdf" }, { name: "marzo.pdf" }] }]);
   await page.getByRole("button", { name: "Apri scheda" }).nth(1).waitFor();
+
+  // What has been handed in presses the firm, no longer its client: only the contract still does.
+  await page.getByRole("button", { name: "Panoramica" }).click();
+  expect(await figure(page, "Priorita alte")).toBe("1");
 });
