@@ -79,7 +79,8 @@ export interface Query {
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
   per?: "party" | "company" | "day" | "month" | "quarter" | "year" | "account";
-  first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date" };
+  /** "Gli ultimi cinque incassi": how many of them. */
+  first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date"; count?: number };
   against?: { time: Period } | { limit: number };
 }
 

@@ -307,6 +307,14 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
   expect(found.groups.map(({ key, amount }) => [key, amount])).toEqual(groups);
 });
 
+test("who has paid just that much is told by one payment", () => {
+  const { groups } = run({ ...sales, per: "party", atLeast: { amount: 500 }, atMost: { amount: 500 } }, rowsOf);
+  expect(groups.map(({ key, amount }) => [key, amount])).toEqual([
+    ["rossi", 500],
+    ["verdi", 500],
+  ]);
+});
+
 test("things that stand on one account are told by their names", () => {
   const bought = ["Carne", "Verdura"].map((thing, place) =>
     row("purchases", thing, { net: 10 * (place + 1), matter: [thing], fields: { account: "600.001" } }),

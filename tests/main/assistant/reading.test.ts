@@ -76,6 +76,7 @@ describe("a question by itself", () => {
       { ...owed, time: { by: "due", periods: during("2026-11-23", "2026-11-29") } },
     ],
     ["quanto mi devono i clienti tranne la scuderia?", { ...owed, only: { without: ["stable"] } }],
+    ["gli ultimi tre incassi", { ...received, first: { which: "last", of: "date", count: 3 } }],
     ["la scuderia mi deve soldi?", { ...owed, ask: "whether", only: ofStable }],
     ["il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["il canile paga puntuale?", { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
@@ -208,6 +209,10 @@ test.each<[string[], Query]>([
   [
     ["chi non ha pagato l'iva di settembre?", "e tra i trimestrali?"],
     { ...vat, state: "open", per: "company", only: { kind: ["iva", "trimestrale"] }, time: taxOfSeptember },
+  ],
+  [
+    ["Ferri ha pagato l'iva di settembre?", "e Montebello quanto deve?"],
+    { ...vat, state: "open", only: { company: ["farm"], kind: ["iva"] }, time: taxOfSeptember },
   ],
   [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
 ])("a firm: %j", async (questions, query) => {

@@ -87,7 +87,10 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     (!row.isApart && isOpen(row)) || isNamed || isOfPeriod || ofExchange.has(query.state) || isPaidInPart(row, query);
   const { holds, decisive } = inStateOf(timely.filter(counts), isOfPeriod ? { ...query, state: undefined } : query);
   const found = nearest(latestCredit(decisive, query), query);
-  const groups = query.per ? groupsOf(found, query) : [];
+  // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
+  const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
+  const bounds = exact && { atLeast: undefined, atMost: undefined };
+  const groups = query.per ? groupsOf(exact ?? found, { ...query, ...bounds }) : [];
   const rows = ordered(
     found.filter((row) => isBounded(row, groups, query)),
     query,
@@ -191,8 +194,10 @@ function isForAll(state: RowState): boolean {
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
 function judged(rows: Row[], state: RowState): { holds?: boolean; decisive: Row[] } {
   if (rows.length === 0) return { decisive: [] };
-  const such = rows.filter((row) => isInState(row, state));
-  const others = rows.filter((row) => !isInState(row, state));
+  // Of whom nothing was owed, he has paid it.
+  const isSuch = (row: Row) => isInState(row, state) || (state === "paid" && row.states.includes("done"));
+  const such = rows.filter(isSuch);
+  const others = rows.filter((row) => !isSuch(row));
   if (isForAll(state)) return { holds: others.length === 0, decisive: others.length > 0 ? others : such };
   // Of a few invoices that aren't late it is told how they stand, of all that there are it isn't.
   const few = others.length > 5 ? [] : others;
@@ -223,7 +228,7 @@ function nearest(rows: Row[], query: Query): Row[] {
   if (first?.which === "least" && first.of === "date")
     return rows.toSorted(ascending((row) => dayOf(row, query))).slice(0, 1);
   if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
-    return rows.toSorted(descending((row) => dayOf(row, query))).slice(0, 1);
+    return rows.toSorted(descending((row) => dayOf(row, query))).slice(0, first?.count ?? 1);
   }
   if (first?.which !== "next" && !asksForDay) return rows;
   const today = todayUtc();

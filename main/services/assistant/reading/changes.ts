@@ -41,7 +41,9 @@ export function continued(
   const isOfMoney = signs.has("money") && (!isOfThat || old.rows.some((one) => registers.has(one)));
   // "Glielo abbiamo mandato?"
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
-  const hasRows = (hasOwnTopic(topics) && !(isOfThat && signs.has("of-row"))) || isOfMoney;
+  // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
+  const isSameDebt = signs.has("owing") && old.rows[0] === "taxes" && !signs.has("suppliers") && !signs.has("party");
+  const hasRows = !isSameDebt && ((hasOwnTopic(topics) && !(isOfThat && signs.has("of-row"))) || isOfMoney);
   if (hasRows && alone) return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
   // What it was held against isn't asked for again.
   const { against: _, ...start } = old;

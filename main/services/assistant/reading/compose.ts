@@ -1,4 +1,5 @@
 import { todayUtc } from "../../../../shared/dates";
+import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
@@ -41,7 +42,7 @@ export function composed(
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- called withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit",
   "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
@@ -141,6 +142,11 @@ export function partsOf(
   // "Quando scadeva la 12?"
   if ((signs.has("deadline") || (query.ask === "when" && signs.has("falls"))) && only.document)
     Object.assign(query, { ask: ["dueDate"], state: undefined });
+  const count = query.first?.which === "last" ? countSaid(sentence) : undefined;
+  if (count) query.first = { ...query.first!, count };
+  // "Se pago tutto oggi quanto mi rimane?"
+  if (signs.has("if") && query.rows[0] === "money" && sentence.due?.period.from === sentence.due?.period.to)
+    delete query.time;
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -242,8 +248,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     if (signs.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
     const isOver = past.period.to < todayUtc();
     const isFor = past.preposition === "per" && (isOver || signs.has("kind=iva") || only?.kind?.includes("iva"));
-    if (((isOf || isFor) && isOfWholeMonths) || signs.has("closing"))
-      return { periods: periodsOf(past), by: "taxPeriod" };
+    // "Le scadenze di settembre" fall due then.
+    const isOfPeriod = (isOf || isFor) && isOfWholeMonths && !signs.has("deadline");
+    if (isOfPeriod || signs.has("closing")) return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isForPast = past.preposition === "per" && past.period.to < todayUtc();
@@ -309,6 +316,13 @@ export function orderOf(
     per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : others[0],
     first: (said ?? ofLoss) && firstBy(said ?? ofLoss!, owed.has(state), signs.has("of=days")),
   };
+}
+
+/** "Gli ultimi cinque incassi". */
+function countSaid({ plain }: Sentence): number | undefined {
+  const [, said] = /\bultim[ie] (\w+) (?!mes|giorn|settiman|ann|trimestr|volt)/.exec(plain) ?? [];
+  const count = said && (spokenNumber(said) ?? Number(said));
+  return count && count > 1 && count < 100 ? count : undefined;
 }
 
 /** The worst debtor owes most, the worst month has sold least. */

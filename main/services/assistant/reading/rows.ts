@@ -51,10 +51,12 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["arrive invoice !customer !clients !whether", { rows: ["purchases"] }],
   ["exchange open", { rows: ["sales"], state: "unsent" }],
   ["exchange", { rows: ["sales"], state: "sent" }],
+  ["outcome company invoice !customer", { rows: ["purchases"] }],
   ["outcome !out !paper", { rows: ["sales"], state: "sent" }],
   ["arrive in !payments !money-word !takings", { rows: ["sales"], state: "sent" }],
 
   // What there is, and what it is needed for.
+  ["if give left !customer !tax", { rows: ["money", ...due], state: "open" }],
   ["bank|enough tax +way +if", { rows: ["money", "taxes"], state: "open" }],
   ["bank in moved !if !enough", { rows: ["collections"] }],
   ["bank out moved !if !enough !suppliers", { rows: ["payments"] }],

@@ -73,6 +73,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
     add("pending", isPending);
     add("done", !isPending);
   }
+  // "Chi supera i 50.000 euro?" is asked of no tax regime.
+  const bound = sentence.atLeast?.amount;
+  if (bound !== undefined && bound !== 85000 && bound !== 100000) signs.delete("limit");
   signs.delete("-");
   return signs;
 }
