@@ -26,7 +26,6 @@ export function renderCounterpartiesView(): Markup {
   const accounts = counterpartyAccounts(
     activeCompanyCustomers(),
     activeCompanyInvoices(),
-    listOpenReceipts(),
     appState.settledInvoices,
     todayUtc(),
   );
@@ -44,7 +43,7 @@ const accountText = remembered(({ name, documents }: CounterpartyAccount) =>
   [name, ...documents.map(documentName)].join(" ").toLowerCase(),
 );
 
-/** What stands beside a figure of the accounts: receipts of people who have none. */
+/** What stands beside a figure of invoices: the open items of the cash book. */
 function inCashBook(receipts: OpenReceipt[]): string | undefined {
   if (receipts.length === 0) return undefined;
   return `e ${counted(receipts.length, "ricevuta", "ricevute")}: ${formatEuro(sumMoney(receipts, ({ open }) => open))}`;
@@ -54,7 +53,7 @@ function renderFigures({ clients, suppliers }: Accounts): Markup {
   const residual = (account: CounterpartyAccount) => account.residual;
   const toPost = (accounts: CounterpartyAccount[]) => stillToPost(accounts.flatMap(({ documents }) => documents));
   const overdue = [...clients, ...suppliers].reduce((sum, account) => sum + account.overdue, 0);
-  const receipts = listOpenReceipts().filter(({ document }) => !document.subjectId);
+  const receipts = listOpenReceipts();
   const beside = (accounts: CounterpartyAccount[], direction: "entrata" | "uscita") =>
     [toPost(accounts), inCashBook(receipts.filter(({ document }) => document.direction === direction))]
       .filter(Boolean)
@@ -163,8 +162,8 @@ function columns(client: boolean): Column<CounterpartyAccount>[] {
     {
       title: "Prossima scadenza",
       kind: "fit",
-      cell: ({ dueDate }) => (dueDate ? formatDate(dueDate) : "-"),
-      order: ({ dueDate }) => dueDate ?? "",
+      cell: ({ nextDue }) => (nextDue ? formatDate(nextDue.dueDate) : "-"),
+      order: ({ nextDue }) => nextDue?.dueDate ?? "",
     },
     {
       title: "Stato",

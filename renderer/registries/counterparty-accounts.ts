@@ -1,12 +1,12 @@
 import { invoiceAccountingSign, isOverdue, isVatRelevantInvoice } from "../../shared/amounts";
-import type { CashLedgerDocument, Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
+import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
 import { addsOnlyVat, isReplaced } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { filledText } from "../../shared/text";
 import { customerDisplayName } from "../records/labels";
-import { type OpenItem, type OpenReceipt, openItemsOf, settledAmountForInvoice } from "../records/receivables";
+import { type OpenItem, openItemsOf, settledAmountForInvoice } from "../records/receivables";
 
 /** How a company stands with one customer or supplier. */
 export interface CounterpartyAccount {
@@ -20,8 +20,6 @@ export interface CounterpartyAccount {
   residual: number;
   /** How many open items are past their due date. */
   overdue: number;
-  /** The day by which something is to be collected or paid next, and the invoice that is next. */
-  dueDate?: string;
   nextDue?: OpenItem;
 }
 
@@ -30,11 +28,9 @@ function buildCounterpartyAccount(
   id: string,
   name: string,
   documents: Invoice[],
-  receipts: OpenReceipt[],
   today: string,
 ): CounterpartyAccount {
-  const invoices = openItemsOf(documents);
-  const items = [...invoices, ...receipts];
+  const items = openItemsOf(documents);
   return {
     kind,
     id,
@@ -50,43 +46,19 @@ function buildCounterpartyAccount(
     ),
     residual: sumMoney(items, ({ open }) => open),
     overdue: items.filter((item) => isOverdue(item, today)).length,
-    dueDate: items
-      .filter(({ open }) => open > 0)
-      .map(({ dueDate }) => dueDate)
-      .sort()[0],
-    nextDue: invoices.find(({ open }) => open > 0),
+    nextDue: items.find(({ open }) => open > 0),
   };
 }
 
 /** The accounts of all customers and suppliers. */
 export const counterpartyAccounts = remembered(
-  (
-    customers: Counterparty[],
-    invoices: Invoice[],
-    receipts: OpenReceipt[],
-    _settled: SettledInvoice[],
-    today: string,
-  ) => ({
-    clients: clientAccounts(customers, invoices, bySubject(receipts, "entrata"), today),
-    suppliers: supplierAccounts(customers, invoices, bySubject(receipts, "uscita"), today),
+  (customers: Counterparty[], invoices: Invoice[], _settled: SettledInvoice[], today: string) => ({
+    clients: clientAccounts(customers, invoices, today),
+    suppliers: supplierAccounts(customers, invoices, today),
   }),
 );
 
-type ReceiptsBySubject = ReadonlyMap<string | undefined, OpenReceipt[]>;
-
-function bySubject(receipts: OpenReceipt[], direction: CashLedgerDocument["direction"]): ReceiptsBySubject {
-  return groupBy(
-    receipts.filter(({ document }) => document.direction === direction),
-    ({ document }) => document.subjectId,
-  );
-}
-
-function clientAccounts(
-  customers: Counterparty[],
-  invoices: Invoice[],
-  receipts: ReceiptsBySubject,
-  today: string,
-): CounterpartyAccount[] {
+function clientAccounts(customers: Counterparty[], invoices: Invoice[], today: string): CounterpartyAccount[] {
   const issued = groupBy(
     invoices.filter(({ cycle }) => cycle === "attiva"),
     ({ customerId }) => customerId,
@@ -97,16 +69,11 @@ function clientAccounts(
   return customers
     .filter(isClient)
     .map(({ id, denominazione }) =>
-      buildCounterpartyAccount("cliente", id, denominazione, issued.get(id) ?? [], receipts.get(id) ?? [], today),
+      buildCounterpartyAccount("cliente", id, denominazione, issued.get(id) ?? [], today),
     );
 }
 
-function supplierAccounts(
-  customers: Counterparty[],
-  invoices: Invoice[],
-  receipts: ReceiptsBySubject,
-  today: string,
-): CounterpartyAccount[] {
+function supplierAccounts(customers: Counterparty[], invoices: Invoice[], today: string): CounterpartyAccount[] {
   const records = new Map(customers.map((customer) => [customer.id, customer]));
   const suppliers = new Map<string, { name: string; documents: Invoice[] }>();
   for (const invoice of invoices) {
@@ -124,6 +91,6 @@ function supplierAccounts(
     }
   }
   return [...suppliers].map(([key, { name, documents }]) =>
-    buildCounterpartyAccount("fornitore", key, name, documents, receipts.get(key) ?? [], today),
+    buildCounterpartyAccount("fornitore", key, name, documents, today),
   );
 }

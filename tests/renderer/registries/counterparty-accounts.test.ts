@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
-import type { OpenReceipt } from "../../../renderer/records/receivables";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { counterpartyAccounts } from "../../../renderer/registries/counterparty-accounts";
-import type { CashLedgerDocument, Counterparty, Invoice } from "../../../shared/contracts";
+import type { Counterparty, Invoice } from "../../../shared/contracts";
 
 const today = "2026-03-10";
 
-function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>[], receipts: OpenReceipt[] = []) {
+function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>[]) {
   const drafts = { cycle: "attiva", type: "TD01", dueDate: today, totale: 100, number: "1", year: 2026, lines: [] };
   resetAppState({
     customers: customers.map((customer) => ({ denominazione: customer.id, ...customer }) as Counterparty),
@@ -16,7 +15,7 @@ function accounts(customers: Partial<Counterparty>[], invoices: Partial<Invoice>
     }),
     settledInvoices: [{ id: "f0", companyId: "", paid: 40, credited: 0, installments: {} }],
   });
-  return counterpartyAccounts(appState.customers, appState.invoices, receipts, appState.settledInvoices, today);
+  return counterpartyAccounts(appState.customers, appState.invoices, appState.settledInvoices, today);
 }
 
 test("who is a customer, who a supplier", () => {
@@ -70,19 +69,4 @@ test("what is open counts only posted documents, a credit note without an invoic
     overdue: 1,
     nextDue: { invoice: { id: "f1" }, dueDate: "2026-03-09" },
   });
-});
-
-test("a receipt that a customer hasn't paid is open as well, and may be due first", () => {
-  const receipt = (direction: "entrata" | "uscita", open: number) => ({
-    ...{ id: direction, dueDate: "2026-03-01", amount: open, place: 1, open },
-    document: { subjectId: "c", direction } as CashLedgerDocument,
-  });
-  const { clients, suppliers } = accounts(
-    [{ id: "c", kind: "entrambi" }],
-    [{ customerId: "c", accountingMovementId: "m", dueDate: "2026-04-10" }],
-    [receipt("entrata", 22), receipt("uscita", 7)],
-  );
-  expect(clients[0]).toMatchObject({ turnover: 100, residual: 82, overdue: 1, dueDate: "2026-03-01" });
-  expect(clients[0]!.nextDue!.dueDate).toBe("2026-04-10");
-  expect(suppliers[0]).toMatchObject({ residual: 7, overdue: 1 });
 });
