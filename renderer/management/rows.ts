@@ -98,11 +98,10 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     (part) => part.open,
   );
   const settlement = isOwed(invoice) ? settlementOf(residual <= 0, late) : "open";
-  // What isn't issued yet stays in sight as well, and earns nothing so far.
-  const counts = isVatRelevantInvoice(invoice);
-  const sign = counts ? invoiceAccountingSign(invoice) : 0;
+  // Drafts count here, unlike in the balance: each says that it is one.
   const state = humanizeCode(invoice.state === "bozza" ? invoice.state : invoice.sdiState);
-  const documentLabel = `${invoice.type} ${documentName(invoice)}${counts ? "" : ` (${state})`}`;
+  const documentLabel = `${invoice.type} ${documentName(invoice)}${isVatRelevantInvoice(invoice) ? "" : ` (${state})`}`;
+  const sign = isRejected(invoice) ? 0 : invoiceAccountingSign(invoice);
   const lines = chargedLines(invoice);
   const settled = sharedOut(settledAmountForInvoice(invoice), lines);
   const open = sharedOut(residual, lines);

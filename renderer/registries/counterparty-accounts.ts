@@ -1,6 +1,6 @@
-import { invoiceAccountingSign, isOverdue, isVatRelevantInvoice } from "../../shared/amounts";
+import { invoiceAccountingSign, isOverdue } from "../../shared/amounts";
 import type { Counterparty, Invoice, SettledInvoice } from "../../shared/contracts";
-import { addsOnlyVat, isReplaced } from "../../shared/invoices";
+import { addsOnlyVat, isRejected, isReplaced } from "../../shared/invoices";
 import { groupBy } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -30,13 +30,14 @@ function buildCounterpartyAccount(
   documents: Invoice[],
   today: string,
 ): CounterpartyAccount {
+  const standing = documents.filter((invoice) => !isRejected(invoice));
   const items = openItemsOf(documents);
   return {
     kind,
     id,
     name,
     documents,
-    turnover: sumMoney(documents.filter(isVatRelevantInvoice), (invoice) =>
+    turnover: sumMoney(standing, (invoice) =>
       // An integration isn't bought a second time.
       addsOnlyVat(invoice) ? 0 : invoice.totale * invoiceAccountingSign(invoice),
     ),

@@ -179,9 +179,8 @@ export function buildCashLedgerManagementItem(
   document: CashLedgerDocument,
 ): ManagementItem | undefined {
   const account = ownAccount(document);
-  const nature = reading(data.accounts).find(({ code }) => code === account)?.nature;
   const isAsset = isAssetAccount(account);
-  if (!isAsset && nature !== "costo" && nature !== "ricavo") return undefined;
+  if (!isAsset && onlyMovesBalance(data, document)) return undefined;
   const { companyId, date, category, costCenterCode, projectCode, accountCode } = document;
   return {
     id: randomUUID(),
@@ -195,4 +194,13 @@ export function buildCashLedgerManagementItem(
     projectCode,
     accountCode,
   };
+}
+
+/** Wages and contributions are a cost where they are paid: nothing else tells management control of them. */
+function onlyMovesBalance(data: Snapshot, document: CashLedgerDocument): boolean {
+  const { accountCode, direction } = document;
+  const nature = reading(data.accounts).find(({ code }) => code === accountCode)?.nature;
+  if (nature === "costo" || nature === "ricavo") return false;
+  const paysDebt = nature === "passivo" && direction === "uscita";
+  return !paysDebt || accountCode === companyOf(data, document).defaultSupplierAccount;
 }

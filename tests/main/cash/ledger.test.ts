@@ -140,7 +140,7 @@ test("a document leaves its movement and its item, as far as its type has them",
   expect(enter({ f24Protocol: "42" }).document).not.toHaveProperty("f24Protocol");
 });
 
-test("money that comes in or goes out is a revenue or a cost only where the journal says so", () => {
+test("money that comes in or goes out is a revenue or a cost only where something was sold or bought", () => {
   const cases: [Partial<CashLedgerPayload>, ["costo" | "ricavo", number] | undefined][] = [
     [{}, ["costo", 100]],
     [{ direction: "entrata", accountCode: "700.001" }, ["ricavo", 100]],
@@ -150,6 +150,9 @@ test("money that comes in or goes out is a revenue or a cost only where the jour
     [{ accountCode: "150.230" }, ["costo", 0]],
     [{ direction: "entrata", accountCode: "300.010" }, undefined],
     [{ direction: "entrata", accountCode: "120.001" }, undefined],
+    [{ accountCode: "220.001" }, undefined],
+    // Wages: the journal may have them as a cost before, management control has them from here alone.
+    [{ accountCode: "280.001" }, ["costo", 100]],
   ];
   for (const [parts, expected] of cases) {
     const { item } = enter({ type: "altro", vatRate: 0, vatNature: "N2.2", ...parts });

@@ -121,7 +121,7 @@ test("every line of an invoice and every item is a row that says where it comes 
   });
   expect(rows["invoice:credit:l200"]).toMatchObject({ type: "ricavo", amount: -200, settlement: "settled" });
   expect(rows["invoice:cost:l200.1"]).toMatchObject({ type: "costo", partyName: "Verdi Srl", settlement: "open" });
-  expect(rows["invoice:draft:l50"]).toMatchObject({ amount: 0, documentLabel: "TD01 1/2026 (bozza)" });
+  expect(rows["invoice:draft:l50"]).toMatchObject({ amount: 50, documentLabel: "TD01 1/2026 (bozza)" });
   expect(rows["management:rent"]).toMatchObject({
     ...{ partyName: "Nessun soggetto", documentLabel: "Voce gestionale manuale", settlement: "open" },
   });
@@ -172,7 +172,7 @@ test("months with rows or a budget make the series, and the figures add up to th
     "Gen 0 - 0 - 0 = 0 / 100",
     "Mar 800.1 - 0 - 0 = 800.1 / 300",
     "Apr 0 - 280.1 - 100.1 = -380.2 / 0",
-    "Mag 0 - 0 - 0 = 0 / 0",
+    "Mag 0 - 50 - 0 = -50 / 0",
   ]);
   // The budget is that of the year, whatever the period.
   appState.managementPeriodPreset = "month";
@@ -188,18 +188,18 @@ test("months with rows or a budget make the series, and the figures add up to th
   appState.managementPeriodPreset = "year";
   const { marginPercent, costRatio, ...amounts } = computeManagementKpis();
   expect(amounts).toEqual({
-    ...{ revenues: 800.1, costs: 380.2, directCosts: 280.1, indirectCosts: 100.1 },
-    ...{ margin: 419.9, budget: 400, budgetGap: 19.9 },
-    // With their VAT, without what the credit note takes back; a draft is no cost, and nobody owes it yet.
+    ...{ revenues: 800.1, costs: 430.2, directCosts: 330.1, indirectCosts: 100.1 },
+    ...{ margin: 369.9, budget: 400, budgetGap: -30.1 },
+    // With their VAT, without what the credit note takes back; a draft is a cost that nobody owes yet.
     ...{ collected: 0, receivable: 976.12, paid: 0, payable: 446.24, overdue: 1220.12 },
   });
-  expect([marginPercent.toFixed(2), costRatio.toFixed(2)]).toEqual(["52.48", "47.52"]);
+  expect([marginPercent.toFixed(2), costRatio.toFixed(2)]).toEqual(["46.23", "53.77"]);
 
-  expect(topManagementCategories("costo", 1)).toEqual([{ category: "Acquisti", amount: 300.2 }]);
+  expect(topManagementCategories("costo", 1)).toEqual([{ category: "Acquisti", amount: 350.2 }]);
   expect(buildManagementCentreRows().map(({ center, margin }) => [center, margin])).toEqual([
     ["COMM", 600.05],
+    ["Da classificare", -130.05],
     ["gen-milano", -100.1],
-    ["Da classificare", -80.05],
   ]);
 });
 

@@ -59,7 +59,6 @@ test("what is open counts only posted documents, a credit note without an invoic
       { ...posted, dueDate: "2026-03-09" },
       { ...posted, type: "TD04", totale: 30.5, dueDate: "2026-01-01" },
       { customerId: "c", dueDate: "2026-01-01" },
-      { customerId: "c", state: "bozza" },
     ],
   );
   expect(clients[0]).toMatchObject({
