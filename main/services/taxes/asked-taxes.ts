@@ -8,8 +8,10 @@ import type {
   TaxId,
 } from "../../../shared/contracts";
 import { taxDueDate } from "../../../shared/dates";
-import { taxKey } from "../../../shared/taxes";
+import { standing } from "../../../shared/reversal";
+import { f24Rows, taxKey } from "../../../shared/taxes";
 import type { Books } from "../common/figures";
+import { isSaidDone } from "../common/resolutions";
 import { asksForPayment, companyCalendar, taxTypes } from "./fiscal-calendar";
 import { debtAccount } from "./tax-payments";
 
@@ -49,21 +51,26 @@ export function askedTax(company: Company, deadline: Asking): AskedTax {
   };
 }
 
+function enteredFor({ manualFiscalDeadlines }: Books, company: Company): ManualFiscalDeadline[] {
+  return manualFiscalDeadlines.filter(({ companyId }) => companyId === company.id);
+}
+
 /**
  * The calendar of a company, which knows no amounts. Where the firm has entered one for a tax of the same kind and day, that
- * deadline asks for it. What is withheld stands in documents.
+ * deadline asks for it, unless the tax was paid, prepared or closed by its own name. What is withheld stands in documents.
  */
-export function calendarWithAmounts({ manualFiscalDeadlines }: Books, company: Company): FiscalDeadline[] {
+export function calendarWithAmounts(books: Books, company: Company): FiscalDeadline[] {
   const calendar = companyCalendar(company);
+  const known = enteredFor(books, company).filter(
+    ({ amount, status }) => amount !== undefined && status !== "annullata",
+  );
+  if (known.length === 0) return calendar;
+  const named = new Set(standing(books.cashLedgerDocuments).flatMap(f24Rows).map(taxKey));
   const entered = new Map(
-    calendar.flatMap(({ type, dueDate, pays, isReminder }) => {
-      const isSame = (one: ManualFiscalDeadline) =>
-        one.type === type &&
-        taxDueDate(one.dueDate) === dueDate &&
-        one.amount !== undefined &&
-        one.status !== "annullata";
-      const same = type === "ritenute" || isReminder ? undefined : manualFiscalDeadlines.find(isSame);
-      return pays && same ? [[taxKey(pays), enteredTax(same)]] : [];
+    calendar.flatMap(({ id, type, dueDate, pays, isReminder }) => {
+      if (!pays || isReminder || type === "ritenute" || named.has(taxKey(pays)) || isSaidDone(books, id)) return [];
+      const same = known.find((one) => one.type === type && taxDueDate(one.dueDate) === dueDate);
+      return same ? [[taxKey(pays), enteredTax(same)]] : [];
     }),
   );
   return calendar.map((deadline) => {
@@ -78,7 +85,7 @@ export function askedTaxes(books: Books, company: Company): AskedTax[] {
     .filter(asksForPayment)
     .filter(({ isReminder }) => !isReminder)
     .map((deadline) => askedTax(company, deadline));
-  const entered = books.manualFiscalDeadlines.flatMap((deadline) => {
+  const entered = enteredFor(books, company).flatMap((deadline) => {
     const { status } = deadline;
     const pays = status === "annullata" ? undefined : enteredTax(deadline);
     return pays ? { ...askedTax(company, { ...deadline, pays }), status } : [];

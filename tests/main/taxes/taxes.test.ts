@@ -164,6 +164,14 @@ test("up to 100 euro may wait for the next period within the year, and is paid w
   expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-10-16"]);
 });
 
+test("a late payment is for the tax of its own company, whatever others owe on that day", () => {
+  const companies = [company, { ...company, id: "beta" }];
+  const { archive } = client({ companies, manualFiscalDeadlines: [{ ...imu, id: "other", companyId: "beta" }, imu] });
+  const late = { taxAmount: 1000, dueDate: "2026-06-16", paymentDate: "2026-06-20", period: "2026" };
+  const { rows } = archive.change(createRavvedimentoF24, { companyId: "alfa", taxType: "altro", ...late });
+  expect(rows?.map(taxKey)).toEqual(["imu 2026-06"]);
+});
+
 test("the amount that the firm enters for a tax of the calendar is asked for once", () => {
   const craftsman = { ...company, inpsManagement: "artigiani" } as Company;
   const inps = {
@@ -181,6 +189,11 @@ test("the amount that the firm enters for a tax of the calendar is asked for onc
   const others = ["INPS contributi fissi 3 rata ?", "INPS contributi fissi 4 rata ?"];
   expect(asked()).toEqual(["INPS contributi fissi 2 rata ?", ...others]);
   expect(asked(inps)).toEqual(["INPS fissi 1130.34", ...others]);
+  // What another client owes says nothing, and what was paid by its own name stays so.
+  expect(asked({ ...inps, companyId: "beta" })).toHaveLength(3);
+  const paid = client({ companies: [craftsman], manualFiscalDeadlines: [inps] });
+  paid.pay(f24Row("inps-05 2026", 1130.34));
+  expect(paid.left("inps-05 2026")).toEqual([0]);
   // Of another day, or without an amount, it is another one.
   expect(asked({ ...inps, dueDate: "2026-05-29" })).toHaveLength(4);
   expect(asked({ ...inps, amount: undefined })).toHaveLength(4);
