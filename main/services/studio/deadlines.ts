@@ -254,7 +254,8 @@ function documentsStep(unfinished: number): Step {
 /** The advance of December, whether or not its month has documents. */
 function vatAdvances(data: Sources, company: Company): FiscalDeadline[] {
   return companyVatAdvances(data, company.id).map((vatPeriod) => {
-    const { period, advance } = vatPeriod;
+    const { period, advance, remainingCredit, paid } = vatPeriod;
+    const inCredit = ` Finora il periodo chiude a credito di ${formatEuro(remainingCredit)}: se resta cosi, l'acconto non e dovuto.`;
     const step: Step = {
       stem: vatAdvance,
       type: "f24",
@@ -262,8 +263,7 @@ function vatAdvances(data: Sources, company: Company): FiscalDeadline[] {
       pays: { tax: "iva", period },
       ...advance,
       status: isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? "ok" : "da_versare",
-      detail:
-        "L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.",
+      detail: `L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.${remainingCredit > 0 && paid === 0 ? inCredit : ""}`,
     };
     return applyFiscalDeadlineApplicability(company, deadlineOfStep(company, vatPeriod, step));
   });

@@ -589,6 +589,17 @@ test("the advance of December is what is due first, by what last December came t
   expect(due(110)).toBe("F24 IVA 2026-12: 2500 by 2027-01-18");
 });
 
+test("whoever is in credit in December reads that the advance may not be owed", () => {
+  vi.setSystemTime("2026-12-15");
+  const detailWith = (november: number) => {
+    const invoices = trading({ "2025-12": [2000, 0], "2026-11": [0, november], "2026-12": [500, 0] });
+    const asked = companyDeadlines(books({ companies: [monthly], invoices }), "alfa");
+    return asked.find(({ title }) => title === "Acconto IVA 2026-12")!.detail;
+  };
+  expect(detailWith(1600)).toContain(`a credito di ${formatEuro(1100)}: se resta cosi, l'acconto non e dovuto.`);
+  expect(detailWith(400)).not.toContain("a credito");
+});
+
 test("an advance that was left out stays late once its year is over", () => {
   let company = monthly;
   const missed = (december: number, ...forms: F24Form[]) => {
