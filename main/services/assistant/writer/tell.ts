@@ -2,11 +2,12 @@ import type { AiAction } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isForgotten } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
+import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
 import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
 import { formatIsoDate } from "../text";
@@ -246,7 +247,20 @@ function overdue({ query, arrears }: Found): string[] {
   return [`Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
 }
 
-function remarks({ query, closed, apart }: Found, context: AiContext): string[] {
+/** Costs and revenues are those of documents. The balance has wages as well, and whatever else only the journal says. */
+function ofBalance({ query, rows }: Found, { balance }: AiContext): string | undefined {
+  const { rows: kinds, ask, only, time, per } = query;
+  const result = balance && yearResult(balance);
+  if (result === undefined || ask !== "amount" || only || per || kinds.some((kind) => kind !== "result")) return;
+  const isOfYear = time?.periods.every(
+    ({ from, to }) => `${from} ${to}` === `${balance!.year}-01-01 ${balance!.year}-12-31`,
+  );
+  if (!isOfYear || agree(result, sumOf(rows, query))) return;
+  return `Il bilancio del ${balance!.year}, fatto dalla sola prima nota, chiude a ${formatEuro(result)}.`;
+}
+
+function remarks(found: Found, context: AiContext): string[] {
+  const { query, closed, apart } = found;
   const { state, ask, value, per } = query;
   const running = apart.filter(
     ({ rows, left, credit }) => rows === "taxes" && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
@@ -256,6 +270,7 @@ function remarks({ query, closed, apart }: Found, context: AiContext): string[] 
   const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
   return [
+    ofBalance(found, context),
     running.length > 0 &&
       value !== "credit" &&
       context.companyCount === 1 &&
