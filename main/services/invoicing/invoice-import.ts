@@ -110,7 +110,15 @@ function importedInvoices(
 
 function remarksOn(company: Company): (invoice: Invoice) => string[] {
   return (invoice) =>
-    [overaskedPayment(invoice), deductedInPart(company, invoice)].filter((remark) => remark !== undefined);
+    [overaskedPayment(invoice), deductedInPart(company, invoice), countedEarly(invoice)].filter(
+      (remark) => remark !== undefined,
+    );
+}
+
+/** The registers count all VAT by the day of its document: whoever owes it once he is paid would pay it too early. */
+function countedEarly({ cycle, lines }: Invoice): string | undefined {
+  if (cycle !== "attiva" || !lines.some(({ esigibilitaIva }) => esigibilitaIva === "D")) return undefined;
+  return "L'IVA di questa fattura e dovuta all'incasso, ma qui conta nel mese della fattura: verifica con il commercialista quanta ne va versata.";
 }
 
 function deductedInPart(company: Company, invoice: Invoice): string | undefined {

@@ -86,6 +86,17 @@ test("an own document from outside states its discount again", async () => {
   expect(written).toMatchObject({ statedTotal: 1120, totalChanges: [{ amount: -100 }], lines: [{ unitPrice: 1000 }] });
 });
 
+test("a sale whose VAT is owed once it is paid for counts at once, and that is said", async () => {
+  const sale = receivedXml({ supplier: "12345678901", customer: "09876543217" });
+  const remarksOn = async (xml: string) => {
+    const { remarks } = await application().command("accountant", "invoice.importXml", { xml, cycle: "attiva" });
+    return remarks.map((remark) => remark.slice(0, 48));
+  };
+  expect(await remarksOn(sale)).toEqual([]);
+  const later = sale.replace("</Imposta>", "</Imposta><EsigibilitaIVA>D</EsigibilitaIVA>");
+  expect(await remarksOn(later)).toEqual(["L'IVA di questa fattura e dovuta all'incasso, ma"]);
+});
+
 test("who asks for more than his document charges is owed what it charges, and that is said", async () => {
   // 1.220,00 in all of them; the withholding leaves 1.020,00.
   const cases: [name: string, general: string, payments: number[], owed: number[]][] = [
