@@ -6,7 +6,7 @@ import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { mayChangeYears } from "../shell/closed-years";
 import { readAttachment } from "../shell/files";
-import { clearPersistedDraft, typedTexts } from "../shell/forms";
+import { changesTo, clearPersistedDraft, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { chosen } from "../ui/components";
 import { typedNumber } from "../ui/inputs";
@@ -35,13 +35,21 @@ export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   await loadAppData();
 }
 
-/** What the journal holds of a form is shown, and can't be changed. */
+/**
+ * What the journal holds of a form is shown, and can't be changed. Of its receipt only what the user has changed is sent:
+ * a colleague may have entered it meanwhile.
+ */
 function sendF24(typed: F24Payload & CompanySelection, prepared: F24Form | undefined): Promise<CashLedgerDocument> {
   if (!prepared) return telvara.command("cash.createDocument", typed);
   const booked = prepared.movementId ? bookedF24Fields.map((name) => [name, prepared[name]]) : [];
+  const { f24DocumentType, f24Protocol, f24PaymentOutcome, notes, ...form } = typed;
+  const shown = { ...prepared, f24PaymentOutcome: prepared.f24PaymentOutcome ?? "da_verificare" };
+  const changes = Object.entries(changesTo(shown, { f24DocumentType, f24Protocol, f24PaymentOutcome, notes }));
   return telvara.command("cash.completeF24", {
-    ...typed,
+    ...form,
     ...Object.fromEntries(booked),
+    // What isn't sent stays: an empty text takes it away.
+    ...Object.fromEntries(changes.map(([name, value]) => [name, value ?? ""])),
     documentId: prepared.id,
   });
 }

@@ -59,7 +59,10 @@ function withRows<Payload extends F24Payload>(payload: Payload): Payload {
   return { ...payload, rows: [{ tax: unknownTax, period: "", amount, accountCode }] };
 }
 
-/** Completes a prepared F24 form. A file that was attached stays until another one takes its place. */
+/**
+ * Completes a prepared F24 form. A file that was attached stays until another one takes its place, and so does what is
+ * known of its receipt where the request doesn't speak of it.
+ */
 export function completeF24(
   draft: Snapshot,
   scope: Scope,
@@ -69,7 +72,8 @@ export function completeF24(
   if (!isF24(document) || !isF24(request) || !stands(document)) {
     throw new Error("Solo un F24 gia preparato e non stornato si puo completare.");
   }
-  const payload = withRows(request);
+  const { f24DocumentType, f24Protocol, f24PaymentOutcome, notes } = document;
+  const payload = withRows({ f24DocumentType, f24Protocol, f24PaymentOutcome, notes, ...request });
   assertValidF24(payload);
   const { id, companyId, createdAt, movementId } = document;
   assertSubject(draft, companyId, payload);
@@ -139,7 +143,7 @@ function newForm(data: Snapshot, companyId: string, payload: F24Payload, created
     accountCode: rows[0]!.accountCode.trim(),
     rows: rows.map(plainRow),
     vatCredit: (paysTaxes(payload) && roundMoney(vatCredit)) || undefined,
-    f24DocumentType,
+    f24DocumentType: f24DocumentType || undefined,
     f24Protocol: filledText(f24Protocol),
     f24PaymentOutcome,
   };

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Counterparty } from "../../../shared/contracts";
+import type { Counterparty, F24Form } from "../../../shared/contracts";
 import { monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
@@ -216,12 +216,23 @@ test("who pays more than is left of a tax says on the spot what the rest is", as
   expect(app.data.cashLedgerDocuments[0]).toMatchObject({ total: 50, rows: [{ tax: "da-indicare", amount: 50 }] });
   await page.getByRole("row").filter({ hasText: "50,00 €" }).first().click();
   await press(page, "Completa F24");
+  // What a colleague enters of its receipt meanwhile stays.
+  const form = app.data.cashLedgerDocuments[0] as F24Form;
+  await app.command("admin", "cash.completeF24", { ...form, documentId: form.id, f24Protocol: "T-9" });
   await choice(page, "Stato pagamento").selectOption("non_pagato");
   await choice(page, "Documento F24").selectOption("modello");
   await choice(page, "Di cosa sono i 50,00 €?").selectOption({ label: "Un altro tributo" });
   await press(page, "Salva e sincronizza");
-  const named = { total: 50, rows: [{ tax: "altro", amount: 50 }] };
+  const named = { total: 50, rows: [{ tax: "altro", amount: 50 }], f24DocumentType: "modello", f24Protocol: "T-9" };
   await expect.poll(() => app.data.cashLedgerDocuments[0]).toMatchObject(named);
+
+  // And what the user takes out is gone.
+  await saved(page);
+  await page.getByRole("row").filter({ hasText: "50,00 €" }).first().click();
+  await press(page, "Completa F24");
+  await choice(page, "Documento F24").selectOption("");
+  await press(page, "Salva e sincronizza");
+  await expect.poll(() => (app.data.cashLedgerDocuments[0] as F24Form).f24DocumentType).toBeUndefined();
 });
 
 test("the fields of a document follow its type, its subject and its deductibility", async () => {
