@@ -76,7 +76,7 @@ function findNames<Item extends Named>(
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
   const callable = (place: number): Item[] => {
     const word = words[place]!;
-    if (word.length < 3 || legalForms.has(word) || isMark(word)) return [];
+    if (word.length < 2 || legalForms.has(word) || isMark(word)) return [];
     const isAfterArticle = article.test(words[place - 1] ?? "");
     const trade = lexicon.trades.find((names) => names.includes(word));
     if (trade) return isAfterArticle || capitals.has(word) ? trade.flatMap(called) : [];

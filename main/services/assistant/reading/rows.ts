@@ -113,7 +113,7 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["in open customer|company +if", { rows: ["sales"], state: "open" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
   [
-    "out open suppliers|supplier|party|owing|thing|debts|bills|costs|invoice|document|per=party",
+    "out open suppliers|supplier|party|thing|debts|bills|costs|invoice|document|per=party",
     { rows: ["purchases"], state: "open" },
   ],
   ["out open", { rows: due, state: "open" }],
