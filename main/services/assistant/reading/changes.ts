@@ -38,7 +38,8 @@ export function continued(
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
   const isOfThat = refersBack(sentence);
   // "Chi di loro ha crediti scaduti?" Registers know of no money.
-  const isOfMoney = signs.has("money") && (!isOfThat || old.rows.some((one) => registers.has(one)));
+  const isOfTrade = signs.has("sell") || signs.has("buy");
+  const isOfMoney = signs.has("money") && (!isOfThat || isOfTrade || old.rows.some((one) => registers.has(one)));
   // "Glielo abbiamo mandato?"
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Ha pagato l'IVA?" - "e Rossi quanto deve?"

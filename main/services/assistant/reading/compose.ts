@@ -108,6 +108,11 @@ export function partsOf(
   const isOfTheirs =
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
   if (query.rows[0] === "parties" && !isOfTheirs && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
+  // "Quanti clienti ho avuto nel 2026?" Registers know no times.
+  if (query.rows[0] === "parties" && sentence.past && !Array.isArray(query.ask)) {
+    query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
+    query.per = "party";
+  }
   // "Glielo abbiamo dato?" What is missing is no yes.
   if (query.ask === "whether" && query.rows[0] === "requests" && signs.has("done") && !signs.has("want"))
     query.state = "done";

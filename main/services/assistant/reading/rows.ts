@@ -64,7 +64,7 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["bank in open", { rows: ["sales"], state: "open" }],
   ["bank|enough out suppliers|supplier +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["bank|enough out give|debts +way +if", { rows: ["money", ...due], state: "open" }],
-  ["enough", { rows: ["money", ...due], state: "open" }],
+  ["enough +bank", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
 
   ["withheld !me !owe !way", { rows: ["sales"], value: "withheld" }],

@@ -190,7 +190,8 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
   const isOfSum = signs.has("share") && !isOfWay;
   // "È arrivata la posta?" has one word that many texts have, and is meant by none.
-  const isFar = best !== undefined && !isOfWay && !before && best.known <= 0.5 && sentence.words.length <= 5;
+  const isUnlike = best !== undefined && best.known <= 0.5 && best.confidence < 0.9;
+  const isFar = isUnlike && !before && !isOrder && sentence.words.length <= (isOfWay ? 7 : 5);
   if (best && best.confidence > sure && !isOffered && !isOfSum && !isFar) {
     const about = own?.query.only ?? {};
     return {
