@@ -72,6 +72,9 @@ function runningLike(other: AskedPeriod, moment: Moment): AskedPeriod | undefine
 
 /** One time held against another. Of a year that runs and the one before as many days count. */
 export function held(period: AskedPeriod, other: AskedPeriod, { today }: Pick<Moment, "today">): HeldTime {
+  // "Gennaio contro gennaio scorso"
+  if (period.from === other.from && period.to === other.to && isOfMonths(period))
+    return held(period, shifted(period, -12 / monthsOf(period).length), { today });
   const isYear = (one: AskedPeriod) => isOfMonths(one) && monthsOf(one).length === 12;
   // "Dicembre rispetto all'anno scorso"
   if (isYear(other) && !isYear(period) && isOfMonths(period)) {

@@ -154,7 +154,8 @@ function fieldLines({ rows: all, query }: Found, fields: RowField[], read: strin
 /** What decides it is told at once. */
 function verdict(found: Found, asked: string, context: AiContext): string[] {
   const { rows, query, holds } = found;
-  const isOpen = rows.some(({ states }) => states.includes("open"));
+  const isOfMoneyOwed = query.state !== "posted" && query.state !== "sent";
+  const isOpen = isOfMoneyOwed && rows.some(({ states }) => states.includes("open"));
   // What isn't late is not told under that name.
   const isInTime = !holds && asksForDelay(query);
   const read = isInTime ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
