@@ -65,10 +65,14 @@ export function asDue(row: Row): Row[] {
  * Whether it is about what was said, and doesn't only mention something like it: a bill for cloth has the freight among
  * its words, but whoever asks for the courier doesn't mean it.
  */
-function isAbout({ title, partyName, fields, matter, parts }: Row, [said, ...others]: readonly string[]): boolean {
+function isAbout(
+  { rows, title, partyName, fields, matter, parts }: Row,
+  [said, ...others]: readonly string[],
+): boolean {
   const isLine = parts !== undefined;
   return (
     isLine ||
+    !sources[rows].knows.includes("matter") ||
     speaksOf([said!, ...others], [partyName, fields?.account].join(" ")) ||
     speaksOf([said!], [title, ...matter].join(" "))
   );

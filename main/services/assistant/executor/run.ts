@@ -177,10 +177,12 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
 }
 
 /** "Riesco a pagare i fornitori?" is asked of what is in the bank and what is owed. */
-function isEnough(candidates: Row[], query: Query): { holds: boolean; decisive: Row[] } {
+function isEnough(candidates: Row[], query: Query): { holds?: boolean; decisive: Row[] } {
   const rows = candidates.filter((row) => isInState(row, query.state));
   const [owned, owed] = [rows.filter(isMoney), rows.filter((row) => !isMoney(row) && row.rows !== "sales")];
-  return { holds: sumOf(owned, query) >= sumOf(owed, query), decisive: rows };
+  // Of wages that aren't in the data nobody knows it.
+  const isKnown = owed.length > 0 || !query.only?.matter?.length;
+  return { holds: isKnown ? sumOf(owned, query) >= sumOf(owed, query) : undefined, decisive: rows };
 }
 
 function isMoney({ rows }: Row): boolean {
