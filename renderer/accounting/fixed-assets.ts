@@ -152,9 +152,9 @@ const planColumns: Column<PlanRow>[] = [
   { title: "Stato", kind: "fit", cell: renderShareStatus },
 ];
 
-/** Saving an asset books what is missing of its purchase. */
+/** Saving an asset books what is missing of its purchase. Its fund stays as posted, perhaps by a colleague meanwhile. */
 export async function bookPurchase(id: string): Promise<void> {
-  const { supplierName: _, annualShare: __, plan: ___, ...asset } = recordById(appState.fixedAssets, id)!;
+  const { supplierName, annualShare, plan, accumulatedDepreciation, ...asset } = recordById(appState.fixedAssets, id)!;
   const bought = recordById(appState.invoices, asset.invoiceId)?.issueDate;
   if (!(await mayChangeYears([bought], asset.companyId))) return;
   await telvara.command("accounting.upsertFixedAsset", asset);

@@ -279,16 +279,24 @@ test("an asset of earlier days, whose purchase is still a cost, is put right fro
   });
   await tab(page, "Cespiti");
   await rows(page).filter({ hasText: "Tornio" }).click();
+  await page.getByRole("dialog").getByText("ancora tra i costi").waitFor();
+  // A colleague posts its share meanwhile.
+  const assetId = app.data.fixedAssets[0]!.id;
+  await app.command("accountant", "accounting.postDepreciation", { assetId, year: 2026 });
   await submit(page, "Sposta sul conto cespite");
   await expect.poll(() => app.data.movements[0]).toMatchObject(leavesCosts);
+  expect(app.data.fixedAssets[0]).toMatchObject({ accumulatedDepreciation: 1000 });
   await page.getByRole("dialog").getByText("ancora tra i costi").waitFor({ state: "detached" });
 
   // From its plan a share that was posted too early is taken back.
-  await submit(page, "Registra quota 2026");
   await submit(page, "registrata");
   await press(page, "Storna");
   const question = page.getByRole("dialog", { name: /^Stornare/ });
   await question.getByText("la quota 2026 del cespite Tornio torna da registrare").waitFor();
   await question.getByText("Storna", { exact: true }).click();
   await expect.poll(() => app.data.fixedAssets[0]).toMatchObject({ accumulatedDepreciation: 0 });
+  await press(page, "Chiudi");
+  await rows(page).filter({ hasText: "Tornio" }).click();
+  await submit(page, "Registra quota 2026");
+  await expect.poll(() => app.data.fixedAssets[0]).toMatchObject({ accumulatedDepreciation: 1000 });
 });
