@@ -124,9 +124,12 @@ export function accountingRegimeOn(
   return earlier ? earlier.accountingRegime : accountingRegime;
 }
 
-/** From when on a regime holds that is entered today: what is changed in December is meant for the new year. */
-export function usualRegimeStart(today: string): string {
-  const year = Number(today.slice(0, 4)) + (today.slice(5, 7) === "12" ? 1 : 0);
+/**
+ * From when on a regime holds that is entered today: what is changed in December is meant for the new year, but what is
+ * said of a company without documents is how it is.
+ */
+export function usualRegimeStart(today: string, hasDocuments: boolean): string {
+  const year = Number(today.slice(0, 4)) + (hasDocuments && today.slice(5, 7) === "12" ? 1 : 0);
   return `${year}-01-01`;
 }
 

@@ -216,7 +216,7 @@ export function renderCompanyForm(): Markup {
                   label: "Nuovo regime dal",
                   hint: "Di norma dal 1 gennaio. Un altro giorno vale solo per chi esce dal forfettario durante l'anno.",
                 },
-                html`<input name="regimeSince" type="date" value="${usualRegimeStart(todayUtc())}">`,
+                html`<input name="regimeSince" type="date" value="${usualRegimeStart(todayUtc(), hasDocuments())}">`,
               )}
               ${text("chartOfAccountsTemplate", "Template piano conti")}
               ${text("defaultVatAccount", "Conto IVA")}
@@ -325,13 +325,17 @@ function renderCompanyPreRegistrationForm(): Markup {
 
 // What happens while the user types
 
-/** Whether another regime is chosen than the company has. */
+function hasDocuments(): boolean {
+  const { invoices, cashDocuments, editingCompanyId } = appState;
+  return [...invoices, ...cashDocuments].some(({ companyId }) => companyId === editingCompanyId);
+}
+
+/** Whether another regime is chosen than the company has, or another rhythm of its VAT. */
 function isTaxedAnew(form: HTMLFormElement): boolean {
-  const { regimeFiscale, accountingRegime } = readCompanyFormFields(form);
+  const chosen = readCompanyFormFields(form);
   const company = companyBeingEdited();
-  return (
-    company !== undefined && (company.accountingRegime !== accountingRegime || company.regimeFiscale !== regimeFiscale)
-  );
+  const isNew = (field: "accountingRegime" | "regimeFiscale" | "ivaPeriodicity") => company?.[field] !== chosen[field];
+  return company !== undefined && (isNew("accountingRegime") || isNew("regimeFiscale") || isNew("ivaPeriodicity"));
 }
 
 export function refreshCompanyForm(form: HTMLFormElement, changed?: string): void {

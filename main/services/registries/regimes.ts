@@ -28,14 +28,13 @@ export function regimeHistory(
   if (!isTaxedAnew && !hasNewRhythm) return {};
 
   const today = todayUtc();
-  const dates = [...documentDates(data, company.id), today];
+  const ofDocuments = documentDates(data, company.id);
+  const dates = [...ofDocuments, today];
   let all: EarlierRegime[] = [...earlierRegimes, { accountingRegime, regimeFiscale, ivaPeriodicity, until: never }];
-  if (isTaxedAnew) {
-    const start = regimeSince || usualRegimeStart(today);
-    assertRegimeStart(start, accountingRegime === "forfettario" && next.accountingRegime !== "forfettario");
-    all = changedFrom(start, all, taxation);
-  }
-  if (hasNewRhythm) all = changedFrom(rhythmStart(data, company.id), all, rhythm);
+  const start = regimeSince || usualRegimeStart(today, ofDocuments.length > 0);
+  assertRegimeStart(start, accountingRegime === "forfettario" && next.accountingRegime !== "forfettario");
+  if (isTaxedAnew) all = changedFrom(start, all, taxation);
+  if (hasNewRhythm) all = changedFrom(rhythmStart(data, company.id, regimeSince || today), all, rhythm);
   // What was before the first document concerns nobody.
   return { earlierRegimes: all.filter(({ until }) => until !== never && dates.some((date) => date < until)) };
 }
@@ -59,8 +58,8 @@ function assertRegimeStart(start: string, leavesFlatRate: boolean): void {
  * The law knows one rhythm for a whole year. As long as nothing of the year is liquidated, the change corrects it; after
  * that it holds from the next one.
  */
-function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, companyId: string): string {
-  const year = todayUtc().slice(0, 4);
+function rhythmStart({ vatLiquidations, cashLedgerDocuments }: Snapshot, companyId: string, since: string): string {
+  const year = since.slice(0, 4);
   const isClosed = recordsOfCompany(vatLiquidations, companyId).some(
     ({ status, period }) => status === "chiusa" && period.startsWith(year),
   );

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type {
   CashLedgerDocument,
   Company,
+  CompanyPayload,
   Invoice,
   InvoiceDraftPayload,
   VatLiquidation,
@@ -29,7 +30,7 @@ function office(...invoices: Partial<Invoice>[]) {
   return {
     ...app,
     data: () => app.data,
-    save: (changes: Partial<Company>) => app.command("admin", "company.upsert", { id: companyId, ...changes }),
+    save: (changes: CompanyPayload) => app.command("admin", "company.upsert", { id: companyId, ...changes }),
   };
 }
 
@@ -141,4 +142,26 @@ test("VAT is settled in one rhythm for a whole year, and earlier years keep thei
   on("2027-02-10");
   expect((await periods("2027")).map(({ period }) => period)).toEqual(["2027-01", "2027-02"]);
   expect(await periods("2025")).toHaveLength(12);
+});
+
+test("another rhythm of VAT that is entered in December for the new year leaves the old one as it is", async () => {
+  const app = office({ id: "november", issueDate: "2026-11-10" });
+  const rhythm = async () => (await app.ask("accountant", "vat.periods")).map(({ period }) => period);
+  on("2026-12-12");
+  await app.save({ ivaPeriodicity: "trimestrale", regimeSince: "2027-01-01" });
+  expect(await rhythm()).toEqual(["2026-11", "2026-12"]);
+  on("2027-02-10");
+  expect(await rhythm()).toEqual(["2026-11", "2026-12", "2027-03"]);
+  // Who had always paid by quarter says so.
+  await app.save({ ivaPeriodicity: "mensile", regimeSince: "2027-01-01" });
+  await app.save({ ivaPeriodicity: "trimestrale", regimeSince: "2026-01-01" });
+  expect(await rhythm()).toEqual(["2026-12", "2027-03"]);
+});
+
+test("the regime of a company that has written nothing yet is no change, also in December", async () => {
+  on("2026-12-24");
+  const app = office();
+  expect((await app.save(flatRate)).earlierRegimes ?? []).toEqual([]);
+  const inBusiness = office({ id: "sold", issueDate: "2026-12-10" });
+  expect((await inBusiness.save(flatRate)).earlierRegimes).toMatchObject([{ until: "2027-01-01" }]);
 });
