@@ -65,7 +65,8 @@ export function calendarWithAmounts(books: Books, company: Company): FiscalDeadl
     ({ amount, status }) => amount !== undefined && status !== "annullata",
   );
   if (known.length === 0) return calendar;
-  const named = new Set(standing(books.cashLedgerDocuments).flatMap(f24Rows).map(taxKey));
+  const forms = standing(books.cashLedgerDocuments).filter(({ companyId }) => companyId === company.id);
+  const named = new Set(forms.flatMap(f24Rows).map(taxKey));
   const entered = new Map(
     calendar.flatMap(({ id, type, dueDate, pays, isReminder }) => {
       if (!pays || isReminder || type === "ritenute" || named.has(taxKey(pays)) || isSaidDone(books, id)) return [];
