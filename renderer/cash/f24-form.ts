@@ -142,12 +142,15 @@ function nameAfterTaxes(form: HTMLFormElement, control: Controls): void {
   propose(control("date"), (written) => dueDate < written && dueDate);
 }
 
+/** What the ticked taxes have put into a field, and what stood there before. A drawing would take marks on it away. */
+const proposals = new WeakMap<Control, { proposed: string; written: string }>();
+
 /** What stood in a field before anything was proposed comes back once there is nothing to propose. */
 function propose(field: Control, choose: (written: string) => string | false | undefined): void {
-  const { proposed, written = "" } = field.dataset;
-  const before = field.value === proposed ? written : field.value;
-  field.dataset.written = before;
-  field.value = field.dataset.proposed = choose(before) || before;
+  const last = proposals.get(field);
+  const written = last && field.value === last.proposed ? last.written : field.value;
+  field.value = choose(written) || written;
+  proposals.set(field, { proposed: field.value, written });
 }
 
 /** The amount is that of the taxes. Whoever ticks none types it, and says later what he has paid. */

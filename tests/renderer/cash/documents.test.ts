@@ -140,7 +140,10 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   const late = page.getByRole("checkbox", { name: /scaduto il/ }).first();
   await late.check();
   expect((await field(page, "Data").inputValue()) < todayUtc()).toBe(true);
+  const taxes = await field(page, "Descrizione").inputValue();
+  expect(taxes).not.toBe("Versamento tramite modello F24");
   await late.uncheck();
+  expect(await field(page, "Descrizione").inputValue()).toBe("Versamento tramite modello F24");
   await paysTax(page, /^Altro tributo/, "300");
   expect(await field(page, "Data").inputValue()).toBe(todayUtc());
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
