@@ -36,7 +36,7 @@ const stages: Record<ProfessionalCase["actionRequired"], [tone: Tone, label: str
   controllo: ["green", "controllo"],
 };
 
-/** Leads to where the case is worked on. */
+/** Leads to where the case is worked on: to the payment of a tax, as soon as the F24 forms have come. */
 function continueButton(found: ProfessionalCase, label: string): Content {
   const { id, source, actionView, companyId, entityId, cycle, period, cardId } = found;
   if (cardId) {
@@ -44,6 +44,9 @@ function continueButton(found: ProfessionalCase, label: string): Content {
   }
   if (isBacklogCase(found)) {
     return html`<button type="button" class="button small" data-detail="professional-case" data-id="${id}">${label}</button>`;
+  }
+  if (!ifLoaded(() => appState.studioF24Workflows)) {
+    return html`<button type="button" class="button small" data-awaits="studioF24Workflows" disabled>${label}</button>`;
   }
   const place = html`
     ${placeData({ invoiceId: cycle && entityId, cycle, period })}

@@ -4,7 +4,7 @@ import { proposedShares } from "../../../renderer/studio/reconciliation-form";
 import type { BankReconciliationItem, CashLedgerDocument, ProfessionalNote, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { firmOn, unpaid } from "../../support/firm";
-import { pageOpener, people, signInAs } from "../../support/page";
+import { enterAs, pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
 import { figure, press, submit } from "../../support/steps";
 
@@ -192,4 +192,27 @@ test("what a client's fiscal profile lacks is completed from his deadlines", asy
   for (const [label, choice] of Object.entries(answers)) await page.getByLabel(label).selectOption(choice);
   await press(page, "Salva azienda");
   await expect.poll(() => page.getByRole("button", { name: /^Profilo fiscale incompleto/ }).count()).toBe(0);
+});
+
+test("a tax among the day's cases leads to its payment, and nowhere before the F24 forms have come", async () => {
+  const archive = firmOn("2026-12-22");
+  const companyIds = archive.companies.map(({ id }) => id);
+  const users = await people({ studio: { companyIds, roleIds: ["role-studio"] } });
+  let letFormsCome = () => {};
+  const formsCome = new Promise<void>((resolve) => {
+    letFormsCome = resolve;
+  });
+  const page = await openPage(application({ ...archive, users }), {
+    "studio.f24Workflows": async (_, send) => {
+      await formsCome;
+      return send();
+    },
+  });
+  await enterAs(page, "studio");
+  const goOn = row(page, "F24 IVA 2026-09").first().getByRole("button", { name: "Continua" });
+  await goOn.waitFor();
+  expect(await goOn.isDisabled()).toBe(true);
+  letFormsCome();
+  await goOn.click();
+  await page.getByRole("dialog", { name: "Nuovo F24" }).waitFor();
 });
