@@ -244,6 +244,8 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   const enough = (more: Partial<Query>) =>
     run({ rows: ["money", "purchases"], state: "open", ask: "whether", ...more }, rowsOf).holds;
   expect([enough({}), enough({ rows: ["money", "purchases", "taxes"] })]).toEqual([true, true]);
+  // Of wages that aren't in the data nobody knows.
+  expect(enough({ only: { matter: ["stipendi"] } })).toBeUndefined();
 });
 
 test("whether an amount was paid is told by a payment of just that much", () => {
@@ -337,6 +339,8 @@ test("against an earlier year stand the whole of it and its same months", () => 
 test("beside what falls due in a month stands what has fallen due before", () => {
   const found = run({ ...taxes, state: "open", only: { company: ["alfa"] }, time: due(month("2026-09")) }, rowsOf);
   expect([found.rows, found.arrears].map((rows) => rows.map(({ id }) => id))).toEqual([["august-vat"], ["july"]]);
+  const next = run({ ...taxes, state: "open", ask: "when", only: { company: ["alfa"] } }, rowsOf);
+  expect(next.arrears.map(({ id }) => id)).toEqual(["july"]);
 });
 
 test("what is closed to the user isn't none", () => {

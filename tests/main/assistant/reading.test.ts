@@ -109,6 +109,8 @@ describe("a question by itself", () => {
       "chi ci mette di più a pagare?",
       { ...received, value: "days", per: "party", first: { which: "most", of: "days" } },
     ],
+    ["quando ho incassato di più?", { ...received, per: "month", first: most }],
+    ["chi paga prima?", { ...received, value: "days", per: "party", first: { which: "least", of: "days" } }],
     [
       "quando scade la prossima tassa?",
       { rows: ["taxes"], state: "open", ask: "when", first: { which: "next", of: "date" } },

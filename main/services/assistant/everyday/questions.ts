@@ -63,7 +63,8 @@ const lines: [OperationalIntent, ...string[]][] = [
     "movimento_banca_non_riconciliato",
     "moviment…/estratto/banca/bancari… > non riconcil…/non sono riconcil…/da riconcil…",
     "riconciliazione banc…",
-    "bonific…/incass…/pagament… > da abbin…/senza match/senza collegamento",
+    "bonific…/incass…/pagament… > da abbin…/non abbin…/senza match/senza collegamento",
+    "qualcosa/cosa/ho > da riconcil…/da abbin…",
     "moviment… senza match/moviment… senza abbinamento",
   ],
   [

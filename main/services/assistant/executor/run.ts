@@ -103,7 +103,10 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     groups,
     // "Mi aveva già dato 5000 euro?"
     holds: query.ask === "whether" && !query.state && isExact(query) ? rows.length > 0 : holds,
-    arrears: arrearsOf(matching.filter(isOpen), query),
+    arrears: arrearsOf(
+      matching.filter((row) => !isForgotten(row) && !found.includes(row)),
+      query,
+    ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };
 }
@@ -248,7 +251,9 @@ function ordered(rows: Row[], query: Query): Row[] {
     return rows.toSorted(asksForRest(query) || query.time?.by === "due" ? ascending(isUnknown, day) : descending(day));
   }
   const measure = (row: Row) => (first.of === "days" ? daysOf(row) : worthOf(row, query));
-  return rows.toSorted(first.which === "least" ? ascending(measure) : descending(measure));
+  // A credit note is no small invoice.
+  const isNote = ({ kind }: Row) => (kind.includes("creditNote") ? 1 : 0);
+  return rows.toSorted(first.which === "least" ? ascending(isNote, measure) : descending(measure));
 }
 
 // Groups
@@ -325,10 +330,11 @@ function isWithinBounds(amount: number, days: number, { atLeast, atMost }: Query
 
 // Beside what was asked
 
-/** Whoever asks what he has to pay this month hears of what he hasn't paid before. */
-function arrearsOf(matching: Row[], { time, state, rows }: Query): Row[] {
-  const starts = time?.periods.map(({ from }) => from).sort()[0];
-  if (state !== "open" || time?.by !== "due" || !starts || rows.length === 0) return [];
+/** Whoever asks what he has to pay this month, or what comes next, hears of what he hasn't paid before. */
+function arrearsOf(matching: Row[], { time, state, ask, first }: Query): Row[] {
+  const isOfNext = !time && (ask === "when" || first?.which === "next");
+  const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
+  if (state !== "open" || (time && time.by !== "due") || !starts) return [];
   return matching.filter(({ states, dueDate, isApart }) => !isApart && states.includes("late") && dueDate! < starts);
 }
 

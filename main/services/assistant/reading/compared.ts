@@ -44,7 +44,7 @@ export const grows =
 
 /** "A ottobre ho speso di piu?", "quanto in meno a ottobre?" */
 export const thanBefore =
-  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|dove|quando|con|x?mes[ei]|period\w|trimestr[ei]|client\w+|fornitor\w+)\b).*\bdi (?:piu|meno)\b(?! (?:di|a|che|per)\b)/;
+  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|dove|quando|con|x?mes[ei]|period\w|trimestr[ei]|client\w+|fornitor\w+)\b).*\bdi (?:piu|meno)\b(?! (?:di|a|che|per)\b)|^(?!.*\b(?:chi|qual\w*|che)\b).*\b(?:va|andat[aoi]|andando) (?:meglio|peggio)$/;
 
 export const holds =
   /\b(?:rispetto|confront\w*|contro|vs|versus|su|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|superat\w+|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;

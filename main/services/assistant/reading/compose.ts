@@ -146,7 +146,8 @@ export function partsOf(
   if (time) query.time = time;
   // "Tra arretrati e agosto" is all until then.
   if (query.state === "late" && time?.by === "taxPeriod" && time.periods[0]?.from === "") query.state = "open";
-  if (query.per && query.ask === "whether") query.ask = "amount";
+  const isRanked = query.ask === "when" && query.first?.of === "amount";
+  if (query.per && (query.ask === "whether" || isRanked)) query.ask = "amount";
   // "Quando scadeva la 12?"
   if ((signs.has("deadline") || (query.ask === "when" && signs.has("falls"))) && only.document)
     Object.assign(query, { ask: ["dueDate"], state: undefined });
@@ -318,10 +319,13 @@ export function orderOf(
     (isRanked && (signs.has("clients") || signs.has("suppliers")) && per.length === 0);
   const knowsParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
   const others = per.filter((one) => one !== "party" && one !== "company");
+  // "Quando ho incassato di più?"
+  const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !signs.has("of=days");
+  const ofTime = isOfTime ? (/\bgiorn/.test(sentence.plain) ? "day" : "month") : undefined;
   // "Chi è in perdita?"
   const ofLoss = isOfThem && signs.has("loss") && !said ? "least" : undefined;
   return {
-    per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : others[0],
+    per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : (others[0] ?? ofTime),
     first: (said ?? ofLoss) && firstBy(said ?? ofLoss!, owed.has(state), signs.has("of=days")),
   };
 }

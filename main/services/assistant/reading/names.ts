@@ -143,7 +143,10 @@ export function whomIn(
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return items.length > 0 ? [{ items, from, to: from + 1 }] : [];
   });
-  const companies = [...findNames(words, [clients], language, capitals), ...ofPeople].filter(
+  // Whoever asks of his only company calls it by its name, not by its trade.
+  const trades = clients.length > 1 ? language.lexicon.trades : [];
+  const ofClients = { ...language, lexicon: { ...language.lexicon, trades } };
+  const companies = [...findNames(words, [clients], ofClients, capitals), ...ofPeople].filter(
     (one) => isFree(own)(one) && one.items.length === 1,
   );
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
