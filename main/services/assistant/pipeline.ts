@@ -134,7 +134,7 @@ async function ruleFor({ ask, rows, only, time }: Query, installation: Installat
   const isOfSum = (ask === "amount" || ask === "number") && rows[0] === "taxes" && !only && !time;
   if (isOfSum && accountingRegime === "forfettario")
     return (await allSections(installation)).find(({ beside }) => beside.includes("flatRateTaxes"));
-  if ((ask !== "when" && !matter) || !rows.includes("taxes")) return undefined;
+  if ((ask !== "when" && !matter) || rows[0] !== "taxes") return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];

@@ -174,6 +174,8 @@ test.each<[string[], Query]>([
     ["cosa vuole la silvia da me?", "glielo abbiamo mandato?"],
     { ...owed, rows: ["requests"], state: "done", ask: "whether" },
   ],
+  [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
+  [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   // Whom or what the answer named.

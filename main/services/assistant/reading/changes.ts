@@ -121,6 +121,9 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
 const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   const said = filterOf(sentence, query, known, language.lexicon.things);
   const { party, document, ...rest } = query.only ?? {};
+  // "Il comune ha pagato?" - "e gli altri?"
+  if (signs.has("except") && party && !said.party && !said.matter)
+    return { ...query, only: { ...rest, without: party } };
   if (!said.party && !said.company) {
     const isOfOther = said.matter !== undefined || said.document !== undefined;
     // "E tra i trimestrali?"
@@ -299,7 +302,9 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
       known,
     } as Next);
   }
-  const { per, first } = orderOf(query, sentence, signs, known);
+  // "Chi ha comprato di più?" - "e meno?"
+  const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
+  const { per, first = turned } = orderOf(query, sentence, signs, known);
   // "Da chi?" after one client of the firm is asked of his customers.
   const by = per === "company" && only.company?.length === 1 ? "party" : per;
   const ask = askSaid(sentence);

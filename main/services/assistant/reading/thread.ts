@@ -55,7 +55,7 @@ const weak = new Set(
   [
     "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared or instalment",
+    "thing matter trade going company-kind compared or instalment except",
   ].flatMap((line) => line.split(" ")),
 );
 
