@@ -3,6 +3,7 @@ import type {
   Commands,
   Company,
   FiscalDeadline,
+  Invoice,
   ManualFiscalDeadline,
   Scope,
   Snapshot,
@@ -63,7 +64,10 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
   };
 
   const current = currentVatPeriods(data, company);
-  const ofPeriods = vatPeriods(data, company).flatMap((period) => deadlinesOfVatPeriod(data, company, period));
+  const unfinished = data.invoices.filter(isUnfinished);
+  const ofPeriods = vatPeriods(data, company).flatMap((period) =>
+    deadlinesOfVatPeriod(data, company, period, unfinished),
+  );
   const steps = ofPeriods.map((deadline) => judged(applyFiscalDeadlineApplicability(company, deadline)));
   const vat = [...steps, ...vatAdvances(data, company)]
     // Of what is overdue the payment is asked for until it is made, however long ago it was due.
@@ -163,18 +167,21 @@ export function currentVatPeriods(data: Books, company: Company): string[] {
 }
 
 /** The steps of a VAT period, and the documents that hold it up. */
-function deadlinesOfVatPeriod(data: Sources, company: Company, period: string): ComputedDeadline[] {
+function deadlinesOfVatPeriod(
+  data: Sources,
+  company: Company,
+  period: string,
+  unfinished: Invoice[],
+): ComputedDeadline[] {
   const vatPeriod = vatPeriodOf(data, company, period);
   const liquidation = data.vatLiquidations.find((one) => isOfVatPeriod(company, one, period));
   const label = vatPeriodLabel(company, period);
-  const unfinished = data.invoices.filter(
-    (invoice) => isUnfinished(invoice) && invoice.issueDate.slice(0, 7) <= period,
-  );
+  const holdingUp = unfinished.filter(({ issueDate }) => issueDate.slice(0, 7) <= period);
   const steps = [
     registersStep(label, entriesForVatPeriod(data, company, period).length),
     liquidationStep(label, vatPeriod, liquidation),
     ...(vatPeriod.toPay > 0 && !vatPeriod.advance ? [paymentStep(label, vatPeriod, liquidation)] : []),
-    ...(unfinished.length > 0 ? [documentsStep(unfinished.length)] : []),
+    ...(holdingUp.length > 0 ? [documentsStep(holdingUp.length)] : []),
   ];
   return steps.map((step) => deadlineOfStep(company, vatPeriod, step));
 }

@@ -23,12 +23,12 @@ import type {
   VatRegisterEntry,
 } from "../../../shared/contracts";
 import { addsOnlyVat, documentName, integratesPurchase, isFlatRateInvoice } from "../../../shared/invoices";
-import { descending } from "../../../shared/lists";
+import { descending, groupBy } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
 import { vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
-import { onlyCompany, scopeForCompanySelection } from "../common/company-scope";
+import { scopeForCompanySelection } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
 
 const newestFirst = descending<VatRegisterEntry>(
@@ -165,12 +165,14 @@ const documentEntries = remembered((document: CashLedgerDocument): VatRegisterEn
   ];
 });
 
-/** The entries of the period that a month belongs to. */
+const entriesByMonth = remembered((entries: VatRegisterEntry[]) => groupBy(entries, ({ date }) => date.slice(0, 7)));
+
+/** The entries of the period that a month belongs to, newest first. */
 export function entriesForVatPeriod(data: Books, company: Company, period: string): VatRegisterEntry[] {
-  const months = vatPeriodMonths(company, period);
-  return computeVatRegisters(data, onlyCompany(company.id)).filter((entry) =>
-    months.some((month) => entry.date.startsWith(month)),
-  );
+  const byMonth = entriesByMonth(companyRegisters(data, company.id));
+  return vatPeriodMonths(company, period)
+    .toReversed()
+    .flatMap((month) => byMonth.get(month) ?? []);
 }
 
 /** What the VAT of a period came to by the documents that were there at a time: above zero it was owed. */
