@@ -7,6 +7,7 @@ export interface VatPeriod {
   companyId: string;
   /** Its last month, YYYY-MM. */
   period: string;
+  /** By when it is to be paid: a small amount may wait for the next period. */
   dueDate: string;
   salesVat: number;
   purchaseVat: number;
@@ -55,6 +56,7 @@ export interface TaxAccount extends TaxId {
   deadlineType: FiscalDeadlineType;
   taxType: RavvedimentoTaxType;
   title: string;
+  /** By when it is to be paid: a small amount may wait for the next period. */
   dueDate: string;
   /** None where neither documents nor a form nor the firm tell it: then the tax is open until something is paid for it. */
   owed?: number;

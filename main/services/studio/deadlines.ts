@@ -37,6 +37,7 @@ import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "../taxe
 import { calendarWithAmounts, enteredTax } from "../taxes/asked-taxes";
 import { asksForPayment, deadlineId, vatAdvance, vatPayment, withholdingsDue } from "../taxes/fiscal-calendar";
 import { companyVatAdvances, partsOfVat, vatPeriodOf } from "../taxes/periods";
+import { smallAmount } from "../taxes/small-amounts";
 import { companyTaxes, isSaidPaid, taxCollections } from "../taxes/taxes";
 import { entriesForVatPeriod } from "../vat/registers";
 
@@ -86,7 +87,7 @@ function withAccount(deadline: FiscalDeadline, account: TaxAccount): FiscalDeadl
   if (!account.isPaid) {
     const known = { ...deadline, amount: account.left ?? deadline.amount };
     if (deadline.isReminder || account.dueDate <= deadline.dueDate) return known;
-    const detail = `${deadline.detail} Fino a 100 euro si puo versare con il periodo successivo.`;
+    const detail = `${deadline.detail} Fino a ${smallAmount} euro si puo versare con il periodo successivo.`;
     return { ...known, dueDate: account.dueDate, detail };
   }
   const saysItself = isFiscalDeadlineClosedStatus(deadline.status) || isSaidPaid(deadline);

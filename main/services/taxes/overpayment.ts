@@ -44,14 +44,12 @@ export function rowsWithinDebts(
 /** Small amounts that waited for this one are paid with it, on the paper in one row. */
 function rowsOfSmallAmounts(data: TaxSources, companyId: string, row: F24Row, paidOn: string): F24Row[] | undefined {
   const day = taxAccountOf(data, companyId, row)?.dueDate;
+  if (!day || paidOn > day) return undefined;
   const due = companyTaxes(data, companyId).filter(
     ({ tax, period, dueDate, left = 0 }) => tax === row.tax && period <= row.period && dueDate === day && left > 0,
   );
-  const isAll = !differs(
-    row.amount,
-    sumMoney(due, ({ left = 0 }) => left),
-  );
-  if (!day || paidOn > day || due.length < 2 || !isAll) return undefined;
+  const together = sumMoney(due, ({ left = 0 }) => left);
+  if (due.length < 2 || differs(row.amount, together)) return undefined;
   return due.map(({ period, left = 0, surcharge }) => ({ ...row, period, amount: left, surcharge }));
 }
 

@@ -76,12 +76,10 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
   const [company] = data.companies;
   if (!company) return [];
   const periods = companyVatAccount(data, companyId).periods.map((vatPeriod) => asSaid(data, company, vatPeriod));
-  const running = vatPeriodEnd(company, todayUtc().slice(0, 7));
   const days = daysOfPayment(
     periods.map(({ period, dueDate, owed, toPay: left }) => {
-      const next = vatDueDate(company, vatPeriodEnd(company, monthsAfter(period, 1)));
-      const isLast = period >= running || next.slice(0, 4) !== period.slice(0, 4) || isFlatRatePeriod(company, period);
-      return { dueDate, owed, left, isLast };
+      const next = isFlatRatePeriod(company, period) ? undefined : vatPeriodEnd(company, monthsAfter(period, 1));
+      return { month: period, dueDate, owed, left, nextDueDate: next && vatDueDate(company, next) };
     }),
   );
   return periods.map((vatPeriod, place) => ({
@@ -214,7 +212,7 @@ function accountPeriods(
     useUntil(dueDate);
     const payments = paid.get(period) ?? [];
     // An advance was asked for by the last December: where this one has no trade, it is credit.
-    const isAskedFor = totals.has(monthsAfter(period, -12)) && payments.length === advancesOf(payments, period).length;
+    const isAskedFor = totals.has(monthsAfter(period, -12)) && payments.every((payment) => isAdvance(payment, period));
     const known = ofPeriod ?? (isAskedFor && dueDate < todayUtc() ? vatTotals([]) : undefined);
     const vatPeriod = periodWith(company, period, known, payments, credit.left);
     credit = withUses(
@@ -307,13 +305,14 @@ function periodWith(
   };
 }
 
-/** What was paid in December for that month, or for its quarter. */
-function advancesOf(payments: TaxPayment[], period: string): TaxPayment[] {
-  return payments.filter(({ date }) => period.endsWith("-12") && date.slice(0, 7) <= period);
+/** Whether something was paid in December for that month, or for its quarter. */
+function isAdvance({ date }: TaxPayment, period: string): boolean {
+  return period.endsWith("-12") && date.slice(0, 7) <= period;
 }
 
 /** Who pays by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
 function interestOn(tax: number, period: string, payments: TaxPayment[]): number {
-  const left = tax - sumMoney(advancesOf(payments, period), ({ amount }) => amount);
+  const advances = payments.filter((payment) => isAdvance(payment, period));
+  const left = tax - sumMoney(advances, ({ amount }) => amount);
   return roundMoney(Math.max(0, left) * 0.01);
 }

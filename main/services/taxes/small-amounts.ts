@@ -2,14 +2,21 @@ import { todayUtc } from "../../../shared/dates";
 import { roundMoney } from "../../../shared/money";
 
 /** Whoever owes no more than this for a period may pay it together with the next one, but within the year. */
-const smallAmount = 100;
+export const smallAmount = 100;
 
 interface Due {
+  /** The last month that the period has. */
+  month: string;
   dueDate: string;
   owed: number;
   left: number;
-  /** Whether nothing waits beyond it: the next period is due in another year, or isn't known yet. */
-  isLast: boolean;
+  /** When the next period is due; none where this one can't wait for it. */
+  nextDueDate?: string;
+}
+
+/** Whether a period may wait for the next one: that is due in the same year, and this one is over. */
+function mayWait({ month, nextDueDate }: Due, today: string): boolean {
+  return nextDueDate?.slice(0, 4) === month.slice(0, 4) && month < today.slice(0, 7);
 }
 
 /** By when each of some periods, oldest first, is to be paid: a small amount isn't late while it may wait for others. */
@@ -18,10 +25,12 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
   const today = todayUtc();
   let waiting: number[] = [];
   let sum = 0;
-  periods.forEach(({ dueDate, owed, left, isLast }, place) => {
+  periods.forEach((period, place) => {
+    const { dueDate, owed, left } = period;
     sum = roundMoney(sum + left);
     if (left > 0 && owed <= smallAmount) waiting.push(place);
-    if (!isLast && owed <= smallAmount && sum <= smallAmount) return;
+    if (mayWait(period, today) && owed <= smallAmount && sum <= smallAmount) return;
+    // All that has waited is due now. Once this day is past, too, each is late since its own.
     if (dueDate >= today) for (const one of waiting) if (days[one]! < today) days[one] = dueDate;
     waiting = [];
     sum = 0;

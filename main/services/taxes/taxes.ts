@@ -61,12 +61,10 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
 /** What little was withheld from suppliers waits for the next month. Who pays wages pays every month. */
 function daysOfWithholdings(company: Company, accounts: TaxAccount[]): Map<string, string> {
   const withheld = company.hasEmployees === false ? accounts.filter(({ tax }) => tax === "ritenute") : [];
-  const thisMonth = todayUtc().slice(0, 7);
   const days = daysOfPayment(
     withheld.map(({ period, dueDate, owed = 0, left = 0 }) => {
       // A period is the month after the one in which it was withheld.
-      const isLast = period > thisMonth || monthsAfter(period, 1).slice(0, 4) !== monthsAfter(period, -1).slice(0, 4);
-      return { dueDate, owed, left, isLast };
+      return { month: monthsAfter(period, -1), dueDate, owed, left, nextDueDate: monthsAfter(period, 1) };
     }),
   );
   return new Map(withheld.map(({ deadlineId }, place) => [deadlineId, days[place]!]));
