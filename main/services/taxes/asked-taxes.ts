@@ -10,6 +10,7 @@ import type {
 import { taxDueDate } from "../../../shared/dates";
 import { standing } from "../../../shared/reversal";
 import { f24Rows, taxKey } from "../../../shared/taxes";
+import { recordsOfCompany } from "../../storage/remember";
 import type { Books } from "../common/figures";
 import { isSaidDone } from "../common/resolutions";
 import { asksForPayment, companyCalendar, taxTypes } from "./fiscal-calendar";
@@ -51,21 +52,17 @@ export function askedTax(company: Company, deadline: Asking): AskedTax {
   };
 }
 
-function enteredFor({ manualFiscalDeadlines }: Books, company: Company): ManualFiscalDeadline[] {
-  return manualFiscalDeadlines.filter(({ companyId }) => companyId === company.id);
-}
-
 /**
  * The calendar of a company, which knows no amounts. Where the firm has entered one for a tax of the same kind and day, that
  * deadline asks for it, unless the tax was paid, prepared or closed by its own name. What is withheld stands in documents.
  */
 export function calendarWithAmounts(books: Books, company: Company): FiscalDeadline[] {
   const calendar = companyCalendar(company);
-  const known = enteredFor(books, company).filter(
+  const known = recordsOfCompany(books.manualFiscalDeadlines, company.id).filter(
     ({ amount, status }) => amount !== undefined && status !== "annullata",
   );
   if (known.length === 0) return calendar;
-  const forms = standing(books.cashLedgerDocuments).filter(({ companyId }) => companyId === company.id);
+  const forms = standing(recordsOfCompany(books.cashLedgerDocuments, company.id));
   const named = new Set(forms.flatMap(f24Rows).map(taxKey));
   const entered = new Map(
     calendar.flatMap(({ id, type, dueDate, pays, isReminder }) => {
@@ -86,7 +83,7 @@ export function askedTaxes(books: Books, company: Company): AskedTax[] {
     .filter(asksForPayment)
     .filter(({ isReminder }) => !isReminder)
     .map((deadline) => askedTax(company, deadline));
-  const entered = enteredFor(books, company).flatMap((deadline) => {
+  const entered = recordsOfCompany(books.manualFiscalDeadlines, company.id).flatMap((deadline) => {
     const { status } = deadline;
     const pays = status === "annullata" ? undefined : enteredTax(deadline);
     return pays ? { ...askedTax(company, { ...deadline, pays }), status } : [];
