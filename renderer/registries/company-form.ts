@@ -5,6 +5,7 @@ import { todayUtc } from "../../shared/dates";
 import { formatDateTime } from "../../shared/format";
 import { counted } from "../../shared/text";
 import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../records/access";
+import { recordsOfCompany } from "../records/active-client";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { today } from "../records/state/today";
@@ -326,8 +327,9 @@ function renderCompanyPreRegistrationForm(): Markup {
 // What happens while the user types
 
 function hasDocuments(): boolean {
-  const { invoices, cashDocuments, editingCompanyId } = appState;
-  return [...invoices, ...cashDocuments].some(({ companyId }) => companyId === editingCompanyId);
+  const { invoices, cashDocuments, editingCompanyId = "" } = appState;
+  const own = [recordsOfCompany(invoices, editingCompanyId), recordsOfCompany(cashDocuments, editingCompanyId)];
+  return own.some(({ length }) => length > 0);
 }
 
 /** Whether another regime is chosen than the company has, or another rhythm of its VAT. */

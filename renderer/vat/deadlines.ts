@@ -34,22 +34,10 @@ const vatForms = remembered((documents: CashLedgerDocument[]) =>
     .sort(descending(({ dueDate, date }) => dueDate || date)),
 );
 
-type Due = Pick<
-  VatPeriod,
-  | "earlierCredit"
-  | "interest"
-  | "owed"
-  | "paid"
-  | "toPay"
-  | "remainingCredit"
-  | "isPaid"
-  | "advance"
-  | "missedAdvance"
-  | "enteredInNewYear"
->;
+type Due = Omit<VatPeriod, "companyId" | "period" | "salesVat" | "purchaseVat" | "balance" | "interestToPay">;
 
 /** For a period that nothing is known of. */
-const nothingDue: Due = {
+const nothingDue: Omit<Due, "dueDate"> = {
   earlierCredit: 0,
   interest: 0,
   owed: 0,
@@ -62,10 +50,9 @@ const nothingDue: Due = {
 function periodFigures(company: Company, period: string) {
   const months = vatPeriodMonths(company, period);
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), `${months[0]}-01`, `${months.at(-1)}-31`, "all");
-  const due: Due = vatPeriodOf(company, period) ?? nothingDue;
-  const vatPeriod = { dueDate: vatDueDate(company, period), ...due };
-  const isLate = vatPeriod.toPay > 0 && vatPeriod.dueDate < todayUtc();
-  return { ...vatPeriod, period, entries, isLate, flatRate: isFlatRatePeriod(company, period) };
+  const due: Due = vatPeriodOf(company, period) ?? { ...nothingDue, dueDate: vatDueDate(company, period) };
+  const isLate = due.toPay > 0 && due.dueDate < todayUtc();
+  return { ...due, period, entries, isLate, flatRate: isFlatRatePeriod(company, period) };
 }
 
 type PeriodFigures = ReturnType<typeof periodFigures>;

@@ -49,7 +49,16 @@ test("a period says whether its VAT is paid, still due or covered by a credit", 
   const companyId = "alfa";
   const company = { id: companyId, ivaPeriodicity: "mensile", accountingRegime: "ordinaria" } as Company;
   const shown = (parts: Partial<VatPeriod>, of = company) => {
-    const settlement = { companyId, period: "2025-02", toPay: 0, remainingCredit: 0, earlierCredit: 0, ...parts };
+    const dueDate = vatDueDate(of, "2025-02");
+    const settlement = {
+      companyId,
+      period: "2025-02",
+      dueDate,
+      toPay: 0,
+      remainingCredit: 0,
+      earlierCredit: 0,
+      ...parts,
+    };
     resetAppState({ companies: [of], vatPeriods: [settlement as VatPeriod] });
     Object.assign(appState, { vatPeriodMode: "month", vatYear: 2025, vatMonth: 2 });
     return renderVatDeadlines(of).text.match(
