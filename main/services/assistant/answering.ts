@@ -38,7 +38,10 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const isOfWithheld =
     told.isEmpty && query.rows[0] === "taxes" && query.only?.kind?.every((one) => one === "ritenute");
   const withheld = isOfWithheld
-    ? answerQuery({ ...query, rows: ["sales"], state: undefined, value: "withheld", time: ownTime(query) }, context)
+    ? answerQuery(
+        { ...query, rows: ["collections"], state: undefined, value: "withheld", time: ownTime(query) },
+        context,
+      )
     : undefined;
   if (withheld && !withheld.isEmpty) return withheld;
   const [word, ...more] = query.only?.matter ?? [];

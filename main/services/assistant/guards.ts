@@ -26,12 +26,12 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
     "non (?:ci )?capisco(?: niente| nulla)?",
     "chi sei|come ti chiami|sei (?:un )?(?:intelligenza artificiale|robot|persona|umano)(?: vera| reale)?",
-    "(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
+    "(?:tu )?(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
   greeting: [
     "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",
     "auguri|buon anno|buon natale|buone feste",
-    "a tutti|come stai|come va|tutto bene",
+    "a tutti|ci sei|sei li|come stai|come va|tutto bene",
   ],
   acknowledgement: [
     "ah|ok|va bene|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo",

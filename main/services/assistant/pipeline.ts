@@ -145,7 +145,11 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     const answer = answerQuery(asked.query, context);
     const rule = answer.isEmpty && (await ruleFor(asked.query, installation, context));
     return rule
-      ? { ...tellSection(rule, { question }, context), section: rule, isComplete: true }
+      ? {
+          ...tellSection(rule, { question, about: { company: asked.query.only?.company } }, context),
+          section: rule,
+          isComplete: true,
+        }
       : { ...answer, isComplete: true };
   }
   if (asked.is === "section") {

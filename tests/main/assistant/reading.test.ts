@@ -45,6 +45,7 @@ async function read(questions: string[], known = owner, named?: Exchange["named"
 
 const during = (from: string, to = from) => [{ from, to }];
 const october = { by: "own" as const, periods: during("2026-10-01", "2026-10-31") };
+const next = { which: "next", of: "date" } as const;
 const taxOfSeptember = { by: "taxPeriod" as const, periods: during("2026-09-01", "2026-09-30") };
 const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
 const owing: Query = { rows: ["purchases"], state: "open", ask: "amount" };
@@ -90,8 +91,11 @@ describe("a question by itself", () => {
       "il canile non mi aveva già dato 500 euro?",
       { ...received, ask: "whether", only: ofKennel, atLeast: { amount: 500 }, atMost: { amount: 500 } },
     ],
-    ["quanto mi ha trattenuto il canile?", { ...sold, value: "withheld", only: ofKennel }],
-    ["quante ritenute mi hanno fatto?", { ...sold, value: "withheld", ask: "number", only: { kind: ["ritenute"] } }],
+    ["quanto mi ha trattenuto il canile?", { ...received, value: "withheld", only: ofKennel }],
+    [
+      "quante ritenute mi hanno fatto?",
+      { ...received, value: "withheld", ask: "number", only: { kind: ["ritenute"] } },
+    ],
     // When, how much, in which order.
     [
       "cosa devo pagare entro il 30?",
@@ -118,6 +122,14 @@ describe("a question by itself", () => {
     [
       "quanta iva devo pagare a dicembre?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    ],
+    ["iva settembre", { ...vat, time: taxOfSeptember }],
+    [
+      "a dicembre abbiamo ritenute da versare?",
+      {
+        ...{ rows: ["taxes"], state: "open", ask: "whether", only: { kind: ["ritenute"] } },
+        time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+      },
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     [
@@ -173,6 +185,12 @@ test.each<[string[], Query]>([
   [
     ["cosa vuole la silvia da me?", "glielo abbiamo mandato?"],
     { ...owed, rows: ["requests"], state: "done", ask: "whether" },
+  ],
+  [["il canile mi ha dato 500 euro a settembre?", "quanto resta?"], { ...owed, only: ofKennel }],
+  [["quanto mi ha pagato il canile?", "paga puntuale?"], { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
+  [
+    ["ho pagato l'iva di settembre?", "la prossima quando la pago?"],
+    { ...vat, state: "open", ask: "when", first: next },
   ],
   [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
   [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],

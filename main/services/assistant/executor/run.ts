@@ -86,7 +86,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   const counts = (row: Row) =>
     (!row.isApart && isOpen(row)) || isNamed || isOfPeriod || ofExchange.has(query.state) || isPaidInPart(row, query);
   const { holds, decisive } = inStateOf(timely.filter(counts), isOfPeriod ? { ...query, state: undefined } : query);
-  const found = nearest(latestCredit(decisive, query), query);
+  const found = withRunning(nearest(latestCredit(decisive, query), query), isOfTax ? timely : [], query);
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
@@ -99,7 +99,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     query,
     closed,
     rows,
-    apart: timely.filter((row) => !counts(row)),
+    apart: timely.filter((row) => !counts(row) && !found.includes(row)),
     groups,
     // "Mi aveva già dato 5000 euro?"
     holds: query.ask === "whether" && !query.state && isExact(query) ? rows.length > 0 : holds,
@@ -109,6 +109,17 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };
+}
+
+/** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
+function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value }: Query): Row[] {
+  const today = todayUtc();
+  const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
+  const isOfNext = first?.which === "next" && !time;
+  if ((state && state !== "open") || value || !(isOfNext || time) || found.some(isAhead)) return found;
+  const running = rows.filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row));
+  const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));
+  return isOfNext ? (next ? [next] : found) : [...found, ...running];
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */

@@ -36,10 +36,15 @@ export function continued(
   // "Quanta IVA c'è dentro?"
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(sentence.plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
+  // "Quanto ho in banca?" - "e se pago i fornitori?"
+  if (old.rows[0] === "money" && alone && (signs.has("if") || /\banche\b/.test(sentence.plain)))
+    return { ...old, rows: [...new Set([...old.rows, ...alone.query.rows])], state: "open" };
   const isOfThat = refersBack(sentence);
   // "Chi di loro ha crediti scaduti?" Registers know of no money.
   const isOfTrade = signs.has("sell") || signs.has("buy");
-  const isOfMoney = signs.has("money") && (!isOfThat || isOfTrade || old.rows.some((one) => registers.has(one)));
+  const isOfClients = old.value === "lateCost" && signs.has("clients");
+  const isOfMoney =
+    isOfClients || (signs.has("money") && (!isOfThat || isOfTrade || old.rows.some((one) => registers.has(one))));
   // "Glielo abbiamo mandato?"
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
@@ -47,7 +52,8 @@ export function continued(
   const hasRows = !isSameDebt && ((hasOwnTopic(topics) && !(isOfThat && signs.has("of-row"))) || isOfMoney);
   if (hasRows && alone) return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
   // What it was held against isn't asked for again.
-  const { against: _, ...start } = old;
+  const { against: _, ...whole } = old;
+  const start = isRestOf(whole, signs) ? restOf(whole) : whole;
   const query = changes.reduce<Query>(
     (changed, change) => change(changed, { ...next, named: before.named ?? {}, listed: before.listed ?? {} }),
     start,
@@ -57,6 +63,16 @@ export function continued(
   const isAgain =
     askSaid(sentence) === "amount" || signs.has("of") || /^(?:e )?(?:qual[ei]|chi|cosa)$/.test(sentence.plain);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
+}
+
+/** "Mille euro non me li aveva dati a settembre?" - "quanto resta?" The sum and the day were those of a payment. */
+function isRestOf({ atLeast, atMost }: Query, signs: Signs): boolean {
+  const isExact = atLeast?.amount !== undefined && atLeast.amount === atMost?.amount;
+  return isExact && (signs.has("open") || signs.has("late"));
+}
+
+function restOf({ atLeast: _, atMost: __, time: ___, rows: [first], ...query }: Query): Query {
+  return { ...query, rows: [first === "payments" || first === "purchases" ? "purchases" : "sales"], ask: "amount" };
 }
 
 const ofDeed = new Set(["send", "hand", "done", "pending"]);
@@ -316,7 +332,14 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
   const isOfInvoice = first && !per && isOfPeople(query) && /\b(?:la|le) (?:piu|meno)\b/.test(sentence.plain);
-  return { ...query, per: isOfInvoice ? undefined : (by ?? query.per), first: first ?? query.first };
+  // "La prossima quando la pago?" is never the one that was told.
+  const isNext = first?.which === "next" && query.rows[0] === "taxes";
+  return {
+    ...query,
+    ...(isNext && { time: undefined, state: "open" }),
+    per: isOfInvoice ? undefined : (by ?? query.per),
+    first: first ?? query.first,
+  };
 };
 
 const within: Change = (query, { sentence }) => {

@@ -132,7 +132,8 @@ export function partsOf(
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  if (!query.per && thingsIn(sentence, things).length > 1) query.per = "account";
+  const isJudged = query.ask === "whether" && query.state !== undefined;
+  if (!query.per && !isJudged && thingsIn(sentence, things).length > 1) query.per = "account";
   const isOfAll = signs.has("standing") || !["result", "going", "loss", "compare"].some((sign) => signs.has(sign));
   if (isOfAll && query.rows[0] === "result" && !signs.has("result")) query.ask = "overview";
   // A firm asks for its clients' deadlines, not for what they owe to suppliers.
@@ -259,7 +260,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     const isFor = past.preposition === "per" && (isOver || signs.has("kind=iva") || only?.kind?.includes("iva"));
     // "Le scadenze di settembre" fall due then.
     const isOfPeriod = (isOf || isFor) && isOfWholeMonths && !signs.has("deadline");
-    if (isOfPeriod || signs.has("closing")) return { periods: periodsOf(past), by: "taxPeriod" };
+    // "IVA novembre", "quanta IVA a ottobre?"
+    const isOfVat =
+      only?.kind?.join() === "iva" && isOfWholeMonths && !["money", "open", "deadline"].some((one) => signs.has(one));
+    if (isOfPeriod || isOfVat || signs.has("closing")) return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isForPast = past.preposition === "per" && past.period.to < todayUtc();

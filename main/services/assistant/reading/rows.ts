@@ -66,9 +66,9 @@ export const table: readonly (readonly [signs: string, choice: Choice])[] = [
   ["enough +bank", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
 
-  ["withheld !me !owe !way", { rows: ["sales"], value: "withheld" }],
-  ["kind=ritenute suffered", { rows: ["sales"], value: "withheld" }],
-  ["kind=ritenute to-me !owe !give !me !open !late !way", { rows: ["sales"], value: "withheld" }],
+  ["withheld !me !owe !way", { rows: ["collections"], value: "withheld" }],
+  ["kind=ritenute suffered", { rows: ["collections"], value: "withheld" }],
+  ["kind=ritenute to-me !owe !give !me !open !late !way", { rows: ["collections"], value: "withheld" }],
   ["advance moved !customer !to-me !invoice", { rows: ["taxes"], state: "paid" }],
   ["advance !customer !to-me !invoice", { rows: ["taxes"], state: "open" }],
   ["vat-credit !invoice !sales", { rows: ["taxes"], value: "credit" }],

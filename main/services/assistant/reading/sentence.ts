@@ -54,7 +54,11 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ? rest.replace(/\b(?:rispetto|confront\w*|paragon\w*|differenz\w*|contro|meglio|peggio|piu|meno|o)\b/g, "")
     : rest;
   const past = readTime(timely, "last", before);
-  const due = readTime(timely, isAhead.test(plain) ? "ahead" : isOver.test(plain) ? "last" : "next", before);
+  const due = readTime(
+    timely,
+    isAhead.test(plain) ? "ahead" : isOver.test(plain) && !isToDo.test(plain) ? "last" : "next",
+    before,
+  );
   const whom = whomAt(past.rest);
   return {
     ...numbers,
@@ -70,6 +74,9 @@ export function sentenceOf(question: string, known: Known, language: Language, b
 const isAhead = /\b(?:\w{3,}(?:er|ar|ir)|dovr|avr|potr|andr|vedr|sar|far|dar|vorr|verr|rimarr)(?:o|emo|a|anno)\b/;
 const isOver =
   /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+
+/** "A dicembre abbiamo ritenute da versare?" */
+const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
 /** "Quanto mi è costato il capannone?" */

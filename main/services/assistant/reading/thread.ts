@@ -25,7 +25,7 @@ const ofThat = new RegExp(
     // "Quella di luglio", "di questi", "l'ultima volta", "c'è altro?"
     "\\bquell[aeio] (?:d|di|del|della|dell|dei|a|ad|al|con|per|scadut\\w|arretrat\\w|x\\w+)\\b",
     "\\b(?:tra|fra|di) (?:loro|questi|queste|quelli|quelle)\\b",
-    "^quando e stat\\w l ultima volta$|\\bc e altro$",
+    "^quando e stat\\w l ultima volta$|\\bc e altro$|^ce n(?: e|e sono) ",
     // "L'ha pagata?", "posso usarlo?", "lo posso usare?", "la mando?"
     "\\b(?:l|la|lo|le|li|gliel\\w) (?:ho|hai|ha|abbiamo|hanno|devo|dobbiamo)\\b",
     "\\b\\w+[aei]r(?:l[oaie]|ne)\\b|\\b(?:l[oaie]|ne|gliel\\w) (?:si|posso|puo|deve)\\b",
@@ -91,9 +91,12 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Il bollo entro quando lo pago?" has its own noun.
   const isOfOther =
     ["matter", "party", "company", "document", "law"].some((sign) => signs.has(sign)) ||
-    unknownWords(sentence).length > 0;
+    unknownWords(sentence).length > 0 ||
+    // "La ritenuta in fattura la devo mettere?" after a text is about another thing.
+    (asked.is === "section" && (signs.has("tax") || signs.has("invoice")));
   if ((ofThat.test(plain) && words.length <= 12 && !isOfOther) || ofCase.test(plain)) return true;
-  if (!own) return isShort || isBegun;
+  // "L'IVA la devo mettere?" has its own noun, too.
+  if (!own) return isBegun || (isShort && !(asked.is === "section" && signs.has("law")));
   const isOfRegisters = own.query.rows.some((one) => one === "parties" || one === "companies");
   const isOfTheirs =
     ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
@@ -105,7 +108,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
 const ofThird =
-  /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa])\b/;
+  /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
 /** "Da chi ha comprato?" is asked of somebody. */
 const ofAnybody = /(?<!\b(?:da|a|di|con|per) )\b(?:chi|tutti|quali|quale|quanti|ognuno|ciascuno|miei|nostri)\b/;
 

@@ -6,6 +6,7 @@ import { askSaid, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { customerMark, supplierMark } from "./names";
 import { type AskedPeriod, asOne, joined } from "./periods";
+import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { begins, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
@@ -94,8 +95,7 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   });
   const isOn =
     before !== undefined && isPart(alone, signsOf(alone, known), composed(sentence, known, language.lexicon), before);
-  const isOfWay =
-    signs.has("way") || alone.phrases[0]?.meanings[0] === "order" || (signs.has("send") && isOfDeed(alone, signs));
+  const isOfWay = signs.has("way") || isOrderAt(0, alone, signs) || (signs.has("send") && isOfDeed(alone, signs));
   if (isOn && !isOfWay) {
     // "L'anno scorso" after a month is that month; the total is the year's.
     const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
@@ -175,7 +175,7 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   if (isOfOwnFee(sentence, known)) return { is: "section", section: notInData };
   const own = composed(sentence, known, language.lexicon);
   const opening = sentence.words[0] === "e" ? 1 : 0;
-  const isOrder = sentence.phrases.some(({ from, meanings }) => from === opening && meanings[0] === "order");
+  const isOrder = isOrderAt(opening, sentence, signs);
   // The mere name of a note asks what it is.
   const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
   const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
@@ -207,6 +207,12 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   if (own.left.length === 0 && !isOfWay) return { is: "query", query: own.query };
   const proposal = { question: without(question, own.left), asked: { is: "query" as const, query: own.query } };
   return { is: "unsure", understood: own.query, words: own.left, proposals: [proposal] };
+}
+
+/** "Paga l'F24", but not "paga puntuale?" */
+function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean {
+  const isOfHabit = ["in-time", "late", "habit", "of=days"].some((one) => signs.has(one));
+  return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
 }
 
 /** "Apri la finestra" is no order to open a VAT number: what no word of the list means a text has to know, too. */

@@ -233,6 +233,8 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
           paidDate: date,
           net: amount,
           total: amount,
+          // A customer keeps it back when he pays.
+          withheld: roundMoney(((row.withheld ?? 0) * amount) / (invoice.amountDue || amount)),
           left: undefined,
           dues: undefined,
           parts: undefined,

@@ -9,17 +9,23 @@ import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/p
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
+import { monthsPeriod } from "../rows/taxes";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
 import type { Told } from "./tell";
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
-export const figures: Record<string, Query | ((context: AiContext) => string | undefined)> = {
+export const figures: Record<string, Query | ((context: AiContext) => Query | string | undefined)> = {
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "amount" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
+  // What the advance is reckoned on.
+  vatBefore: () => {
+    const december = monthsPeriod([`${Number(todayUtc().slice(0, 4)) - 1}-12`]);
+    return { rows: ["taxes"], only: { kind: ["iva"] }, ask: "amount", time: { periods: [december], by: "taxPeriod" } };
+  },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
   openInvoices: { rows: ["sales"], state: "open", ask: "amount" },
   lateInvoices: { rows: ["sales"], state: "late", ask: "amount" },
@@ -72,12 +78,12 @@ export function tellSection(
 
 function ownFigure(name: string, about: QueryFilter, context: AiContext): Told | undefined {
   const figure = figures[name];
-  if (!figure) return undefined;
-  if (typeof figure === "function") {
-    const text = figure(context);
-    return text === undefined ? undefined : { text, named: {}, actions: [] };
-  }
-  const told = answerQuery({ ...figure, only: { ...figure.only, ...about } }, context);
+  const query = typeof figure === "function" ? figure(context) : figure;
+  if (typeof query === "string") return { text: query, named: {}, actions: [] };
+  if (!query) return undefined;
+  // "L'acconto" is no part of the tax that it is reckoned on.
+  const matter = query.time ? undefined : about.matter;
+  const told = answerQuery({ ...query, only: { ...query.only, ...about, matter } }, context);
   return told.isEmpty ? undefined : told;
 }
 
