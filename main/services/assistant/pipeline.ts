@@ -143,10 +143,11 @@ async function ruleFor({ ask, rows, only, time }: Query, installation: Installat
 async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
+    const { company } = asked.query.only ?? {};
     const rule = answer.isEmpty && (await ruleFor(asked.query, installation, context));
     return rule
       ? {
-          ...tellSection(rule, { question, about: { company: asked.query.only?.company } }, context),
+          ...tellSection(rule, { question, about: company ? { company } : {} }, context),
           section: rule,
           isComplete: true,
         }
