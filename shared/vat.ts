@@ -20,6 +20,7 @@ import {
   yearStart,
 } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
+import { isRejected, isUnclassified } from "./invoices";
 import { differs, roundMoney, sumMoney } from "./money";
 
 // What both processes say about the VAT of a period.
@@ -163,6 +164,11 @@ export function isFollowed(company: Company | undefined, { issueDate }: Pick<Inv
 /** Whether the firm still has to post an invoice: an older one can be posted, but nobody asks for it. */
 export function isToPost(company: Company | undefined, invoice: Invoice): boolean {
   return canPostInvoiceAccounting(invoice) && isFollowed(company, invoice);
+}
+
+/** Whether the firm still has to say to which account and centre some lines of an invoice belong. */
+export function isToClassify(company: Company | undefined, invoice: Invoice): boolean {
+  return invoice.lines.some(isUnclassified) && !isRejected(invoice) && isFollowed(company, invoice);
 }
 
 /** The last month of the period that a text begins with: "2026-05", "2026 Q2" or "2026-Q2". */

@@ -135,10 +135,10 @@ export function isFault({ riskLevel, dueDate }: ProfessionalCase): boolean {
 function invoiceCases({ customers, invoices }: Pick<Snapshot, "customers" | "invoices">, company: Company): Case[] {
   const known = recordsById(customers);
   return invoices.flatMap((invoice) => {
-    if (!isFollowed(company, invoice) && !hasOpenExchange(invoice)) return [];
     const checks = invoiceChecks(invoice, known.get(invoice.customerId), invoices);
     const { level, reasons } = assessRisk(checks.filter(([, , reason]) => reason !== toPost));
-    return level === "verde" ? [] : [invoiceCase(invoice, level, reasons[0]!)];
+    if (level === "verde" || !(isFollowed(company, invoice) || hasOpenExchange(invoice))) return [];
+    return invoiceCase(invoice, level, reasons[0]!);
   });
 }
 

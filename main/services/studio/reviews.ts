@@ -7,11 +7,11 @@ import type {
   StudioReviewDocument,
   ViewId,
 } from "../../../shared/contracts";
-import { documentName, isRejected, isToReplace, isUnclassified, isUnfinished } from "../../../shared/invoices";
+import { documentName, isToReplace, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { priorityWeight } from "../../../shared/studio";
-import { isFollowed, isToPost } from "../../../shared/vat";
+import { isToClassify, isToPost } from "../../../shared/vat";
 import { checkedCollections } from "../checks/check";
 import { companyIssues } from "../checks/report";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -51,7 +51,7 @@ export const computeStudioReviewDocuments = listOverCompanies(
 
 /** Remembered, so that those of an unchanged invoice stay the same records. */
 const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): StudioReviewDocument[] => {
-  const { cycle, state, sdiState, lines } = invoice;
+  const { cycle, state, sdiState } = invoice;
   const reviews: StudioReviewDocument[] = [];
   const add = (...review: [Review["priority"], Review["documentType"], reason: string]) =>
     reviews.push(ofCompany(company, reviewFromInvoice(invoice, ...review)));
@@ -67,7 +67,7 @@ const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): Studio
       "Documento non ancora completato nel ciclo fiscale/operativo.",
     );
   }
-  if (lines.some(isUnclassified) && !isRejected(invoice) && isFollowed(company, invoice)) {
+  if (isToClassify(company, invoice)) {
     add("high", "contabilita", "Mancano conto contabile o centro di costo/ricavo su una o piu righe.");
   }
   if (isToPost(company, invoice)) {

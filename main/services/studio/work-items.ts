@@ -12,7 +12,7 @@ import type {
 } from "../../../shared/contracts";
 import { latest, monthLabel, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { isOwnDocument, isRejected, isToReplace, isUnclassified } from "../../../shared/invoices";
+import { isOwnDocument, isToReplace, isUnclassified } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
@@ -20,8 +20,8 @@ import { isDocumentSettled, isPressing, isUrgent, requestedDocumentTitle } from 
 import { counted } from "../../../shared/text";
 import {
   isFlatRatePeriod,
-  isFollowed,
   isOfVatPeriod,
+  isToClassify,
   isToPost,
   vatDueDate,
   vatLeft,
@@ -258,7 +258,7 @@ function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] 
 function bookkeeping({ invoices }: Sources, company: Company): Work[] {
   const toPost = invoices.filter((invoice) => isToPost(company, invoice)).sort(ascending(({ issueDate }) => issueDate));
   const unclassified = invoices
-    .filter((invoice) => !isRejected(invoice) && isFollowed(company, invoice))
+    .filter((invoice) => isToClassify(company, invoice))
     .flatMap(({ id, lines }) => lines.filter(isUnclassified).map(() => id));
   return [
     ...ifAny(
