@@ -125,6 +125,10 @@ describe("a question by itself", () => {
     ],
     ["iva settembre", { ...vat, time: taxOfSeptember }],
     [
+      "scadenze di dicembre",
+      { ...owing, rows: ["purchases", "taxes"], time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    ],
+    [
       "a dicembre abbiamo ritenute da versare?",
       {
         ...{ rows: ["taxes"], state: "open", ask: "whether", only: { kind: ["ritenute"] } },

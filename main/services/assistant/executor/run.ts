@@ -112,10 +112,10 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
 }
 
 /** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
-function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value }: Query): Row[] {
+function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
-  const isOfNext = first?.which === "next" && !time;
+  const isOfNext = !time && (first?.which === "next" || (ask === "amount" && found.length === 0));
   if ((state && state !== "open") || value || !(isOfNext || time) || found.some(isAhead)) return found;
   const running = rows.filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row));
   const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));

@@ -261,6 +261,8 @@ const inState: Change = (query, { sentence, signs }) => {
   const isOfAmount = ask === "amount" || ask === "number" || ask === "average";
   if (!state && isOfAmount && (wasJudged || /\bera\b|\bammontav/.test(sentence.plain)))
     return { ...query, state: undefined };
+  // "Ha pagato?" - "quando scade il resto?"
+  if (!state && ask === "when" && wasJudged && signs.has("falls")) return { ...query, state: "open" };
   // "Hanno pagato tutti?", "chi è messo peggio?"
   if (!state && wasJudged && signs.has("first")) return { ...query, state: "open" };
   if (!state || query.rows.includes("money")) return query;

@@ -267,7 +267,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isForPast = past.preposition === "per" && past.period.to < todayUtc();
-  const isOwn = !isOfTaxes && !signs.has("instalment") && (isMoved || isOf || isForPast || !owed.has(state));
+  // "Scadenze di dicembre" fall due then, "Hera di dicembre: importo e scadenza" is an invoice of that month.
+  const isOfDeadlines = signs.has("deadline") && !signs.has("party");
+  const isOwn =
+    !isOfTaxes && !isOfDeadlines && !signs.has("instalment") && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
 }
