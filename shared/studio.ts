@@ -41,6 +41,11 @@ export function isDocumentSettled(status: DocumentRequestStatus): boolean {
   return status === "verificata" || status === "archiviata";
 }
 
+/** Whether the client has sent a requested document, and the firm has yet to check it. */
+export function isHandedIn(status: DocumentRequestStatus | undefined): boolean {
+  return status === "caricata" || status === "in_verifica";
+}
+
 /** What a client is told to send, and the card that he sends it with. */
 export function requestedDocumentTitle({ title }: Pick<StudioDocumentRequest, "title">): string {
   return `Documento richiesto: ${title}`;

@@ -11,7 +11,7 @@ import type {
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
-import { cardsGivenTo, cardsOfRequest, isUrgent } from "../../shared/studio";
+import { cardsGivenTo, cardsOfRequest, isHandedIn, isUrgent } from "../../shared/studio";
 import {
   canSeeStudioCaseAlerts,
   isProfessionalUser,
@@ -120,7 +120,6 @@ export function visibleWorkQueueItems(): WorkItem[] {
 
 /** Those that can't wait for their turn. What the user has handed in to the firm waits for the firm. */
 export function urgentWorkQueueItems(): WorkItem[] {
-  const isHandedIn = ({ role, documentStatus }: WorkItem) =>
-    role === "cliente" && (documentStatus === "caricata" || documentStatus === "in_verifica");
-  return visibleWorkQueueItems().filter((item) => isUrgent(item) && !isHandedIn(item));
+  const waitsForFirm = ({ role, documentStatus }: WorkItem) => role === "cliente" && isHandedIn(documentStatus);
+  return visibleWorkQueueItems().filter((item) => isUrgent(item) && !waitsForFirm(item));
 }

@@ -1,7 +1,7 @@
 import type { Company, FileAttachment, Invoice, StudioDocumentRequest } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { ifAny } from "../../../shared/lists";
-import { isDocumentSettled } from "../../../shared/studio";
+import { isDocumentSettled, isHandedIn } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { currentPeriod } from "../common/activity";
 import { hasAttachment } from "../common/attachments";
@@ -13,7 +13,7 @@ const complexTypes = ["TD04", "TD16", "TD17", "TD18", "TD19", "TD20", "TD21", "T
 export const checkStudioQueue: Check = (data, company) => {
   const { cashLedgerDocuments, invoices, studioDocumentRequests, studioClosureTasks } = data;
   const onCompany = { entityType: "company", entityId: company.id } as const;
-  const handedIn = studioDocumentRequests.filter(({ status }) => status === "caricata" || status === "in_verifica");
+  const handedIn = studioDocumentRequests.filter(({ status }) => isHandedIn(status));
   const blocked = studioClosureTasks.filter(({ status }) => status === "bloccata");
   return [
     ...ifAny(

@@ -1,6 +1,6 @@
 import type { StudioDocumentRequest } from "../../../shared/contracts";
 import { formatDate, formatEuro } from "../../../shared/format";
-import { isDocumentSettled, isPressing, isUnpaidF24 } from "../../../shared/studio";
+import { isDocumentSettled, isHandedIn, isPressing, isUnpaidF24 } from "../../../shared/studio";
 import { companyFigures } from "../common/figures";
 import { vatPeriodOf } from "../taxes/periods";
 import { deadlineCollections } from "./deadlines";
@@ -16,7 +16,7 @@ export const missingOfPeriod = companyFigures(
 );
 
 function nameOfRequest({ title, status, dueDate }: StudioDocumentRequest): string {
-  if (status === "caricata" || status === "in_verifica") return `${title} (ricevuto, da verificare)`;
+  if (isHandedIn(status)) return `${title} (ricevuto, da verificare)`;
   return dueDate ? `${title} (atteso entro il ${formatDate(dueDate)})` : `${title} (atteso)`;
 }
 

@@ -10,7 +10,7 @@ import type {
 import { documentName, isToReplace, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
-import { priorityWeight } from "../../../shared/studio";
+import { isHandedIn, priorityWeight } from "../../../shared/studio";
 import { isToClassify, isToPost } from "../../../shared/vat";
 import { checkedCollections } from "../checks/check";
 import { companyIssues } from "../checks/report";
@@ -152,7 +152,7 @@ const actionViews: { [Domain in AuditDomain]?: ViewId } = {
 
 function reviewsOfRequest(request: StudioDocumentRequest): Review[] {
   const { id, title, description, category, status, priority, responseNote = "", dueDate } = request;
-  if (status !== "caricata" && status !== "in_verifica" && status !== "respinta") return [];
+  if (!isHandedIn(status) && status !== "respinta") return [];
   const isVat = category === "iva" || category === "f24";
   const isRejected = status === "respinta";
   return [

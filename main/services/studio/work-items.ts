@@ -16,7 +16,7 @@ import { isOwnDocument, isToReplace, isUnclassified } from "../../../shared/invo
 import { ascending, ifAny } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
-import { isDocumentSettled, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
+import { isDocumentSettled, isHandedIn, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import {
   isFlatRatePeriod,
@@ -69,14 +69,14 @@ export function workOn(data: Sources, company: Company, profile: WorkProfile, se
 function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile): Work {
   const { id, companyId, title, description, status, category, priority, dueDate, responseNote } = request;
   const isClient = profile === "cliente";
-  const isHandedIn = status === "caricata" || status === "in_verifica";
+  const handedIn = isHandedIn(status);
   return {
     id: `doc-request-${id}`,
-    role: isHandedIn && !isClient ? "commercialista" : "cliente",
+    role: handedIn && !isClient ? "commercialista" : "cliente",
     area: category === "iva" || category === "f24" ? "iva" : "contabilita",
     priority,
     title: isClient ? requestedDocumentTitle(request) : `Richiesta documento: ${title}`,
-    detail: isHandedIn
+    detail: handedIn
       ? "Il cliente ha caricato o segnalato il documento: va controllato e chiuso dallo studio."
       : (status === "respinta" && responseNote && `Documento da correggere: ${responseNote}`) ||
         description ||
