@@ -43,8 +43,12 @@ export function continued(
   // "Chi di loro ha crediti scaduti?" Registers know of no money.
   const isOfTrade = signs.has("sell") || signs.has("buy");
   const isOfClients = old.value === "lateCost" && signs.has("clients");
+  // "Ha pagato?" - "quanto ci ha messo?"
+  const isOfDelay = signs.has("of=days") && old.state === "paid" && !signs.has("first");
   const isOfMoney =
-    isOfClients || (signs.has("money") && (!isOfThat || isOfTrade || old.rows.some((one) => registers.has(one))));
+    isOfClients ||
+    isOfDelay ||
+    (signs.has("money") && (!isOfThat || isOfTrade || old.rows.some((one) => registers.has(one))));
   // "Glielo abbiamo mandato?"
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Ha pagato l'IVA?" - "e Rossi quanto deve?"

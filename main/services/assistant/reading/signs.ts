@@ -25,8 +25,11 @@ const finite =
 const listing =
   /\b(?:chi|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:\w+ (?:che|in cui|(?:con|a|da) cui)|ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
+/** "Fattura Dalia pagata?" */
+const ofOneInvoice = /^(?:la )?fattura .*\b(?:pag|incass|sald|invi|registr|consegn)at[ao]$/;
+
 export function isWhether({ plain, saysIs }: Sentence): boolean {
-  return (saysIs || finite.test(plain)) && !listing.test(plain);
+  return (saysIs || finite.test(plain) || ofOneInvoice.test(plain)) && !listing.test(plain);
 }
 
 export function signsOf(sentence: Sentence, known: Known): Signs {

@@ -114,7 +114,9 @@ export function readTime(
   const mentions = mentionsIn(said, moment);
   const [first] = mentions;
   if (!first) {
-    if (!grows.test(said)) return { rest: text };
+    // After two years "quanto in piu?" is asked of the later one.
+    const isOfMore = before !== undefined && /^(?:e )?(?:di )?quanto (?:in |di )?(?:piu|meno)$/.test(said);
+    if (!grows.test(said) && !isOfMore) return { rest: text };
     return { time: { ...lately(moment), preposition: "", isUntil: false }, rest: text };
   }
   let rest = text;
