@@ -262,7 +262,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     const isOfPeriod = (isOf || isFor) && isOfWholeMonths && !signs.has("deadline");
     // "IVA novembre", "quanta IVA a ottobre?"
     const isOfVat =
-      only?.kind?.join() === "iva" && isOfWholeMonths && !["money", "open", "deadline"].some((one) => signs.has(one));
+      only?.kind?.join() === "iva" &&
+      isOfWholeMonths &&
+      !["money", "give", "duty", "open", "deadline"].some((one) => signs.has(one));
     if (isOfPeriod || isOfVat || signs.has("closing")) return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
