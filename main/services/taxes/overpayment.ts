@@ -1,10 +1,11 @@
 import { dayOfPayment } from "../../../shared/cash";
 import type { F24Form, F24Row, TaxAccount, TaxId } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { differs, roundMoney, sumMoney } from "../../../shared/money";
+import { differs, roundMoney } from "../../../shared/money";
 import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
 import { vatKnownAt } from "../vat/registers";
 import { companyTaxPayments } from "./periods";
+import { paidTogether } from "./small-amounts";
 import { companyTaxes, type TaxSources, taxAccountOf } from "./taxes";
 
 // What a form pays, held against what is owed. People pay too much, too late or for something that no document tells of:
@@ -43,14 +44,15 @@ export function rowsWithinDebts(
 
 /** Small amounts that waited for this one are paid with it, on the paper in one row. */
 function rowsOfSmallAmounts(data: TaxSources, companyId: string, row: F24Row, paidOn: string): F24Row[] | undefined {
-  const day = taxAccountOf(data, companyId, row)?.dueDate;
-  if (!day || paidOn > day) return undefined;
-  const due = companyTaxes(data, companyId).filter(
-    ({ tax, period, dueDate, left = 0 }) => tax === row.tax && period <= row.period && dueDate === day && left > 0,
-  );
-  const together = sumMoney(due, ({ left = 0 }) => left);
-  if (due.length < 2 || differs(row.amount, together)) return undefined;
-  return due.map(({ period, left = 0, surcharge }) => ({ ...row, period, amount: left, surcharge }));
+  const due = companyTaxes(data, companyId).filter(({ tax, period }) => tax === row.tax && period <= row.period);
+  const own = due.at(-1);
+  if (own?.period !== row.period || paidOn > own.dueDate) return undefined;
+  return paidTogether(due, row.amount)?.map(({ period, left = 0, surcharge }) => ({
+    ...row,
+    period,
+    amount: left,
+    surcharge,
+  }));
 }
 
 /** What documents took off a VAT after its form was made: that is credit. */

@@ -1,5 +1,5 @@
 import { todayUtc } from "../../../shared/dates";
-import { roundMoney } from "../../../shared/money";
+import { differs, roundMoney, sumMoney } from "../../../shared/money";
 
 /** Whoever owes no more than this for a period may pay it together with the next one, but within the year. */
 export const smallAmount = 100;
@@ -36,4 +36,30 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
     sum = 0;
   });
   return days;
+}
+
+/**
+ * The periods, oldest first, that an amount pays exactly: the last of them, and the small amounts right before it that
+ * have waited for it.
+ */
+export function paidTogether<Account extends { owed?: number; left?: number }>(
+  periods: readonly Account[],
+  amount: number,
+): Account[] | undefined {
+  const open = periods.filter(({ left = 0 }) => left > 0);
+  const own = open.pop();
+  if (!own || own !== periods.at(-1)) return undefined;
+  const together = [own];
+  for (const earlier of open.reverse()) {
+    if (earlier.owed === undefined || earlier.owed > smallAmount) return undefined;
+    together.unshift(earlier);
+    if (
+      !differs(
+        amount,
+        sumMoney(together, ({ left = 0 }) => left),
+      )
+    )
+      return together;
+  }
+  return undefined;
 }

@@ -98,6 +98,17 @@ test("what the amount of an older form tells is kept, whatever arrives later", a
   expect(left()).toEqual(["2026-04 220"]);
 });
 
+test("an older form that has paid a small VAT of before with its own leaves neither open", () => {
+  vi.setSystemTime("2026-06-20");
+  const invoices = trading({ "2026-02": [60, 0], "2026-03": [200, 0], "2026-04": [440, 0] });
+  const march = paidForm(260, "2026-04-16", { description: "F24 IVA 2026-03" });
+  const left = companyVatPeriods(
+    application({ companies: [monthly], invoices, cashLedgerDocuments: [march] }).data,
+    "alfa",
+  );
+  expect(left.flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []))).toEqual(["2026-04 440"]);
+});
+
 test("a credit with which another tax was paid is taken off no VAT", () => {
   const contributions = { rows: [f24Row("inps-02 2026", 1600)], vatCredit: 1500 };
   // It is used on the day of the payment, whenever the form was made.

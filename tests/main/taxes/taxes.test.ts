@@ -164,6 +164,18 @@ test("up to 100 euro may wait for the next period within the year, and is paid w
   expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-10-16"]);
 });
 
+test("a form that is entered long after its payment has paid the small amounts right before it, too", () => {
+  const { archive, form } = client({
+    companies: [{ ...company, clientSince: "2026-01-01" }],
+    invoices: [withVat(33, "2026-01-10"), withVat(88, "2026-03-10"), withVat(440, "2026-04-10")],
+    manualFiscalDeadlines: [],
+  });
+  vi.setSystemTime("2026-12-20");
+  archive.change(createF24, form([f24Row("iva 2026-04", 528)], { date: "2026-05-18", paidAt: "2026-05-18" }));
+  const vat = companyTaxes(archive.data, "alfa").filter(({ tax }) => tax === "iva");
+  expect(vat.flatMap(({ period, left }) => (left ? `${period} ${left}` : []))).toEqual(["2026-01 33"]);
+});
+
 test("a late payment is for the tax of its own company, whatever others owe on that day", () => {
   const companies = [company, { ...company, id: "beta" }];
   const { archive } = client({ companies, manualFiscalDeadlines: [{ ...imu, id: "other", companyId: "beta" }, imu] });
