@@ -163,21 +163,26 @@ function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: A
     const text = `${listed(names)}: nessun limite agli incassi, vale solo in regime forfettario.`;
     return { text, named: {}, actions: [] };
   }
-  const thisYear = todayUtc().slice(0, 4);
-  const year = time?.periods[0]?.to.slice(0, 4) || thisYear;
-  const during = { periods: [{ from: `${year}-01-01`, to: `${year}-12-31` }], by: "own" as const };
-  const lines = companyIds.map((companyId) => {
-    const sum = (query: Pick<Query, "rows" | "state" | "time">) =>
-      sumOf(run({ ...query, only: { company: [companyId] }, ask: "amount" }, rowsOf).rows, query);
-    const collected = sum({ rows: ["collections"], time: during });
-    const left = roundMoney(limit - collected);
-    const isOver = year < thisYear;
-    const reach = exceeds(left, 0)
-      ? `ne ${isOver ? "restavano" : "restano"} ${formatEuro(left)}`
-      : `superato di ${formatEuro(-left)}`;
-    const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
-    return isOver ? `${told}.` : `${told}; ${roomLeft(left, sum({ rows: ["sales"], state: "open" }))}`;
-  });
+  const today = todayUtc();
+  const thisYear = Number(today.slice(0, 4));
+  const named = Number(time?.periods[0]?.to.slice(0, 4));
+  // In January one asks for the year that has just ended.
+  const years = named ? [named] : today.slice(5, 7) === "01" ? [thisYear - 1, thisYear] : [thisYear];
+  const lines = companyIds.flatMap((companyId) =>
+    years.map((year) => {
+      const during = { periods: [{ from: `${year}-01-01`, to: `${year}-12-31` }], by: "own" as const };
+      const sum = (query: Pick<Query, "rows" | "state" | "time">) =>
+        sumOf(run({ ...query, only: { company: [companyId] }, ask: "amount" }, rowsOf).rows, query);
+      const collected = sum({ rows: ["collections"], time: during });
+      const left = roundMoney(limit - collected);
+      const isOver = year < thisYear;
+      const reach = exceeds(left, 0)
+        ? `ne ${isOver ? "restavano" : "restano"} ${formatEuro(left)}`
+        : `superato di ${formatEuro(-left)}`;
+      const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
+      return isOver ? `${told}.` : `${told}; ${roomLeft(left, sum({ rows: ["sales"], state: "open" }))}`;
+    }),
+  );
   return { text: lines.join("\n"), named: { company: companyIds }, actions: [] };
 }
 

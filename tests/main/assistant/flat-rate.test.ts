@@ -23,10 +23,12 @@ test.each([
 test.each<[asked: string, companyId: string, told: string]>([
   ["2026", "delta", "incassati nel 2026 11.000,00 € su un limite di 85.000,00 €, ne restavano 74.000,00 €."],
   ["2027", "delta", "incassati nel 2027 1.000,00 € su un limite di 85.000,00 €, ne restano 84.000,00 €; da incassare"],
+  // In January the year that has just ended is told as well.
+  ["", "delta", "ne restavano 74.000,00 €.\nDario Longo: incassati nel 2027 1.000,00 €"],
   ["2027", "alfa", "nessun limite agli incassi, vale solo in regime forfettario."],
 ])("the limit of %s for %s", (asked, companyId, told) => {
   const context = contextOf(firmOn("2027-01-20"), "partner", companyId);
-  const time = { periods: [{ from: `${asked}-01-01`, to: `${asked}-12-31` }], by: "own" as const };
+  const time = asked ? { periods: [{ from: `${asked}-01-01`, to: `${asked}-12-31` }], by: "own" as const } : undefined;
   const { text } = answerQuery({ rows: ["collections"], ask: "amount", against: { limit: 85000 }, time }, context);
   expect(text.replaceAll("\u00a0", " ")).toContain(told);
 });

@@ -123,6 +123,17 @@ describe("a question by itself", () => {
       "quanta iva devo pagare a dicembre?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
     ],
+    [
+      "quanta iva verso a dicembre?",
+      { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    ],
+    [
+      "ho superato il limite nel 2025?",
+      {
+        ...{ rows: ["collections"], ask: "whether", against: { limit: 85000 } },
+        time: { by: "own", periods: during("2025-01-01", "2025-12-31") },
+      },
+    ],
     ["iva settembre", { ...vat, time: taxOfSeptember }],
     [
       "scadenze di dicembre",

@@ -30,7 +30,7 @@ const against = new RegExp(
     "\\b(?:rispetto|confront\\w*|paragon\\w*|contro|vs|versus) (?:\\w+ ){0,3}$",
     "\\bsul? $",
     "\\b(?:sopra|sotto) (?:(?:a|ad|al|all|il|l|la) )?$",
-    "\\b(?:superat\\w+|raggiun\\w+|pareggiar\\w*|(?:per|ad?) arrivare) (?:(?!xsomma|\\d)\\w+ ){1,4}$",
+    "\\b(?:superat\\w+|raggiun\\w+|pareggiar\\w*|(?:per|ad?) arrivare) (?:(?!xsomma|\\d|limite|soglia)\\w+ ){1,4}$",
     `\\b(?:piu|meno|meglio|peggio) ${than}$`,
     // "La piu alta di ottobre" is one of October.
     `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|stat\\w|sta|cost\\w+|(?:ho|ha|abbiamo|hanno) \\w+o) )(?:piu|meno) \\w+ ${than}$`,
