@@ -136,17 +136,17 @@ function followOperation(control: Controls): void {
 function nameAfterTaxes(form: HTMLFormElement, control: Controls): void {
   const { description, dueDate = "" } = namedAfter(readF24Rows(form, control("accountCode").value)) ?? {};
   const { defaultValue } = control("description");
-  propose(control("description"), (written) => ["", defaultValue].includes(written) && description);
-  propose(control("dueDate"), () => dueDate);
+  proposeText(control("description"), (written) => ["", defaultValue].includes(written) && description);
+  proposeText(control("dueDate"), () => dueDate);
   // No form is younger than what it pays.
-  propose(control("date"), (written) => dueDate < written && dueDate);
+  proposeText(control("date"), (written) => dueDate < written && dueDate);
 }
 
 /** What the ticked taxes have put into a field, and what stood there before. A drawing would take marks on it away. */
 const proposals = new WeakMap<Control, { proposed: string; written: string }>();
 
 /** What stood in a field before anything was proposed comes back once there is nothing to propose. */
-function propose(field: Control, choose: (written: string) => string | false | undefined): void {
+function proposeText(field: Control, choose: (written: string) => string | false | undefined): void {
   const last = proposals.get(field);
   const written = last && field.value === last.proposed ? last.written : field.value;
   field.value = choose(written) || written;

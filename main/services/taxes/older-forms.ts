@@ -19,7 +19,7 @@ import { vatPaidLate, vatPeriodMonths } from "../../../shared/vat";
 import type { Books } from "../common/figures";
 import { vatKnownAt } from "../vat/registers";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
-import { paidTogether } from "./small-amounts";
+import { rowsPaidTogether } from "./small-amounts";
 
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
 // and written into them once. What can't be told pays no tax: then it stays asked for, and the user says what it was.
@@ -111,8 +111,8 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
   const due = vat.flatMap(({ period, owed, toPay: left, interestToPay: surcharge }) =>
     period <= vatPeriod.period ? { period, owed, left, surcharge } : [],
   );
-  const together = paidOn <= dueDate ? paidTogether(due, row.amount) : undefined;
-  if (together) return together.map(({ period, left, surcharge }) => ({ ...row, period, amount: left, surcharge }));
+  const together = paidOn <= dueDate ? rowsPaidTogether(row, due) : undefined;
+  if (together) return together;
 
   // What later documents have taken off is credit.
   const askedFor = Math.max(0, balance, vatKnownAt(data, company, vatPeriod.period, form.createdAt));

@@ -5,7 +5,7 @@ import { differs, roundMoney } from "../../../shared/money";
 import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
 import { vatKnownAt } from "../vat/registers";
 import { companyTaxPayments } from "./periods";
-import { paidTogether } from "./small-amounts";
+import { rowsPaidTogether } from "./small-amounts";
 import { companyTaxes, type TaxSources, taxAccountOf } from "./taxes";
 
 // What a form pays, held against what is owed. People pay too much, too late or for something that no document tells of:
@@ -47,12 +47,7 @@ function rowsOfSmallAmounts(data: TaxSources, companyId: string, row: F24Row, pa
   const due = companyTaxes(data, companyId).filter(({ tax, period }) => tax === row.tax && period <= row.period);
   const own = due.at(-1);
   if (own?.period !== row.period || paidOn > own.dueDate) return undefined;
-  return paidTogether(due, row.amount)?.map(({ period, left = 0, surcharge }) => ({
-    ...row,
-    period,
-    amount: left,
-    surcharge,
-  }));
+  return rowsPaidTogether(row, due);
 }
 
 /** What documents took off a VAT after its form was made: that is credit. */

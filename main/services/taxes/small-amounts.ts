@@ -1,8 +1,11 @@
+import type { F24Row, TaxAccount } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { differs, roundMoney, sumMoney } from "../../../shared/money";
 
 /** Whoever owes no more than this for a period may pay it together with the next one, but within the year. */
 export const smallAmount = 100;
+
+type Account = Pick<TaxAccount, "period" | "owed" | "left" | "surcharge">;
 
 interface Due {
   /** The last month that the period has. */
@@ -39,13 +42,10 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
 }
 
 /**
- * The periods, oldest first, that an amount pays exactly: the last of them, and the small amounts right before it that
- * have waited for it.
+ * The rows of one that pays several periods exactly: the last of those given, oldest first, and the small amounts right
+ * before it that have waited for it. On the paper they are one.
  */
-export function paidTogether<Account extends { owed?: number; left?: number }>(
-  periods: readonly Account[],
-  amount: number,
-): Account[] | undefined {
+export function rowsPaidTogether(row: F24Row, periods: readonly Account[]): F24Row[] | undefined {
   const open = periods.filter(({ left = 0 }) => left > 0);
   const own = open.pop();
   if (!own || own !== periods.at(-1)) return undefined;
@@ -55,11 +55,12 @@ export function paidTogether<Account extends { owed?: number; left?: number }>(
     together.unshift(earlier);
     if (
       !differs(
-        amount,
+        row.amount,
         sumMoney(together, ({ left = 0 }) => left),
       )
-    )
-      return together;
+    ) {
+      return together.map(({ period, left = 0, surcharge }) => ({ ...row, period, amount: left, surcharge }));
+    }
   }
   return undefined;
 }
