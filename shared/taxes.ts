@@ -111,15 +111,18 @@ export function beyondDebt(amount: number, tax: TaxAccount | undefined): number 
   return exceeds(beyond, 0) ? beyond : 0;
 }
 
-/** A row without what it pays beyond its tax, and that as a row of its own: until somebody names it, it pays none. */
-export function withRestApart(
-  row: F24Row,
-  beyond: number,
-  rest: Omit<F24Row, "amount"> = { tax: unknownTax, period: "", accountCode: row.accountCode },
-): F24Row[] {
+/**
+ * A row without what it pays beyond its tax, and that as a row of its own: until somebody names it, it pays none. What was
+ * paid with VAT keeps its period, as documents of it may still come.
+ */
+export function withRestApart(row: F24Row, beyond: number, rest: Omit<F24Row, "amount"> = unnamedRest(row)): F24Row[] {
   if (!(beyond > 0)) return [row];
   const amount = roundMoney(row.amount - beyond);
   return [...(amount > 0 ? [{ ...row, amount }] : []), { ...rest, amount: beyond }];
+}
+
+function unnamedRest({ tax, period, accountCode }: F24Row): Omit<F24Row, "amount"> {
+  return { tax: unknownTax, period: tax === "iva" ? period : "", accountCode };
 }
 
 export function f24Total(rows: readonly F24Row[]): number {

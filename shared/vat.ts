@@ -82,6 +82,12 @@ export function vatPeriodEnd(company: VatRhythm, month: string): string {
   return vatPeriodMonths(company, month).at(-1)!;
 }
 
+/** The last VAT period that was over on a day: what is paid then without another word is for that one. */
+export function lastVatPeriod(company: VatRhythm, day: string): string {
+  const before = vatPeriodEnd(company, monthsAfter(day, -1));
+  return before < day.slice(0, 7) ? before : monthsAfter(before, -3);
+}
+
 /** Whether a period falls under the flat rate: it owes the VAT of some purchases alone. */
 export function isFlatRatePeriod(company: VatRhythm, period: string): boolean {
   return accountingRegimeWithin(company, vatPeriodMonths(company, period)) === "forfettario";

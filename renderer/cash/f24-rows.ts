@@ -1,7 +1,7 @@
 import { accounts } from "../../shared/accounts";
 import { isF24 } from "../../shared/cash";
 import type { F24Form, F24Row, TaxAccount } from "../../shared/contracts";
-import { addDaysIso, monthsAfter, todayUtc } from "../../shared/dates";
+import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending, groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
@@ -20,6 +20,7 @@ import {
   writtenRows,
 } from "../../shared/taxes";
 import { counted } from "../../shared/text";
+import { lastVatPeriod } from "../../shared/vat";
 import { companyOfBooks } from "../records/active-client";
 import { openTax, openTaxes, payableTaxes, taxLabel } from "../records/open-taxes";
 import { recordById } from "../records/records";
@@ -99,12 +100,16 @@ function nameOfRow(key: string): string {
 
 const otherVat = "Altra IVA: documenti non ancora registrati, o credito";
 
-/** VAT beyond what is known belongs to the month before, unless the form pays that of another one. */
-function creditKey(): string {
+/** VAT beyond what is known is that of the last period that was over on the day, unless the form pays that of another one. */
+function creditPeriod(paidOn: string): string {
   const [vat] = proposedRows()
-    .filter(isOfVat)
+    .filter((row) => row.period && (isOfVat(row) || row.tax === unknownTax))
     .sort(ascending(({ tax }) => (tax === vatCreditTax ? 0 : 1)));
-  return taxKey({ tax: vatCreditTax, period: vat?.period ?? monthsAfter(todayUtc(), -1) });
+  return vat?.period ?? lastVatPeriod(companyOfBooks()!, paidOn);
+}
+
+function creditKey(): string {
+  return taxKey({ tax: vatCreditTax, period: creditPeriod(todayUtc()) });
 }
 
 export function renderF24Rows(): Markup {
@@ -232,6 +237,7 @@ function beyondTax(key: string, { tick, paid, cost }: Inputs): number {
 
 export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[] {
   const before = new Map(proposedRows().map((row) => [taxKey(row), row]));
+  const paidOn = (form.elements.namedItem("paidAt") as HTMLInputElement).value || todayUtc();
   const accountOf = (tax: string) =>
     tax === vatCreditTax ? companyOfBooks()?.defaultVatAccount || accounts.outputVat : accountCode;
   const rows = [...inputsOf(form)]
@@ -243,7 +249,7 @@ export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[
       const known = openTax(named) ?? before.get(named);
       const row = {
         tax,
-        period: period.join(" "),
+        period: named === creditKey() ? creditPeriod(paidOn) : period.join(" "),
         amount: typedNumber(inputs.paid.value),
         surcharge: typedNumber(inputs.cost.value) || undefined,
         accountCode: known?.accountCode ?? accountOf(tax),
@@ -252,7 +258,7 @@ export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[
       if (rest === costs) return [{ ...row, surcharge: roundMoney((row.surcharge ?? 0) + beyond) }];
       return withRestApart(row, beyond, {
         tax: rest,
-        period: rest === vatCreditTax ? row.period : "",
+        period: isOfVat(row) && (rest === vatCreditTax || rest === unknownTax) ? row.period : "",
         accountCode: rest === unknownTax ? row.accountCode : accountOf(rest),
       });
     });

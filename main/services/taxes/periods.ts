@@ -24,6 +24,7 @@ import { isSaidDone, isSaidNotOwed, lastSaidDone } from "../common/resolutions";
 import { computeVatRegisters, entriesForVatPeriod, vatKnownAt } from "../vat/registers";
 import { type CreditUse, openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
+import { withLaterVat } from "./later-documents";
 import { rowsOfForms } from "./older-forms";
 import { daysOfPayment } from "./small-amounts";
 import { paymentsWith, type TaxPayment } from "./tax-payments";
@@ -62,8 +63,10 @@ const companyVatAccount = companyFigures(bookCollections, (data, companyId): Acc
     const known = new Map([...totals, ...corrected.map((period) => [period, vatTotals([])] as const)]);
     return accountPeriods(company, known, paid, credit);
   };
-  const rows = rowsOfForms(data, company, periodsWith);
-  return { rows, periods: periodsWith(rows) };
+  const said = rowsOfForms(data, company, periodsWith);
+  const known = periodsWith(said);
+  const rows = withLaterVat(company, data.cashLedgerDocuments.filter(isPaidForm), said, known);
+  return { rows, periods: rows === said ? known : periodsWith(rows) };
 });
 
 /** What paid forms have paid. */

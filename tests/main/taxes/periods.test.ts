@@ -15,6 +15,7 @@ import type {
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { taxKey } from "../../../shared/taxes";
+import { lastVatPeriod } from "../../../shared/vat";
 import { books, invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
 import { firmOn, partner } from "../../support/firm";
@@ -96,6 +97,40 @@ test("what the amount of an older form tells is kept, whatever arrives later", a
   expect(left()).toEqual(["2026-04 440"]);
   await app.store.mutate((draft) => void draft.invoices.push(withVat(220, "2026-03-25", "passiva")));
   expect(left()).toEqual(["2026-04 220"]);
+});
+
+test("who enters takings after their F24 was paid doesn't owe them again", async () => {
+  vi.setSystemTime("2026-06-20");
+  const paid = paidForm(808, "2026-05-18", { description: "F24 IVA 2026-Q1" });
+  const app = application({
+    companies: [quarterly],
+    invoices: [withVat(100, "2026-02-10", "passiva")],
+    cashLedgerDocuments: [paid],
+  });
+  const left = () => companyVatPeriods(app.data, "alfa").map(({ period, toPay }) => `${period} ${toPay}`);
+  const enter = (vat: number, day: string) =>
+    app.store.mutate((draft) => void draft.invoices.push(withVat(vat, day, "attiva")));
+  await completeArchive(app.services, {
+    ...partner,
+    companyIds: ["alfa"],
+    permissionCodes: ["cash:manage"],
+    enabledModules: ["cash"],
+  });
+  // 600 - 100 and 1 %; then 900 - 100. Beyond what was paid it is owed: 100 and 1 %.
+  await enter(600, "2026-03-10");
+  expect(left()).toEqual(["2026-03 0", "2026-06 0"]);
+  await enter(300, "2026-03-20");
+  expect(left()).toEqual(["2026-03 0", "2026-06 0"]);
+  expect(companyTaxes(app.data, "alfa").find(({ period }) => period === "2026-03")?.paidOn).toBe("2026-05-18");
+  await enter(100, "2026-03-25");
+  expect(left()).toEqual(["2026-03 101", "2026-06 0"]);
+});
+
+test("what is paid for VAT without another word is for the last period that was over", () => {
+  const periods = (company: Company) =>
+    ["2026-05-18", "2026-08-20", "2026-03-16", "2026-04-02"].map((day) => lastVatPeriod(company, day));
+  expect(periods(quarterly)).toEqual(["2026-03", "2026-06", "2025-12", "2026-03"]);
+  expect(periods(monthly)).toEqual(["2026-04", "2026-07", "2026-02", "2026-03"]);
 });
 
 test("an older form that has paid a small VAT of before with its own leaves neither open", () => {

@@ -348,7 +348,7 @@ test("what is paid beyond a debt is taken, and is neither tax nor credit until s
       [f24Row("iva 2026-05", 6600)],
       [
         ["iva 2026-05", 660],
-        ["da-indicare", 5940],
+        ["da-indicare 2026-05", 5940],
       ],
       440,
     ],
@@ -356,7 +356,7 @@ test("what is paid beyond a debt is taken, and is neither tax nor credit until s
       [f24Row("iva 2026-05", 660), f24Row("iva 2026-05", 100)],
       [
         ["iva 2026-05", 660],
-        ["da-indicare", 100],
+        ["da-indicare 2026-05", 100],
       ],
       440,
     ],
@@ -428,14 +428,14 @@ test("a late payment gets its F24 whatever the documents say, and names what the
   const form = archive.change(createRavvedimentoF24, { ...late, taxAmount: 840 }, partner);
   expect(paidWith(form)).toEqual([
     ["iva 2026-05", 662.95, 2.95],
-    ["da-indicare", 180],
+    ["da-indicare 2026-05", 180],
   ]);
   expect(form.risk.reasons[1]).toMatch(/^180,00\s€ oltre quanto risulta da versare/);
   pay(f24Row("iva 2026-05", 660));
   const more = archive.change(createRavvedimentoF24, { ...late, taxAmount: 80 }, partner);
   expect(paidWith(more)).toEqual([
     ["iva 2026-05", 0.28, 0.28],
-    ["da-indicare", 80],
+    ["da-indicare 2026-05", 80],
   ]);
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 440]);
 });
