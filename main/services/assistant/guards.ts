@@ -5,47 +5,59 @@ import { anyOf, normalizeQuestion } from "./text";
 
 export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
 
-const thankedFor =
-  "(?:per|dell)(?: l[ae]?| il(?: tuo)?)? (?:tutto|aiuto|tempo|info|informazion\\w|rispost\\w|spiegazion\\w)";
+const laterOn =
+  "(?:presto|dopo|domani|stasera|piu tardi|settimana prossima|(?:lune|marte|mercole|giove|vener)di|sabato|domenica)(?: mattina| pomeriggio| sera)?";
+const good =
+  "(?:\\w+issim\\w|simpatic\\w|brav\\w|util\\w|gentil\\w*|fort\\w|intelligent\\w|veloc\\w|grande|tesoro|genio|mito|mitic\\w|d aiuto)";
+const being =
+  "(?:ver[oa]|reale|persona|uman\\w|essere umano|robot|bot|computer|macchina|programma|operator\\w|assistente|ia|ai|intelligenza artificiale|chatgpt)(?: (?:ver\\w|reale|in carne e ossa))?";
 
 /** What is said besides asking. Where a text holds nothing else, the first kind that is in it gets its reply. */
 const conversation: Record<ConversationalIntent, string[]> = {
   thanks: [
-    `(?:ti |vi |molte )?(?:grazie|ringrazio)(?: (?:mille|tante|tanto|infinite|davvero|molto|di tutto|di cuore|${thankedFor}))*`,
-    "sei (?:(?:stat\\w|un|una|molto|davvero|proprio|troppo) )*(?:\\w+issim\\w|simpatic\\w|brav\\w|util\\w|gentil\\w|fort\\w|grande|tesoro|genio|mito)",
-    "gentil\\w+",
+    "(?:(?:ti|vi|la|le|molte|tante) )?(?:grazie|ringrazio|thanks)(?: (?:mille|tante|tanto|infinite|davvero|molto|di (?:tutto|cuore|nuovo)|ancora|(?:anche )?a (?:te|lei|voi)))*",
+    "(?:per|dell)(?: l[ae]?| il(?: tuo| suo)?)? (?:tutto|aiuto|tempo|info|informazion\\w|rispost\\w|spiegazion\\w|pazienza|disponibilita)(?: (?:veloc|rapid|immediat|chiar)\\w)?",
+    `(?:(?:mi|ci) )?(?:sei|siete|e stat\\w|e (?:davvero|molto)) (?:(?:stat\\w|un|una|molto|davvero|proprio|troppo|di grande) )*${good}`,
+    "(?:sei|e) (?:molto )?(?:meglio|piu \\w+) (?:del|della|di) (?:mi[oa] |un )?(?:commercialista|ragionier\\w|contabile|google)",
+    "(?:mi|ci) (?:hai|ha) (?:aiutat|salvat|chiarit)\\w(?: (?:molto|tanto|tutto|la vita))?",
+    "gentil\\w+|top|grande|mitic\\w|fantastic\\w|bravissim\\w|(?:ottimo|bel) lavoro",
   ],
   farewell: [
-    "arrivederci",
-    "a (?:presto|dopo|domani)",
-    "alla prossima",
-    "buon\\w? ?(?:giornata|serata|notte|lavoro|weekend|week end|vacanze)",
-    "(?<=\\w )ciao$",
+    "arrivederci|arrivederla|addio|(?:cordiali |tanti |un |ti |vi |la )?salut[io]|alla prossima",
+    `(?:a|ci (?:sentiamo|risentiamo|vediamo|aggiorniamo))(?: (?:a|la))? ${laterOn}|ci (?:sentiamo|vediamo)`,
+    "(?:buon\\w?|bella) ?(?:giornata|serata|notte|lavoro|weekend|week end|fine settimana|domenica|pranzo|cena|vacanze|ferie|proseguimento|continuazione)",
+    "anche a (?:te|lei|voi)|altrettanto|(?<=\\w )ciao$",
+    "per (?:oggi|ora|adesso) (?:e tutto|basta(?: cosi)?|ho finito)|(?:e tutto|basta cosi) per (?:oggi|ora|adesso)|basta cosi",
   ],
   capabilities: [
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
     "non (?:ci )?capisco(?: niente| nulla)?",
-    "chi sei|come ti chiami|sei (?:un )?(?:intelligenza artificiale|robot|persona|umano)(?: vera| reale)?",
+    "^chi sei$",
     "(?:tu )?(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
   greeting: [
     "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",
-    "auguri|buon anno|buon natale|buone feste",
-    "a tutti|ci sei|sei li|come stai|come va|tutto bene",
+    "(?:tanti )?auguri|buon anno|buon natale|buone feste",
+    "a tutti|ci sei|sei li|come (?:stai|sta|va)|tutto bene",
+    // Whoever asks whom he speaks to is told.
+    `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:un|una|solo) )*${being})*`,
+    `(?:sto parlando|parlo|chatto|scrivo) con (?:una? )?${being}(?: o (?:con )?(?:una? )?${being})*|con chi (?:parlo|sto parlando)`,
+    "(?:tu |lei )?chi (?:sei|e lei)(?: tu)?|lei chi e|come (?:ti chiami|si chiama lei)|(?:qual e )?il tuo nome",
   ],
   acknowledgement: [
-    "ah|ok|va bene|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo",
+    "ah|ok|okay|va bene|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
     "scus\\w+|dai|comunque|cmq|(?:mi )?sono sbagliat\\w|ho sbagliato(?: io)?|errore mio|fa niente|non importa|lascia (?:stare|perdere)",
-    "(?:ho )?capito|(?:tutto )?chiaro|brav\\w",
+    "(?:ho )?capito(?: tutto| bene)?|(?:e )?(?:tutto )?chiaro|brav\\w",
   ],
 };
 const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][];
-const smallTalk = new RegExp(`^(?:(?:${kinds.flatMap(([, said]) => said).join("|")})(?: |$))+$`);
+const besides = "ma|e|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei";
+const smallTalk = new RegExp(`^(?:(?:${[...kinds.flatMap(([, said]) => said), besides].join("|")})(?: |$))+$`);
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
   if (!smallTalk.test(text)) return undefined;
-  return kinds.find(([, said]) => new RegExp(`\\b(?:${said.join("|")})\\b`).test(text))?.[0];
+  return kinds.find(([, said]) => new RegExp(`(?<!\\w)(?:${said.join("|")})(?!\\w)`).test(text))?.[0];
 }
 
 /** Whoever calls the assistant by its name says the same. */

@@ -13,6 +13,13 @@ test.each([
   ["Buona serata", "farewell"],
   ["Cosa sai fare?", "capabilities"],
   ["Grazie, e la fattura 12?", undefined],
+  ["La ringrazio, è stato molto gentile", "thanks"],
+  ["Ma è stato pagato?", undefined],
+  ["Ok, ci sentiamo lunedì", "farewell"],
+  ["A lunedì cosa scade?", undefined],
+  ["Sei una persona vera o un robot?", "greeting"],
+  ["Sei sicuro?", undefined],
+  ["Chi sei?", "capabilities"],
   ["???", undefined],
 ])("%j is small talk of the kind %s", (question, expected) => {
   expect(smallTalkOf(question)).toBe(expected);

@@ -66,6 +66,9 @@ describe("a question by itself", () => {
     ["how much does Valverde owe me?", { ...owed, only: ofStable }],
     ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    // How one asks, and why.
+    ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
+    ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
     ["quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
     ["quanti clienti non pagano?", { ...owed, ask: "number", per: "party" }],
     ["chi mi compra di più?", { ...sold, per: "party", first: most }],

@@ -10,7 +10,7 @@ import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { begins, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
-import { plainText } from "./words";
+import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
 
@@ -26,7 +26,7 @@ export function understand(question: string, earlier: readonly Exchange[], known
   for (const { question: asked, named } of earlier) {
     before = withNamed(read(asked, before, reader), named, before?.listed);
   }
-  const { story, asked } = storyOf(question);
+  const { story, asked } = storyOf(withoutGreeting(question));
   if (story) before = read(story, before, reader);
   const turns: Turn[] = [];
   for (const part of partsOf(asked)) turns.push(read(part, turns.at(-1) ?? before, reader));

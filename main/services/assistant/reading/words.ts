@@ -51,19 +51,42 @@ export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, 
   });
 }
 
-/** "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio" */
-const doubtOfOneself =
-  /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi;
-const greeting =
-  /^\s*(?:(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|scusa(?:mi)?|senti|ok|ah|oh|uff|mah|boh|per favore|kelvo)\b[\s,.!]*|(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\s*[,.!]+\s*)+(?=\p{L})/iu;
+const courtesy =
+  "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
+const can = "(?:pu(?:oi|ò|o'?)|potr(?:esti|ebbe)|potete|sa(?:i|prebbe|presti)?|sapete|riesc[ei] a)";
+const telling =
+  "(?:dire|dare|trovare|indicare|ricordare|aiutare a (?:sapere|capire)|confermare|far(?:e)? (?:sapere|vedere|capire))";
+const tellingMe = "(?:(?:dir|dar|trovar|indicar|ricordar|confermar)(?:mi|ci)|far(?:mi|ci) (?:sapere|vedere|capire))";
+const wishing =
+  "(?:vorrei|volevo|avrei (?:bisogno|piacere) di|(?:avevo|ho) bisogno di|mi serv\\w+|mi interess\\w+|mi piacerebbe|desider\\w+|gradirei)";
+const besidesAsking: RegExp[] = [
+  // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
+  /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
+  /[\s,]*\bkelvo\b/gi,
+  // "Mi serve per la banca", "dammi il telefono che lo chiamo", "così faccio il bonifico"
+  /[?.,;]\s*(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
+  /[\s,]+(?:che|cos[iì]) (?:poi |ora |adesso |domani )?(?:l[oai]|gliel[oaei]) \w+(?:o|iamo)\b[^?]*\??\s*$/i,
+  /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
+  /[\s,]+cos[iì] (?:poi )?(?:(?:mi|gli|le) )?\w{3,}o\b[^?]*\??\s*$/i,
+  new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
+];
+/** "Buongiorno", "mi può dire per cortesia se", "avrei bisogno di sapere": how one begins is no part of what is asked. */
+const whether = `(?:[\\s,]+${courtesy})?(?: se(?= ))?`;
+const beginnings = [
+  "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|ah|oh|uff|mah|boh)(?![\\p{L}])",
+  "(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
+  `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
+  `(?:(?:mi|ci) ${can}(?: anche| ${courtesy})* ${telling}|(?:lei |tu )?${can}(?: anche| ${courtesy})* ${tellingMe})${whether}`,
+  `(?:(?:mi|ci) (?:dic[aei]|dite|aiut[ia] a capire|fa(?:i|ccia) (?:sapere|vedere))|dimmi|fammi (?:sapere|vedere)|(?:sarebbe|saresti) (?:così |cosi )?gentile da ${tellingMe})${whether}`,
+  `${wishing}(?: anche| ${courtesy})* (?:sape(?:re|rlo)|capire|chieder(?:e|ti|le|vi)|domandar(?:e|ti|le))(?: una cosa| un'info\\w*)?${whether}`,
+  "(?:lei |tu )?sa(?:i|pete)?(?= (?:quant\\w|qual\\w?|chi|quando|come|cosa|dove|se|che|in|a) )",
+];
+const beginning = new RegExp(`^\\s*(?:(?:${beginnings.join("|")})[\\s,.:!]*)+(?=\\p{L})`, "iu");
 
-/** "Buongiorno Kelvo, quanto mi deve Rossi? Mi serve per la banca" */
+/** "Buongiorno Kelvo, può dirmi quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
-  const said = asked
-    .replace(/[\s,]*\bkelvo\b/gi, "")
-    .replace(doubtOfOneself, "")
-    .replace(/[?.,;]\s*(?:che )?mi serv\w+ (?:per|a)\b[^?]*$/i, "");
-  return said.replace(greeting, "") || said || asked;
+  const said = besidesAsking.reduce((text, one) => text.replace(one, ""), asked);
+  return said.replace(beginning, "") || said || asked;
 }
 
 const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
