@@ -67,7 +67,7 @@ test.each([
   ["settembre è andato meglio di agosto?", "settembre 2026", "agosto 2026"],
   ["vendite di agosto contro settembre", "settembre 2026", "agosto 2026"],
   ["ottobre rispetto all'anno prima", "ottobre 2026", "ottobre 2025"],
-  ["fatturato rispetto all'anno scorso", "dal 01/01/2026 al 20/11/2026", "dal 01/01/2025 al 20/11/2025"],
+  ["fatturato rispetto all'anno scorso", "2026", "2025"],
   ["il trimestre rispetto a quello prima", "4° trimestre 2026", "3° trimestre 2026"],
   ["le spese sono aumentate?", "dal 01/08/2026 al 31/10/2026", "dal 01/05/2026 al 31/07/2026"],
   ["gli ultimi tre mesi contro i tre precedenti", "dal 01/08/2026 al 31/10/2026", "dal 01/05/2026 al 31/07/2026"],
@@ -85,7 +85,7 @@ test.each([
 ])("%j holds %s against %s", (question, own, other) => {
   const { time } = readTime(plainText(question), "last");
   expect(told(time?.comparedWith)).toBe(other);
-  expect(told(time?.period.parts?.find((part) => part !== time.comparedWith))).toBe(own);
+  expect(told(time?.comparedWith && time.period)).toBe(own);
 });
 
 test("in January a quarter without its year is the one that is over", () => {

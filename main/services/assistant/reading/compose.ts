@@ -285,10 +285,8 @@ function upTo({ period }: AskedTime): Period {
   return { from: "", to: period.to };
 }
 
-/** What is held against another time isn't part of it. */
-function periodsOf({ period, comparedWith }: AskedTime): Period[] {
-  const parts: AskedPeriod[] = period.parts?.filter((part) => part !== comparedWith) ?? [period];
-  return parts.map(toPeriod);
+function periodsOf({ period }: AskedTime): Period[] {
+  return (period.parts ?? [period]).map(toPeriod);
 }
 
 export function compare(query: Query, sentence: Sentence): void {

@@ -1,4 +1,4 @@
-import { addDaysIso, dateIso, daysBetween, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, dateIso, daysBetween, monthsAfter } from "../../../../shared/dates";
 import type { Period } from "../query";
 
 /** The time that a question is about. */
@@ -21,6 +21,10 @@ export function isOfMonths({ from, to, parts }: AskedPeriod): boolean {
   return from.endsWith("-01") && addDaysIso(to, 1).endsWith("-01");
 }
 
+export function isYear(period: AskedPeriod): boolean {
+  return !period.parts && isOfMonths(period) && monthsOf(period).length === 12;
+}
+
 export function yearAndMonth(date: string): [year: number, month: number] {
   return date.split("-").map(Number) as [number, number];
 }
@@ -34,20 +38,6 @@ export function ofMonths(year: number, first: number, last = first): AskedPeriod
   return { from: dateIso(year, first, 1), to: dateIso(year, last + 1, 0) };
 }
 
-export function thisYear(): AskedPeriod {
-  return ofMonths(Number(todayUtc().slice(0, 4)), 1, 12);
-}
-
-/** Where no time is said: this year, or the last twelve months while it has only just begun. */
-export function usualYear(): AskedPeriod {
-  return Number(todayUtc().slice(5, 7)) > 3 ? thisYear() : lastTwelveMonths();
-}
-
-export function lastTwelveMonths(): AskedPeriod {
-  const today = todayUtc();
-  return ofDays(addDaysIso(monthsFrom(today, -12), 1), today);
-}
-
 /** The same day of another month, or its last one. */
 export function monthsFrom(date: string, count: number): string {
   const month = monthsAfter(date, count);
@@ -56,36 +46,33 @@ export function monthsFrom(date: string, count: number): string {
   return last.slice(8) < date.slice(8) ? last : `${month}${date.slice(7)}`;
 }
 
+/** The same time so many months later. */
+export function moved(period: AskedPeriod, months: number): AskedPeriod {
+  if (!isOfMonths(period)) return ofDays(monthsFrom(period.from, months), monthsFrom(period.to, months));
+  const [year, first] = yearAndMonth(period.from);
+  return ofMonths(year, first + months, first + months + monthsOf(ofDays(period.from, period.to)).length - 1);
+}
+
 /** As long a time, so many of its own lengths later. */
 export function shifted(period: AskedPeriod, count: number): AskedPeriod {
   const { from, to } = period;
-  if (isOfMonths(period)) {
-    const length = monthsOf(period).length;
-    const [year, first] = yearAndMonth(from);
-    return ofMonths(year, first + count * length, first + (count + 1) * length - 1);
-  }
+  if (isOfMonths(period)) return moved(period, count * monthsOf(ofDays(from, to)).length);
   const days = daysBetween(from, to) + 1;
   return ofDays(addDaysIso(from, count * days), addDaysIso(to, count * days));
+}
+
+/** Several times, one beside the other; months that follow on each other are one. */
+export function joined(periods: readonly AskedPeriod[]): AskedPeriod {
+  const parts = [...new Map(periods.map((period) => [period.from + period.to, period])).values()].sort((one, other) =>
+    one.from < other.from ? -1 : 1,
+  );
+  if (parts.length === 1) return parts[0]!;
+  const to = parts.map((part) => part.to).sort();
+  return { from: parts[0]!.from, to: to.at(-1)!, parts };
 }
 
 /** Months that follow on each other are one time. */
 export function asOne(period: AskedPeriod): AskedPeriod {
   const whole = ofDays(period.from, period.to);
   return isOfMonths(period) && monthsOf(whole).length === monthsOf(period).length ? whole : period;
-}
-
-/** Several times, one beside the other. */
-export function joined(periods: AskedPeriod[]): AskedPeriod {
-  const parts = [...new Map(periods.map((period) => [period.from + period.to, period])).values()].sort((one, other) =>
-    one.from < other.from ? -1 : 1,
-  );
-  if (parts.length === 1) return parts[0]!;
-  return {
-    from: parts[0]!.from,
-    to: parts
-      .map(({ to }) => to)
-      .sort()
-      .at(-1)!,
-    parts,
-  };
 }

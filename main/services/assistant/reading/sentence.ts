@@ -45,21 +45,13 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const plain = spellOut(withWholeVerbs(usual), vocabulary, isKnown);
   const { rest, ...numbers } = readNumbers(plain);
   const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
-  const whomAt = (text: string) => whomIn(text.split(" "), known, language, capitals);
-  const read = readTime(rest, "last", before);
-  // "Quanto ho venduto ad Alfa rispetto a Beta nel 2025?" holds two customers against each other, and no times.
-  const { parties, companies } = whomAt(read.rest);
-  const isOfPeople = read.time?.comparedWith && (parties.length > 1 || companies.length > 1);
-  const timely = isOfPeople
-    ? rest.replace(/\b(?:rispetto|confront\w*|paragon\w*|differenz\w*|contro|meglio|peggio|piu|meno|o)\b/g, "")
-    : rest;
-  const past = readTime(timely, "last", before);
+  const past = readTime(rest, "last", before);
   const due = readTime(
-    timely,
+    rest,
     isAhead.test(plain) ? "ahead" : isOver.test(plain) && !isToDo.test(plain) ? "last" : "next",
     before,
   );
-  const whom = whomAt(past.rest);
+  const whom = whomIn(past.rest.split(" "), known, language, capitals);
   return {
     ...numbers,
     ...whom,

@@ -1,371 +1,392 @@
-import { addDaysIso, dateIso } from "../../../../shared/dates";
-import {
-  anyMonth,
-  beside,
-  dayIn,
-  ending,
-  fromNow,
-  lastOne,
-  type Moment,
-  monthCalled,
-  numberOfMonth,
-  weekOf,
-  wholeMonths,
-  yearFor,
-} from "./moments";
+import { addDaysIso, monthNames } from "../../../../shared/dates";
+import { spokenNumber } from "../claims";
 import {
   type AskedPeriod,
+  asOne,
   isOfMonths,
+  isYear,
   joined,
-  lastTwelveMonths,
   monthsFrom,
+  monthsOf,
+  moved,
   ofDays,
   ofMonths,
   shifted,
-  thisYear,
-  usualYear,
   yearAndMonth,
 } from "./periods";
 
-// In which words a time is said, and which it is.
+// In which words a time is said, and which one is meant.
 
-export const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
-const ordinals = ["prim[oa]|1|i|1o|q1", "second[oa]|2|ii|q2", "terz[oa]|3|iii|q3", "quart[oa]|4|iv|q4"];
-const ordinal = `(${ordinals.join("|")})`;
-const placeOf = (said: string) => ordinals.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
+/** What returns is the last one that has begun; of what falls due it is the nearest, of what is to come the next. */
+export type Direction = "last" | "next" | "ahead";
 
-export const gone = "(?:scors[oa]|passat[oa])";
-export const earlier = "(?:precedente|prima)";
-export const coming = "(?:prossim[oa]|che viene|entrante)";
-const nowadays = "(?:in questo periodo|a quest epoca|di questi tempi)";
-export const later = "(?:dopo|successiv[oa]|seguente)";
-
-const counts: Record<string, number> = {
-  ...{ un: 1, una: 1, due: 2, tre: 3, quattro: 4, cinque: 5, sei: 6, sette: 7, otto: 8, nove: 9, dieci: 10 },
-  ...{ dodici: 12, quindici: 15, venti: 20, trenta: 30, sessanta: 60, novanta: 90 },
-};
-const countOf = (said: string) => counts[said] ?? Number(said);
-export const anyCount = `(\\d{1,3}|${Object.keys(counts).join("|")})`;
-const anyUnit = "(giorn[io]|settiman[ae]|mes[ei]|ann[oi])";
-
-/** So many days, weeks, months or years away from a day. */
-function away(date: string, count: number, unit: string): string {
-  if (unit.startsWith("g")) return addDaysIso(date, count);
-  if (unit.startsWith("s")) return addDaysIso(date, 7 * count);
-  return monthsFrom(date, unit.startsWith("m") ? count : 12 * count);
+export interface Moment {
+  direction: Direction;
+  /** What was spoken of before: "e il mese prima?" */
+  before?: AskedPeriod;
+  /** Whether times are held against each other: only whole months can be. */
+  isCompared: boolean;
+  today: string;
 }
 
-/** "Negli ultimi mesi": how many are meant. */
-const some: Record<string, number> = { giorni: 7, settimane: 4, mesi: 3, anni: 2 };
-
+const abbreviations = monthNames.map((name) => name.slice(0, 3));
+const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
+const places = ["prim[oa]|1|i|1o", "second[oa]|2|ii", "terz[oa]|3|iii", "quart[oa]|4|iv"];
 const seasons: Record<string, number> = { primavera: 3, estate: 6, autunno: 9, inverno: 12 };
 const holidays: Record<string, [month: number, day: number]> = {
   ...{ natale: [12, 25], vigilia: [12, 24], capodanno: [1, 1], befana: [1, 6], epifania: [1, 6], ferragosto: [8, 15] },
 };
+const days: Record<string, number> = {
+  ...{ oggi: 0, stamattina: 0, stasera: 0, odierna: 0, domani: 1, dopodomani: 2 },
+  ...{ ieri: -1, "l altro ieri": -2, altroieri: -2, "ieri l altro": -2, "avant ieri": -2 },
+};
 
-/** After this year only as much of the last one counts as has passed of this. */
-function yearBefore(period: AskedPeriod, moment: Moment): AskedPeriod {
-  const { today } = moment;
-  if (wholeMonths(period) < 12 || period.to < today) return beside("anno", -1, { ...moment, before: period });
-  return ofDays(monthsFrom(period.from, -12), monthsFrom(today, -12));
+/** What stands in braces in a form. */
+const words = {
+  today: Object.keys(days).join("|"),
+  weekday: weekdays.join("|"),
+  day: "\\d{1,2}|primo",
+  first: "\\d{1,2}|primo",
+  holiday: Object.keys(holidays).join("|"),
+  month: [...monthNames, ...abbreviations, "sett"].join("|"),
+  number: "0?[1-9]|1[0-2]",
+  season: Object.keys(seasons).join("|"),
+  place: places.join("|"),
+  half: "semestre|meta (?:dell )?anno",
+  count: "\\d{1,3}|una?|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|dodici|quindici|venti|trenta|sessanta|novanta",
+  unit: "giorn[oi]|settiman[ae]|mes[ei]|trimestr[ei]|semestr[ei]|ann[oi]",
+  span: "settimana|sett|mese|trimestre|semestre|anno",
+  side: "quest[oa]?|st[oa]|scors[oa]|passat[oa]|ultim[oa]|altr[oa]?|prossim[oa]",
+  beside:
+    "in corso|corrente|scors[oa]|passat[oa]|prossim[oa]|che viene|entrante|prima|precedente|dopo|successiv[oa]|seguente",
+  digits: "20[0-4]\\d",
+  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo)|(?:un|due|tre) ann[oi] fa)|scors[oa]|passat[oa]|precedente|prossim[oa]",
+  begin: "inizio",
+  edge: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
+};
+type Said = Partial<Record<keyof typeof words | "whole", string>>;
+
+const countOf = (said: string) => spokenNumber(said) ?? (Number(said) || 1);
+const placeOf = (said: string) => places.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
+const numberOfMonth = (name: string) => abbreviations.indexOf(name.slice(0, 3)) + 1;
+const isBack = (said: string) => /scors|passat|ultim|altr|prima|precedent/.test(said);
+const isOn = (said: string) => /prossim|viene|entrante|dopo|successiv|seguent/.test(said);
+
+/** How many months a unit has; days and weeks have none. */
+function monthsIn(unit: string): number {
+  return { me: 1, tr: 3, se: 6, an: 12 }[unit.replace(/^sett.*/, "").slice(0, 2)] ?? 0;
 }
 
-type Resolve = (said: (string | undefined)[], moment: Moment) => AskedPeriod | undefined;
+/** The day, week, month, quarter or year that a day lies in. */
+export function around(day: string, unit: string): AskedPeriod {
+  const length = monthsIn(unit);
+  const [year, month] = yearAndMonth(day);
+  const first = month - ((month - 1) % length);
+  if (length > 0) return ofMonths(year, first, first + length - 1);
+  const monday = addDaysIso(day, -((new Date(day).getUTCDay() + 6) % 7));
+  return unit.startsWith("g") ? ofDays(day) : ofDays(monday, addDaysIso(monday, 6));
+}
 
-/** How each time is said; the first form that fits at a place counts. */
-const forms: [string, Resolve][] = [
+/** So many days, weeks, months or years away from a day. */
+function away(day: string, count: number, unit: string): string {
+  const months = monthsIn(unit);
+  return months > 0 ? monthsFrom(day, count * months) : addDaysIso(day, count * (unit.startsWith("g") ? 1 : 7));
+}
+
+/** The year of months that are named without one. */
+function yearFor(first: number, length: number, { direction, before, today }: Moment): number {
+  const [year, current] = yearAndMonth(today);
+  const [spokenYear, spokenMonth] = yearAndMonth(before?.to ?? today);
+  // After 2025 "e a marzo?" is one of that year; after a June to come "e a novembre?" is to come, too.
+  if (before && isYear(before) && before.to < today) return spokenYear;
+  if (direction === "last") return first > current ? year - 1 : year;
+  const isAhead = direction === "ahead" || (before && before.from > today && first > spokenMonth);
+  const [last, earliest] = [first + length - 1, isAhead ? current : current - 3];
+  return last < earliest ? year + 1 : last > earliest + 11 ? year - 1 : year;
+}
+
+/** The year that runs; while it has only just begun the one that is over says more. */
+export function latestYear(today: string): AskedPeriod {
+  return around(monthsFrom(today, -3), "anno");
+}
+
+/** Months that return each year: those of the year that is said, or meant. */
+function eachYear(first: number, length: number, said = "", moment: Moment): AskedPeriod {
+  const { before, today } = moment;
+  const year = Number(today.slice(0, 4));
+  const at = (one: number) => ofMonths(one, first, first + length - 1);
+  const [, digits, count] = /(20\d\d)|(\w+) ann[oi] fa/.exec(said) ?? [];
+  if (digits) return at(Number(digits));
+  if (count) return at(year - countOf(count));
+  if (/anno (?:prima|precedente)/.test(said)) return at(Number((before?.to ?? today).slice(0, 4)) - 1);
+  if (/altro? anno|anno (?:scorso|passato)/.test(said)) return at(year - 1);
+  if (said.includes("quest anno")) return at(year);
+  if (isOn(said)) return at(yearFor(first, length, { ...moment, direction: "ahead" }));
+  const usual = at(yearFor(first, length, moment));
+  if (!isBack(said)) return usual;
+  // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
+  const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
+  return usual.to < today && !isSpokenOf ? usual : moved(usual, -12);
+}
+
+/** "Di ottobre", "del mese": without a name it is the one that runs. */
+function monthSaid({ month, year, side }: Said, moment: Moment): AskedPeriod {
+  return month ? eachYear(numberOfMonth(month), 1, year ?? side, moment) : around(moment.today, "mese");
+}
+
+/** "Il 20": that day of a month. */
+function dayIn({ from, to }: AskedPeriod, day: string): string {
+  const said = `${from.slice(0, 8)}${day === "primo" ? "01" : day.padStart(2, "0")}`;
+  return said > to ? to : said;
+}
+
+/** "Il 20", "venerdi": the last of those that return, or the next. */
+function nearest(at: (turn: number) => string, { direction, today }: Moment): AskedPeriod {
+  const those = [-1, 0, 1].map(at);
+  return ofDays((direction === "last" ? those.findLast((day) => day <= today) : those.find((day) => day >= today))!);
+}
+
+/** The one beside that which runs, or beside the one spoken of. */
+function besideOf(unit: string, said: string, { before, today }: Moment): AskedPeriod {
+  const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
+  const usual = shifted(around(today, unit), count);
+  const spoken = before && around(before.from, unit);
+  if (!before || !spoken || count === 0 || before.to > spoken.to) return usual;
+  // After October "l'anno prima" is the October before.
+  if (monthsIn(unit) === 12) return moved(before, 12 * count);
+  const isThat = before.from === usual.from && before.to === usual.to;
+  const isOfSpoken = isThat || /prima|precedent|dopo|successiv|seguent/.test(said);
+  return isOfSpoken ? shifted(spoken, count) : usual;
+}
+
+/** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
+function lately(unit: string, count: number, { today, isCompared }: Moment): AskedPeriod {
+  const end = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
+  return ofDays(away(end, -count, unit), addDaysIso(end, -1));
+}
+
+/** "Negli ultimi mesi": how many are meant. */
+const someOf = (unit: string) => ({ g: 7, s: 4, m: 3 })[unit[0]!] ?? 2;
+
+const monthly = "(?:{month}|mese)(?: {year})?";
+const edge = "(?:(?:fine|inizio) (?:del |dell |di )?)?";
+const nowadays = "(?:in questo periodo|a quest epoca|di questi tempi)";
+/** "E il terzo quant'era?", "e la prossima?" */
+const atEnd = "(?=$| (?:ancora|finora|quant\\w*|quando|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)";
+
+type Form = [said: string, which: (said: Said, moment: Moment) => AskedPeriod | undefined];
+
+/** How people say when. Of those that begin at the same word the first counts; a slash stands between ways to say it. */
+const forms: Form[] = [
+  // Days
+  ["{today}", ({ today: said }, { today }) => ofDays(addDaysIso(today, days[said!]!))],
   [
-    `settimana del (\\d{1,2})(?: ${anyMonth})?`,
-    ([day, name], moment) => weekOf({ today: dayIn(monthCalled(name, undefined, moment), day!) }, 0),
+    "(?:dal? )?{first} ?(?:-|al?) ?{day} {month}(?: {year})? / tra il {first} e il {day} {month}(?: {year})?",
+    (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
+  ],
+  ["(?:{weekday} )?{day} {month}(?: {year})?", (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.day!))],
+  [
+    "{day}[/.-]{number}(?:[/.-](?:20)?{count})?(?![\\d/.,-])",
+    ({ day, number, count }, moment) => ofDays(dayIn(eachYear(Number(number), 1, count && `20${count}`, moment), day!)),
   ],
   [
-    `(\\d{1,2}) ?- ?(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
-    ([first, last, name, year], moment) => {
-      const month = monthCalled(name, year, moment);
-      return ofDays(dayIn(month, first!), dayIn(month, last!));
+    "{day} (?:del|di) (?:{side} )?mese(?: {beside})?",
+    ({ day, side, beside = "" }, moment) => ofDays(dayIn(besideOf("mese", side ?? beside, moment), day!)),
+  ],
+  [
+    // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
+    "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
+  ],
+  [
+    "{weekday}(?! \\d)(?: {beside})?",
+    ({ weekday, beside = "" }, moment) => {
+      const ahead = (weekdays.indexOf(weekday!) - new Date(moment.today).getUTCDay() + 7) % 7;
+      const at = (turn: number) => addDaysIso(moment.today, ahead + 7 * turn);
+      // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
+      if (isOn(beside)) return ofDays(at(ahead === 0 ? 1 : 0));
+      return isBack(beside) ? ofDays(at(-1)) : nearest(at, moment);
     },
   ],
   [
-    `prim[ie] (?:${anyCount} )?giorni (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
-    ([count = "10", name, year], moment) => {
-      const { from } = monthCalled(name, year, moment);
-      return ofDays(from, addDaysIso(from, countOf(count) - 1));
+    "(?<=\\b(?:{edge}|a|alla|per|sotto|di|il|la|questo) (?:la )?){holiday}(?: {year})? / mese di {holiday}(?: {year})?",
+    ({ holiday, edge: limit, year, whole: said }, moment) => {
+      const [month, day] = holidays[holiday!]!;
+      const whole = eachYear(month, 1, year, moment);
+      // Of what was sold Christmas is the month, of what falls due it is the day.
+      const isMonth = said!.startsWith("mese") || (holiday === "natale" && moment.direction === "last" && !limit);
+      return isMonth ? whole : ofDays(dayIn(whole, String(day)));
+    },
+  ],
+  // Parts of a month
+  [
+    `prim[ie] (?:{count} )?giorni (?:di |del )?${monthly}`,
+    (said, moment) => {
+      const { from } = monthSaid(said, moment);
+      return ofDays(from, addDaysIso(from, countOf(said.count ?? "10") - 1));
     },
   ],
   [
-    `prim[ie] ${anyCount} mesi(?: (?:del |di |dell )?(?:(20\\d\\d)|quest anno|anno))?`,
-    ([said, year], moment) => {
-      const count = countOf(said!);
-      return ofMonths(year ? Number(year) : moment.year - Number(moment.month <= count / 2), 1, count);
+    `(?:{place}|ultima) settimana (?:di |del )?${monthly}`,
+    (said, moment) => {
+      const { from, to } = monthSaid(said, moment);
+      const first = said.place ? addDaysIso(from, 7 * (placeOf(said.place) - 1)) : addDaysIso(to, -6);
+      return ofDays(first, addDaysIso(first, 6));
     },
   ],
   [
-    "(\\d{1,2})[/.-](\\d{1,2})(?:[/.-](20\\d\\d|\\d\\d))?(?![\\d/.,-])",
-    ([day, month, year], moment) =>
-      Number(day) <= 31 && Number(month) <= 12 && Number(month) > 0
-        ? ofDays(dateIso(yearFor(Number(month), year, moment), Number(month), Number(day)))
-        : undefined,
-  ],
-  [
-    `(\\d{1,2}) (?:del|di) mese (?:(${later}|${coming})|${gone})`,
-    ([day, next], moment) => ofDays(dayIn(beside("mese", next ? 1 : -1, moment), day!)),
-  ],
-  [
-    `(\\d{1,2}) ${anyMonth}(?: (20\\d\\d))?`,
-    ([day, name, year], moment) => {
-      const month = numberOfMonth(name!);
-      return ofDays(dateIso(yearFor(month, year, moment), month, Number(day)));
-    },
-  ],
-  [
-    `(prim[oa]|second[oa]|terz[oa]|quart[oa]|ultima) settimana (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
-    ([place, name, year], moment) => {
-      const month = monthCalled(name, year, moment);
-      const first = addDaysIso(month.from, 7 * (placeOf(place!) - 1));
-      return place === "ultima" ? ofDays(addDaysIso(month.to, -6), month.to) : ofDays(first, addDaysIso(first, 6));
-    },
-  ],
-  [
-    `(?:(prima|seconda) )?meta (?:di |del )?(?:${anyMonth}|mese)(?: (20\\d\\d))?`,
-    ([half, name, year], moment) => {
-      const month = monthCalled(name, year, moment);
+    `(?:{place} )?meta (?:di |del )?${monthly}`,
+    (said, moment) => {
+      const { from, to } = monthSaid(said, moment);
       // What falls due "a meta dicembre" falls due on the 16th.
-      const middle = addDaysIso(month.from, moment.direction === "last" ? 14 : 15);
-      // "A meta ottobre" is told up to then.
-      return half !== "seconda" ? ofDays(month.from, middle) : ofDays(addDaysIso(middle, 1), month.to);
+      const middle = addDaysIso(from, moment.direction === "last" ? 14 : 15);
+      return said.place?.startsWith("second") ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
     },
   ],
   [
-    "(prim[oa]|second[oa]|1|2) (?:semestre|meta (?:del |dell )?anno)(?: (20\\d\\d))?",
-    ([place, year], moment) => {
-      const first = placeOf(place!) * 6 - 5;
-      // What has only just begun is held against nothing.
-      const isYoung = moment.isCompared && moment.month - first < 3;
-      // "E nel primo?" after the second half of a year is that year's.
-      const spoken =
-        !moment.isCompared && wholeMonths(moment.before) === 6 ? moment.before!.from.slice(0, 4) : undefined;
-      const latest = moment.year - Number(first > moment.month || isYoung);
-      return ofMonths(Number(year ?? spoken ?? latest), first, first + 5);
+    "settimana (?:del |di )(?:{day}|{holiday})(?: {month})?",
+    ({ day, holiday, month }, moment) => {
+      const [number, feast] = holidays[holiday!] ?? [];
+      const whole = number ? eachYear(number, 1, undefined, moment) : monthSaid({ month }, moment);
+      return around(dayIn(whole, day ?? String(feast)), "settimana");
     },
   ],
   [
-    `(?<=\\b(?:entro|prima di|sotto|a|all|alla|da|dal|dalla|dopo|per|fino a) )(?:la )?(${Object.keys(holidays).join("|")})(?: (?:dell anno )?(${gone}))?`,
-    ([name, last], moment) => {
-      const [month, day] = holidays[name!]!;
-      return ofDays(dateIso(last ? moment.year - 1 : yearFor(month, undefined, moment), month, day));
-    },
-  ],
-  [
-    `${anyMonth} (?:(20\\d\\d)|(?:dell|l) (?:anno ${gone}|altr anno)|(di (?:un|due|tre) ann[oi] fa)|((?:dell |l )?anno ${earlier}|${earlier})|(?:(?:di )?quest anno)|(dell anno ${coming}|${coming}))`,
-    ([name, year, ago, before, next, whole], moment) => {
-      const month = numberOfMonth(name!);
-      if (year) return ofMonths(Number(year), month);
-      if (next) return ofMonths(yearFor(month, undefined, { ...moment, direction: "next" }), month);
-      // In January "natale quest'anno" is the one that has just been.
-      const isJustOver = moment.month <= 2 && month > 10 && moment.direction === "last";
-      if (/quest anno$/.test(whole!)) return ofMonths(moment.year - Number(isJustOver), month);
-      if (ago) return ofMonths(moment.year - countOf(ago.split(" ")[1]!), month);
-      const spoken = moment.before && Number(moment.before.to.slice(0, 4));
-      const asked = ofMonths((before && spoken ? spoken : moment.year) - 1, month);
-      // Whoever has just heard of it means the one before.
-      return asked.from === moment.before?.from ? shifted(asked, -12) : asked;
-    },
-  ],
-  [
-    `${anyMonth} ${gone}`,
-    ([name], moment) => {
-      const latest = monthCalled(name, undefined, { ...moment, direction: "last" });
-      return latest.to < moment.today ? latest : shifted(latest, -12);
-    },
-  ],
-  [
-    `${anyMonth} su \\1`,
-    ([name], moment) => {
-      const month = monthCalled(name, undefined, moment);
-      return joined([shifted(month, -12), month]);
-    },
-  ],
-  [`(?:(?:fine|inizio) (?:di )?)?${anyMonth}`, ([name], moment) => monthCalled(name, undefined, moment)],
-  [
-    `(?:${ordinal} trimestre|q([1-4]))(?: (?:del )?(20\\d\\d)| (?:dell )?anno ${gone})?`,
-    ([place, short, year, whole], moment) => {
-      const first = Number(short ?? placeOf(place!)) * 3 - 2;
-      const latest = moment.year - Number(first > moment.month && moment.direction === "last");
-      const said = year ? Number(year) : / anno /.test(whole!) ? moment.year - 1 : latest;
-      return ofMonths(said, first, first + 2);
-    },
-  ],
-  [
-    `ultimi ${anyCount} mesi (?:dell anno(?: ${gone})?|del (20\\d\\d))`,
-    ([said, year, whole], moment) => {
-      const asked = year
-        ? Number(year)
-        : whole!.endsWith("anno")
-          ? yearFor(12, undefined, ending(moment))
-          : moment.year - 1;
-      return ofMonths(asked, 13 - countOf(said!), 12);
-    },
-  ],
-  [
-    `(ultim[ie]|scors[ie]|passat[ie]|prossim[ie]) (?:${anyCount} )?(giorni|settimane|mesi|anni)`,
-    ([side, said, unit], { today, isCompared, year, month }) => {
-      const count = said ? countOf(said) : some[unit!]!;
-      if (isCompared && unit === "mesi" && !side!.startsWith("prossim"))
-        return ofMonths(year, month - count, month - 1);
-      return side!.startsWith("prossim")
-        ? ofDays(today, away(today, count, unit!))
-        : ofDays(addDaysIso(away(today, -count, unit!), 1), today);
-    },
-  ],
-  [
-    `(?<=\\bin )${anyCount} anni`,
-    ([said], { today }) => ofDays(addDaysIso(away(today, -countOf(said!), "anni"), 1), today),
-  ],
-  [
-    `(?<=\\b(?:entro|tra|fra|da qui a) )${anyCount} ${anyUnit}`,
-    ([said, unit], { today }) => ofDays(today, away(today, countOf(said!), unit!)),
-  ],
-  [
-    `${anyCount} ${anyUnit} fa`,
-    ([said, unit], moment) => {
-      const day = away(moment.today, -countOf(said!), unit!);
-      const [year, month] = yearAndMonth(day);
-      if (unit!.startsWith("g")) return ofDays(day);
-      if (unit!.startsWith("s")) return weekOf({ today: day }, 0);
-      return unit!.startsWith("m") ? ofMonths(year, month) : beside("anno", -countOf(said!), moment);
-    },
-  ],
-  // "L'anno scorso a quest'epoca", "lo stesso periodo dell'anno scorso"
-  [
-    `anno ${gone} ${nowadays}|${nowadays} (?:l |dell )?anno ${gone}|(?:lo )?stesso (?:mese|periodo|trimestre) (?:dell anno ${gone}|di un anno fa|dell anno ${earlier})|anno ${gone} (?:(?:nel|nello|lo) )?stesso (?:mese|periodo|trimestre)`,
-    (_, moment) => yearBefore(moment.before ?? fromNow("mese", 0, moment), moment),
-  ],
-  ...(["mese", "trimestre", "anno"] as const).flatMap((unit): [string, Resolve][] => [
-    [`${unit} ${gone}|(?:scorso|ultimo|l altro) ${unit}`, (_, moment) => lastOne(unit, moment)],
-    [`${unit} ${earlier}`, (_, moment) => beside(unit, -1, moment)],
-    [`${unit} ${coming}|prossim[oa] ${unit}`, (_, moment) => fromNow(unit, 1, moment)],
-    [`${unit} ${later}`, (_, moment) => beside(unit, 1, moment)],
-  ]),
-  // "Il trimestre rispetto a quello prima", "gli ultimi tre mesi meglio dei tre prima"
-  [
-    `${anyCount} (?:mesi |giorni |settimane )?(?:(prima|precedenti)|dopo|successivi|seguenti)`,
-    ([said, back], { before, earliest }) => {
-      if (!before || before.parts) return undefined;
-      if (!isOfMonths(before)) return shifted(before, back ? -1 : 1);
-      const count = countOf(said!);
-      const [year, month] = yearAndMonth(back ? earliest : addDaysIso(before.to, 1));
-      return back ? ofMonths(year, month - count, month - 1) : ofMonths(year, month, month + count - 1);
-    },
-  ],
-  [
-    `(?:quell[oa]|periodo) (?:(?:di )?${earlier}|${gone})|(?<=\\b(?:d|a)(?:e|a)?l(?:la)? )precedente`,
-    (_, { before }) => (before && !before.parts ? shifted(before, -1) : undefined),
-  ],
-  ["(?<=\\b(?:all|in un) )anno|annu[oi]|annualmente", () => lastTwelveMonths()],
-  [
-    "(?:quest|questo) anno(?: in corso| corrente)?|(?:l )?anno in corso|inizio anno|(?<=\\b(?:entro|per|qui a) )fine anno",
-    thisYear,
-  ],
-  // "Con quanto credito ha chiuso l'anno?", "com'e andato l'anno?"
-  [
-    "(?<=\\b(?:chius|andat)[oa] )(?:l )?anno|fine anno",
-    (_, moment) => ofMonths(yearFor(12, undefined, ending(moment)), 1, 12),
-  ],
-  // After a month "tutto l'anno" is that month's.
-  [
-    "(?:nell|dell|l) anno|(?<!\\bdichiarazion\\w (?:\\w+ )?)annuale",
-    (_, { before }) => (before ? ofMonths(Number(before.from.slice(0, 4)), 1, 12) : usualYear()),
-  ],
-  ["questo trimestre|trimestre (?:in corso|corrente)", (_, moment) => fromNow("trimestre", 0, moment)],
-  // "E in tutto il trimestre?" after a month is the quarter that it is in.
-  [
-    "(?<=\\b(?:il|del|nel|sul|tutto il) )trimestre(?! (?:miglior|peggior|piu|con|in cui))",
-    (_, moment) => {
-      const [year, month] = yearAndMonth(moment.before?.from ?? moment.today);
-      return ofMonths(year, month - ((month - 1) % 3), month + 2 - ((month - 1) % 3));
-    },
-  ],
-  [
-    "(?:questo|nel|del|dal|in|il|fine|inizio) mese(?! (?:di (?!tutti)[a-z]{3,9}\\b|miglior|peggior|piu|con|in cui))(?: in corso| corrente)?|mese (?:in corso|corrente)",
-    (_, moment) => fromNow("mese", 0, moment),
-  ],
-  [
-    `(?:weekend|fine settimana)(?: (?:(${gone})|(${coming})))?|(scorso|prossimo) (?:weekend|fine settimana)`,
-    ([last, next, side], moment) => {
-      const { from } = weekOf(moment, last || side === "scorso" ? -1 : next || side === "prossimo" ? 1 : 0);
+    "(?:{side} )?(?:weekend|fine settimana)(?: {beside})?",
+    ({ side = "", beside = side }, moment) => {
+      const { from } = besideOf("settimana", beside, moment);
       return ofDays(addDaysIso(from, 5), addDaysIso(from, 6));
     },
   ],
-  [`settimana (?:${coming}|${later})|prossima settimana`, (_, moment) => weekOf(moment, 1)],
-  [`settimana (?:${gone}|${earlier})|(?:scorsa|ultima) settimana`, (_, moment) => weekOf(moment, -1)],
-  ["giorni scorsi|ultimi giorni", (_, { today }) => ofDays(addDaysIso(today, -6), today)],
-  ["di recente|recentemente", (_, { today }) => ofDays(addDaysIso(today, -29), today)],
-  ["ultimamente|ultimi tempi", (_, { year, month }) => ofMonths(year, month - 3, month - 1)],
-  ["settimana", (_, moment) => weekOf(moment, 0)],
-  ["(?:oggi|stasera|stamattina|odiern[oa])", (_, { today }) => ofDays(today)],
-  ["dopodomani", (_, { today }) => ofDays(addDaysIso(today, 2))],
-  ["domani", (_, { today }) => ofDays(addDaysIso(today, 1))],
-  ["l altro ieri|altroieri|ieri l altro", (_, { today }) => ofDays(addDaysIso(today, -2))],
-  ["ieri", (_, { today }) => ofDays(addDaysIso(today, -1))],
+  // As seen from today, or from what was spoken of
   [
-    `(${weekdays.join("|")})(?: (?:(${coming})|(${gone})))?`,
-    ([name, next, last], { today, direction }) => {
-      const ahead = (weekdays.indexOf(name!) - new Date(today).getUTCDay() + 7) % 7;
-      // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-      const isAhead = next || (!last && (direction !== "last" || ahead === 0));
-      return ofDays(addDaysIso(today, isAhead ? (next && ahead === 0 ? 7 : ahead) : ahead - 7));
+    `anno (?:scorso|passato) ${nowadays} / ${nowadays} (?:l |dell )?anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) (?:dell anno (?:scorso|passato|prima|precedente)|di un anno fa)`,
+    (_, { before, today }) => {
+      const { from, to } = before ?? around(today, "mese");
+      return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
   ],
   [
-    `(?:quest[ao]? )?(${Object.keys(seasons).join("|")})(?: (?:(20\\d\\d)|(${gone})))?`,
-    ([name, year, last], moment) => {
-      const first = seasons[name!]!;
-      const season = ofMonths(yearFor(first, year, moment), first, first + 2);
-      const isSpokenOf = last && moment.before && moment.before.from <= season.to && season.from <= moment.before.to;
-      return isSpokenOf ? ofMonths(yearFor(first, year, moment) - 1, first, first + 2) : season;
+    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / annu[oi] / annualmente / (?<!\\bdichiarazion\\w (?:\\w+ )?)annuale",
+    (_, moment) => lately("anno", 1, moment),
+  ],
+  // "L'anno scorso ad agosto"
+  ["anno (?:scorso|passato)(?=.* {month}\\b)", (_, { today }) => shifted(around(today, "anno"), -1)],
+  [
+    `${edge}{side} ?{span} / ${edge}{unit} {beside}`,
+    ({ side, span, unit, beside }, moment) => besideOf((unit ?? span)!, (side ?? beside)!, moment),
+  ],
+  [
+    "(?:ultim|scors|passat)[ie] (?:{count} )?{unit} / {unit} (?:scors|passat)i / (?<=\\bin ){count} ann[oi]",
+    ({ count, unit = "anni" }, moment) => lately(unit, count ? countOf(count) : someOf(unit), moment),
+  ],
+  [
+    "prossim[ie] (?:{count} )?{unit} / (?<=\\b(?:entro|tra|fra|da qui a) ){count} {unit}",
+    ({ count, unit }, { today }) => ofDays(today, away(today, count ? countOf(count) : someOf(unit!), unit!)),
+  ],
+  ["di recente / recentemente", (_, moment) => lately("giorni", 30, moment)],
+  ["ultimamente / ultimi tempi", (_, moment) => lately("mesi", 3, { ...moment, isCompared: true })],
+  [
+    "{count} {unit} fa",
+    ({ count, unit }, moment) =>
+      monthsIn(unit!) === 12
+        ? moved(besideOf(unit!, "scorso", moment), 12 - 12 * countOf(count!))
+        : around(away(moment.today, -countOf(count!), unit!), unit!),
+  ],
+  [
+    // "Gli ultimi tre mesi meglio dei tre prima"
+    "{count} (?:{unit} )?(?:prima|precedenti) / {count} (?:{unit} )?(?:dopo|successivi|seguenti)",
+    ({ count, unit = "mesi", whole }, { before }) => {
+      if (!before) return undefined;
+      const length = countOf(count!);
+      if (isBack(whole!)) return ofDays(away(before.from, -length, unit), addDaysIso(before.from, -1));
+      const from = addDaysIso(before.to, 1);
+      return ofDays(from, addDaysIso(away(from, length, unit), -1));
     },
   ],
-  ["(20[0-4]\\d)", ([year]) => ofMonths(Number(year), 1, 12)],
   [
-    // "Entro il 20", but not "il 22 per cento", "l'imposta al 15" nor "vendite al 10 e al 22".
-    "(?<=\\b(?:il|dal|del|(?<!\\b(?:iva|impost\\w|sostitutiva|aliquota|tass\\w|imponibil\\w|al \\d+ e(?: \\w+)?) )al(?! \\d+ e (?:\\w+ )?al\\b)|entro il|per il|entro|prossimo) )(\\d{1,2})(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
-    ([day], moment) => {
-      const { today, year, month, direction } = moment;
-      const isAhead = Number(day) >= Number(today.slice(8));
-      const shift = direction !== "last" ? Number(!isAhead) : -Number(isAhead && day !== today.slice(8));
-      return Number(day) <= 31 && Number(day) > 0 ? ofDays(dateIso(year, month + shift, Number(day))) : undefined;
+    `(?:quell[oa]|periodo) (?:di )?{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) ){beside}(?=$| ancora| quanto)`,
+    ({ beside }, { before }) => (before ? shifted(before, isBack(beside!) ? -1 : 1) : undefined),
+  ],
+  // Quarters, halves, seasons, months, years
+  [
+    "{place} (?:trimestre|{half})(?: {year})? / q{place}(?: {year})? / {place}(?= (?:o|e) (?:\\w+ )?\\w+ (?:trimestre|{half}))",
+    ({ place, half, year }, moment) => {
+      const length = half ? 6 : 3;
+      return eachYear((placeOf(place!) - 1) * length + 1, length, year, moment);
+    },
+  ],
+  [
+    `(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}${atEnd}`,
+    ({ place }, { before }) => {
+      const length = before && isOfMonths(before) ? monthsOf(before).length : 0;
+      const first = (placeOf(place!) - 1) * length + 1;
+      return length === 3 || length === 6
+        ? ofMonths(Number(before!.from.slice(0, 4)), first, first + length - 1)
+        : undefined;
+    },
+  ],
+  [
+    "prim[ie] {count} mesi(?: (?:dell anno|{year}))?",
+    (said, moment) => eachYear(1, countOf(said.count!), said.year, moment),
+  ],
+  [
+    "ultim[ie] {count} mesi (?:dell anno|{year})",
+    ({ count, year }, moment) => eachYear(13 - countOf(count!), countOf(count!), year, moment),
+  ],
+  [
+    "(?:{side} )?{season}(?: {year})?",
+    (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
+  ],
+  [`(?:{side} )?(?:mese di )?${edge}{month}(?: {year})?`, monthSaid],
+  ["{digits}", ({ digits }) => ofMonths(Number(digits), 1, 12)],
+  [
+    // "Il mese", "a fine anno", but not "il mese migliore"
+    `(?:{begin}|fine) (?:del |dell |di )?{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro|questa) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|di)\\w*)`,
+    ({ begin, span }, moment) => {
+      const { before, today, direction } = moment;
+      const spoken = before && around(before.from, span!);
+      if (spoken && before.to <= spoken.to) return spoken;
+      return span === "anno" && !begin && direction === "last" ? latestYear(today) : around(today, span!);
     },
   ],
 ];
 
-const compiled = forms.map(([form, resolve]) => [new RegExp(`\\b(?:${form})(?![a-z0-9])`, "g"), resolve] as const);
+const written = (form: string) =>
+  form.replace(/\{(\w+)\}/g, (_, name: string) => `(?<${name}>${words[name as keyof typeof words]})`);
+const compiled = forms.flatMap(([said, which]) =>
+  said.split(" / ").map((form) => [new RegExp(`\\b(?:${written(form)})(?![a-z0-9])`, "g"), which] as const),
+);
 
 export interface Mention {
   start: number;
   end: number;
   period: AskedPeriod;
-  /** Of two that are named: "da gennaio a marzo". */
-  isRange?: boolean;
 }
 
-/** Nobody holds more times against each other; each is sought in what follows the one before it. */
+/** Nobody names more times in one question. */
 const mostMentions = 12;
 
-/** The times of a text in their order; each may speak of the one before it: "dicembre rispetto all'anno prima". */
-export function mentionsIn(text: string, moment: Moment, begun = "9", most = mostMentions): Mention[] {
+/** The times of a text in their order; each may speak of those before it: "dicembre rispetto all'anno prima". */
+export function mentionsIn(text: string, moment: Moment): Mention[] {
   const found: Mention[] = [];
-  for (const [form, resolve] of compiled) {
-    for (const said of text.matchAll(form)) {
-      const [start, end] = [said.index, said.index + said[0].length];
-      if (found.some((one) => start < one.end && end > one.start)) continue;
-      const period = resolve([...said.slice(1), said[0]], moment);
-      if (period) found.push({ start, end, period });
-    }
+  while (found.length < mostMentions) {
+    const before = found.length > 0 ? asOne(joined(found.map(({ period }) => period))) : moment.before;
+    const next = firstIn(text, found.at(-1)?.end ?? 0, before ? { ...moment, before } : moment);
+    if (!next) break;
+    found.push(next);
   }
-  const [first, ...others] = found.sort((one, other) => one.start - other.start);
-  if (!first) return [];
-  const rest = " ".repeat(first.end) + text.slice(first.end);
-  if (most === 1 || (others.length === 0 && !/\b(?:quell[oa]|prima|precedent[ei])\b/.test(rest))) return [first];
-  const earliest = first.period.from < begun ? first.period.from : begun;
-  return [first, ...mentionsIn(rest, { ...moment, before: first.period, earliest }, earliest, most - 1)];
+  return found;
+}
+
+function firstIn(text: string, from: number, moment: Moment): Mention | undefined {
+  let first: Mention | undefined;
+  for (const [form, which] of compiled) {
+    form.lastIndex = from;
+    const said = form.exec(text);
+    if (!said || (first && said.index >= first.start)) continue;
+    const period = which({ ...said.groups, whole: said[0] }, moment);
+    if (period) first = { start: said.index, end: said.index + said[0].length, period };
+  }
+  return first;
 }

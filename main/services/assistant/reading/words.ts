@@ -4,8 +4,9 @@ import { withoutAccents } from "../../../../shared/text";
 // How people write.
 
 const shortMonths = monthNames.map((name) => name.slice(0, 3)).join("|");
-/** "Gen-mar". */
-const fromMonthToMonth = new RegExp(`\\b((?:${shortMonths})[a-z]*) ?- ?(?=(?:${shortMonths})[a-z]*\\b)`, "g");
+const monthOrDate = `(?:${shortMonths})[a-z]*|\\d\\d?/\\d\\d?(?:/\\d+)?`;
+/** "Gen-mar", "1/10 - 31/10". */
+const fromOneToAnother = new RegExp(`\\b(${monthOrDate}) ?- ?(?=(?:${monthOrDate})\\b)`, "g");
 
 /** A question in small letters without accents, with punctuation only inside numbers: "16/12", "1.200,50". */
 export function plainText(question: string): string {
@@ -13,7 +14,7 @@ export function plainText(question: string): string {
     .toLowerCase()
     .replaceAll("€", " euro ")
     .replaceAll("%", " per cento ")
-    .replace(fromMonthToMonth, "$1 fino a ")
+    .replace(fromOneToAnother, "$1 fino a ")
     .replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, "")
     .replace(/[^a-z0-9.,/-]+/g, " ")
     .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
