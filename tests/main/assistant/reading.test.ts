@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { Query } from "../../../main/services/assistant/query";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
 import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
-import { chooseRows, table } from "../../../main/services/assistant/reading/rows";
+import { ruleFor, table } from "../../../main/services/assistant/reading/rows";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
 import { namedBy, understand } from "../../../main/services/assistant/reading/understand";
 import type { Company, Counterparty } from "../../../shared/contracts";
@@ -73,7 +73,15 @@ describe("a question by itself", () => {
     ["quanti clienti non pagano?", { ...owed, ask: "number", per: "party" }],
     ["chi mi compra di più?", { ...sold, per: "party", first: most }],
     ["entrate e uscite di ottobre", { rows: ["collections", "payments"], ask: "amount", time: october }],
+    ["quanto mi va via di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
+    ["il canile quanto mi ha dato da lavorare?", { ...sold, only: ofKennel }],
+    ["quanto abbiamo preso dal laboratorio?", { ...spent, only: ofLab }],
+    ["mi fai l'estratto conto della scuderia?", { ...owed, only: ofStable }],
+    ["a chi devo mandare i solleciti?", { ...owed, state: "late", per: "party" }],
     // How far it is.
+    ["quanti soldi sono arrivati a ottobre?", { ...received, ask: "amount", time: october }],
+    ["aspetto dei soldi dalla scuderia?", { ...owed, ask: "whether", only: ofStable }],
+    ["il canile è preciso coi pagamenti?", { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
     ["quanto o incassato a ottobre", { ...received, time: october }],
     [
       "quanto incasso la settimana prossima?",
@@ -236,6 +244,8 @@ test.each<[string[], Query]>([
 
 test.each<[string[], Query]>([
   [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
+  [["chi deve soldi a Montebello?"], { ...owed, per: "party", only: { company: ["farm"] } }],
+  [["a chi deve soldi Montebello?"], { ...owing, per: "party", only: { company: ["farm"] } }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.
   [
@@ -339,11 +349,11 @@ test("of two clients whose names differ in the legal form alone, the one named i
   expect(namedBy(question, known, await learn({ resourcesDir: "resources" })).companies).toEqual([companies[1]]);
 });
 
-test.each(table)("no row of the table stands in the shadow of another: %j", (signs, choice) => {
+test.each(table)("no row of the table stands in the shadow of another: %j", (signs) => {
   // Where one of several signs suffices, each may be the one.
   const alone = signs
     .split(" ")
     .filter((sign) => !/^[!+]/.test(sign))
     .reduce<string[][]>((found, sign) => found.flatMap((one) => sign.split("|").map((said) => [...one, said])), [[]]);
-  expect(alone.map((one) => chooseRows(new Set(one))?.choice)).toContain(choice);
+  expect(alone.map((one) => ruleFor(new Set(one))?.[0])).toContain(signs);
 });

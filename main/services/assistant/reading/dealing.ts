@@ -1,5 +1,6 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import type { Said } from "./lexicon";
+import { clientMark } from "./names";
 import type { Sentence } from "./sentence";
 
 // Who pays whom, and how far it is.
@@ -24,27 +25,25 @@ const nouns: Record<string, Dealing> = {
 };
 const verbs = ["give", "get", "sell", "buy"] as const;
 
-const means =
-  (...signs: readonly string[]) =>
-  ({ meanings }: Said) =>
-    signs.some((sign) => meanings.includes(sign));
-
-/** Of a firm's clients one hears what they themselves have bought. */
-export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | undefined {
-  const dealing = dealingIn(sentence);
-  const isBought = sentence.phrases.some(means("buy")) && dealing?.isExplicit === false;
-  return dealing && isOfFirm && isBought && sentence.parties.length === 0 ? { ...dealing, side: "out" } : dealing;
+export function means(...signs: readonly string[]) {
+  return ({ meanings }: Said) => signs.some((sign) => meanings.includes(sign));
 }
 
-function dealingIn(sentence: Sentence): Dealing | undefined {
-  const { phrases } = sentence;
+export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | undefined {
+  const { phrases, words } = sentence;
+  const has = (...signs: string[]) => phrases.some(means(...signs));
   const verb = phrases.find(means(...verbs));
-  if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!);
+  if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!, isOfFirm);
   const owe = phrases.find(means("owe"));
-  if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", true);
-  // "L'ultimo bonifico che ho ricevuto", "pagamenti arrivati"
-  const isReceived = phrases.some(means("arrive")) || /\bricev/.test(sentence.plain);
-  if (isReceived && phrases.some(means("payments", "money-word"))) return ofNoun(sentence, nouns.takings!);
+  if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", isOfFirm);
+  const isOfMoney = has("money-word", "payments") || sentence.amount !== undefined;
+  // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
+  const arrive = phrases.find(means("arrive", "receive"));
+  if (isOfMoney && arrive) return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
+  // "Aspetto dei soldi", "chi vuole soldi?"
+  const want = phrases.find(means("want"));
+  if (isOfMoney && want)
+    return { side: ofMyself.test(words[want.to - 1]!) ? "in" : "out", stage: "open", isExplicit: true };
   const noun = phrases.find(means(...Object.keys(nouns)));
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
@@ -64,10 +63,8 @@ function ofNoun({ phrases, past }: Sentence, noun: Dealing): Dealing {
   // "Chi è indietro coi pagamenti?"
   const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
   // "Come siamo messi con gli incassi?"
-  const isOpen =
-    has("open", "late", "first=next") ||
-    (noun.stage === "moved" && has("standing")) ||
-    (past?.period.from ?? "") > todayUtc();
+  const isAhead = (past?.period.from ?? "") > todayUtc();
+  const isOpen = has("open", "late", "first=next") || isAhead || (noun.stage === "moved" && has("standing"));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
 
@@ -83,57 +80,52 @@ function ofVerb(
   sentence: Sentence,
   { from, to, meanings }: Said,
   kind: (typeof verbs)[number],
-  isOwing = false,
+  isOfFirm: boolean,
 ): Dealing {
   const { phrases, words, parties, companies } = sentence;
+  const isOwing = meanings.includes("owe");
   // "Portato a casa"
   const word = words.slice(from, to).find((one) => participle.test(one)) ?? words[to - 1]!;
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // Whoever pays or is paid stands up to five words before the verb.
   const near = phrases.filter((one) => one.to <= from && one.from >= from - 5);
   const isSaid = (...signs: string[]) => near.some(means(...signs));
+  const [before, after] = [words.slice(0, from).join(" "), words.slice(to, to + 2).join(" ")];
 
   const isPast = participle.test(word);
-  const isToBe = /\bda(?: ancora)?$/.test(words.slice(0, from).join(" "));
+  const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
-    isOwing ||
-    isSaid("owe") ||
-    isToBe ||
-    /^(?:va|vanno|vada|andava|andavano|andra|andranno)$/.test(words[from - 1] ?? "");
-  const isToMe =
-    (isSaid("to-me") && !isToBe) ||
-    /[aei]r[mc]i$/.test(word) ||
-    /\b(?:me|noi)\b/.test(words.slice(to, to + 2).join(" "));
+    isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
+  const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc]i$/.test(word) || /\b(?:me|noi)\b/.test(after);
   const isMine =
     isSaid("me") ||
-    /^(?:sto|stiamo)$/.test(words[from - 1] ?? "") ||
+    /\b(?:sto|stiamo)$/.test(before) ||
     (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
-  const areClients = has("clients") || parties.length > 0;
+  // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
+  const isToClient =
+    companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
+  const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
-  const isPassive = isPast && !isSaid("them");
 
   type Rule = readonly [holds: boolean, side: Dealing["side"]];
   const rules: Record<(typeof verbs)[number], Rule[]> = {
     give: [
-      [isToMe, "in"],
+      [isToMe || isToClient, "in"],
       [isMine, "out"],
-      // "Ha qualcosa da saldare?" is asked of whoever has it.
-      [isToBe && !isSaid("them"), has("clients", "credits") ? "in" : "out"],
+      [isToBe, has("clients", "credits") ? "in" : "out"],
       [companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
-      [areClients || has("per=party") || !isPassive, "in"],
+      [isOfOthers || has("per=party") || !isPast || isSaid("them"), "in"],
     ],
     buy: [
       [isToMe, "in"],
       [isMine, "out"],
-      [areClients || (has("per=party") && companies.length === 0), "in"],
+      // Of a firm's clients one hears what they themselves have bought.
+      [parties.length > 0 || (!isOfFirm && (has("clients") || (has("per=party") && companies.length === 0))), "in"],
       [true, "out"],
     ],
     get: [[true, "in"]],
-    sell: [
-      [!isToMe, "in"],
-      [true, "out"],
-    ],
+    sell: [[true, isToMe ? "out" : "in"]],
   };
   const side = rules[kind].find(([holds]) => holds)?.[1];
 
@@ -143,7 +135,7 @@ function ofVerb(
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (!isPast && isMoney && !isHabit && isAhead);
-  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || (isToBe && !isSaid("them")));
+  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || isToBe);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };
 }

@@ -20,7 +20,7 @@ export interface KnownNames {
 /** Stand in a text for a customer, a supplier and a client of the firm. */
 export const customerMark = "xcliente";
 export const supplierMark = "xfornitore";
-const clientMark = "xazienda";
+export const clientMark = "xazienda";
 export const isMark = (word: string | undefined) => /^x(?:cliente|fornitore|azienda)$/.test(word ?? "");
 
 /** What is part of many names and names nobody. */
