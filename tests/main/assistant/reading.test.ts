@@ -254,6 +254,23 @@ test.each<[string[], Query]>([
   ],
   [["quanto ha fatturato Montebello a ottobre?", "chi ha bozze?"], { ...sold, state: "draft", per: "company" }],
   [
+    ["Montebello ha fatto la LIPE?", "quali fatture sono scadute?"],
+    { ...owed, rows: ["sales", "purchases"], state: "late" },
+  ],
+  [
+    ["quanto ha fatturato Montebello a ottobre?", "cosa scade a dicembre?"],
+    {
+      rows: ["purchases", "taxes"],
+      state: "open",
+      ask: "amount",
+      time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+    },
+  ],
+  [
+    ["come si registra un incasso?", "e quanto ha in banca Montebello?"],
+    { rows: ["money"], ask: "amount", only: { company: ["farm"] } },
+  ],
+  [
     ["quanto ha fatturato Montebello a ottobre?", "chi è il suo cliente principale?"],
     { ...sold, time: october, only: { company: ["farm"] }, per: "party", first: most },
   ],

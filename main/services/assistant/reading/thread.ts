@@ -101,8 +101,13 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfTheirs =
     ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
     ((signs.has("party") || (signs.has("matter") && signs.has("late"))) && signs.has("whether"));
-  const hasRows = hasOwnTopic(signs) || isOfRegisters || signs.has("money") || signs.has("invoice") || isOfTheirs;
-  if (hasRows) return isBegun && words.length <= 9;
+  // "Cosa scade a dicembre?", but not "quando scade?"
+  const isOfDeadlines = signs.has("falls") && !signs.has("ask=when");
+  const hasRows =
+    hasOwnTopic(signs) || isOfRegisters || isOfDeadlines || signs.has("money") || signs.has("invoice") || isOfTheirs;
+  // After a text "e quanto mi deve Rossi?" and "e il 770?" ask for a figure, "e i costi?" doesn't.
+  const isOwn = asked.is === "section" && own.left.length === 0 && (words.length > 3 || signs.has("kind"));
+  if (hasRows) return isBegun && words.length <= 9 && !isOwn;
   return isBegun || (isShort && asked.is !== "section");
 }
 
@@ -110,36 +115,27 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 const ofThird =
   /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
 /** "Da chi ha comprato?" is asked of somebody. */
-const ofAnybody = /(?<!\b(?:da|a|di|con|per) )\b(?:chi|tutti|quali|quale|quanti|ognuno|ciascuno|miei|nostri)\b/;
-
-/** Whom a question is about that names nobody. A firm stays with the client it spoke of. */
+const ofAnybody =
+  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|quali|quale|quanti|qualcuno|ognuno|ciascuno|miei|nostri)\b/;
+const ofMyself = /\b(?:ho|abbiamo|devo|dobbiamo|mi|elenco|lista)\b/;
+const ofHim = /\b(?:suo|sua|suoi|sue|gli|le dev\w+|lui|lei)\b/;
+/** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
+const ofThing = /\b(?:scad\w+|tocca|si \w+[aeo](?:no)?|c e|ci sono|metto|detraggo)\b/;
+/** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
   const { plain, companies, parties, documents } = sentence;
   if (companies.length > 0 || documents.length > 0 || signs.has("adviser")) return {};
-  const both = before.about;
-  if (/\b(?:due|entrambi|entrambe)\b/.test(plain) && both) {
-    const several = both.company && both.company.length > 1 ? { company: both.company } : { party: both.party };
-    if ((several.company ?? several.party ?? []).length > 1) return several;
-  }
-  const isHis = /\b(?:suo|sua|suoi|sue|gli|le dev\w+|lui|lei)\b/.test(plain);
-  // "Che scadenze abbiamo?" is asked of all.
-  const isOfAnybody =
-    !isHis && (ofAnybody.test(plain) || (isFirm && /\b(?:ho|abbiamo|devo|dobbiamo|elenco|lista)\b/.test(plain)));
-  const { company, party } = before.about ?? {};
-  const ids = (key: "company" | "party") => before.named?.[key];
+  const key = isFirm ? "company" : "party";
+  const about = before.about?.[key];
+  if (/\b(?:due|entrambi|entrambe)\b/.test(plain) && about && about.length > 1) return { [key]: about };
+  const isHis = ofHim.test(plain);
+  if (!isHis && (ofAnybody.test(plain) || (isFirm && ofMyself.test(plain)))) return {};
+  const isLacking = isHis || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
+  if (!isLacking || parties.length > 0 || (!isFirm && (signs.has("clients") || signs.has("suppliers")))) return {};
   const place = ordinalIn(sentence);
-  const pick = (all: string[] | undefined) => all?.slice(place ?? 0, (place ?? 0) + 1);
-  if (isFirm) {
-    if (isOfAnybody || (signs.has("firm-clients") && !isHis)) return {};
-    const spoken = company ?? (ofThird.test(plain) ? pick(ids("company")) : undefined);
-    return spoken?.length ? { company: spoken } : {};
-  }
-  // "Mi dai anche la mail?"
-  if (signs.has("field") && !signs.has("of-row") && parties.length === 0 && party) return { party };
-  if (parties.length > 0 || isOfAnybody || signs.has("clients") || signs.has("suppliers") || !ofThird.test(plain))
-    return {};
-  const spoken = (place === undefined ? party : undefined) ?? pick(ids("party"));
-  return spoken?.length ? { party: spoken } : {};
+  const named = before.named?.[key] ?? [];
+  const spoken = place !== undefined ? named.slice(place, place + 1) : (about ?? (named.length === 1 ? named : []));
+  return spoken.length > 0 ? { [key]: spoken } : {};
 }
 
 /** "E il secondo?", "e l'altra?" */
