@@ -2,11 +2,12 @@ import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
-import { type RowsOf, run } from "./executor/run";
+import { type Found, type RowsOf, run } from "./executor/run";
 import { sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
+import { flatRateTaxes } from "./writer/flat-rate";
 import { companyName, listed } from "./writer/labels";
 import { type Told, tell } from "./writer/tell";
 
@@ -33,7 +34,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
-  const told = tell(run(byCompany(query, own), rowsOf), own);
+  const told = withEstimate(query, run(byCompany(query, own), rowsOf), own);
   // Who has to withhold nothing means what is withheld from him.
   const isOfWithheld =
     told.isEmpty && query.rows[0] === "taxes" && query.only?.kind?.every((one) => one === "ritenute");
@@ -66,6 +67,25 @@ function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Query | und
   const others = kind.filter((one) => !said.includes(one));
   const such = rows.map(({ companyId }) => companyId);
   return { ...query, only: { ...only, kind: others, company: such.length > 0 ? such : ["nessuna"] } };
+}
+
+const ofIncome = new Set<Kind>(["irpef", "redditi", "inps"]);
+
+/** Under the flat rate the income tax can be estimated before anybody has worked it out: that stands before its deadlines. */
+function withEstimate(query: Query, found: Found, context: AiContext): Told {
+  const told = tell(found, context);
+  const { rows, state, ask, only, value } = query;
+  const [company] = context.companies.values();
+  const isOfIncome =
+    only?.kind?.every((kind) =>
+      kind !== "inps" ? ofIncome.has(kind) : company?.inpsManagement === "gestione_separata",
+    ) ?? !only?.matter;
+  const isAsked = rows.every((one) => one === "taxes") && state === "open" && !value && isOfIncome;
+  const isUnknown = found.rows.every(({ left }) => left === undefined);
+  const estimate = isAsked && isUnknown && ask !== "whether" ? flatRateTaxes(context) : undefined;
+  if (!estimate) return told;
+  const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
+  return { ...told, text: parts.join("\n"), isEmpty: false };
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */

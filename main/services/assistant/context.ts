@@ -65,7 +65,7 @@ import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
-import { listVatPeriods } from "../taxes/periods";
+import { listComingVatAdvances, listVatPeriods } from "../taxes/periods";
 import { listTaxes } from "../taxes/taxes";
 import { computeVatRegisters } from "../vat/registers";
 import type { Quotes } from "./knowledge/quotes";
@@ -111,6 +111,8 @@ export interface AiContext {
   invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
   vatPeriods: VatPeriod[];
+  /** What will be paid ahead in December, before its period has begun. */
+  comingVatAdvances: VatPeriod[];
   /** What is owed of each tax for each period, and what was paid. */
   taxes: TaxAccount[];
   /** This year's, of a single company. */
@@ -184,6 +186,7 @@ export function aiContext(
   const areas = usableAreas(session);
   const canUse = (area: AreaModule) => role === "super_admin" || areas.includes(area);
   const seesPrivate = (role === "contabile" || worksForSeveral(session)) && canUse("studio");
+  const seesVat = canUse("iva") || canUse("cash") || canUse("bilancio");
   const isVisible = ({ visibility }: { visibility: string }) => visibility !== "solo_studio" || seesPrivate;
   const only = <Item>(allowed: boolean, list: () => Item[]) => (allowed ? list() : []);
 
@@ -218,7 +221,8 @@ export function aiContext(
       const invoices = recordsById(context.invoices);
       return vatTotals(computeVatRegisters(data, scope).filter(({ invoiceId }) => invoices.has(invoiceId)));
     },
-    vatPeriods: () => only(canUse("iva") || canUse("cash") || canUse("bilancio"), () => listVatPeriods(data, scope)),
+    vatPeriods: () => only(seesVat, () => listVatPeriods(data, scope)),
+    comingVatAdvances: () => only(seesVat, () => listComingVatAdvances(data, scope)),
     taxes: () => only(canUse("cash") || canUse("iva") || canUse("studio"), () => listTaxes(data, scope)),
     balance: () =>
       isOne && canUse("bilancio")

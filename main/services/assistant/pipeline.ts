@@ -128,12 +128,9 @@ async function withGrounds(
   };
 }
 
-/** When a tax is due is told all the same where the data have none of it, what an advance is, and about how much it may be. */
-async function ruleFor({ ask, rows, only, time }: Query, installation: Installation, { accountingRegime }: AiContext) {
+/** When a tax is due is told all the same where the data have none of it, and what an advance is. */
+async function ruleFor({ ask, rows, only }: Query, installation: Installation) {
   const { kind: kinds = ["redditi"], matter } = only ?? {};
-  const isOfSum = (ask === "amount" || ask === "number") && rows[0] === "taxes" && !only && !time;
-  if (isOfSum && accountingRegime === "forfettario")
-    return (await allSections(installation)).find(({ beside }) => beside.includes("flatRateTaxes"));
   if ((ask !== "when" && !matter) || rows[0] !== "taxes") return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
@@ -144,7 +141,7 @@ async function told(asked: Asked, { question, context, installation }: Setting):
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
     const { company } = asked.query.only ?? {};
-    const rule = answer.isEmpty && (await ruleFor(asked.query, installation, context));
+    const rule = answer.isEmpty && (await ruleFor(asked.query, installation));
     return rule
       ? {
           ...tellSection(rule, { question, about: company ? { company } : {} }, context),

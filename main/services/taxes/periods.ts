@@ -139,6 +139,19 @@ function firstPaidOn(data: Books, company: Company, period: string): string | un
   return days.sort()[0];
 }
 
+/** The advance of the December to come, as it will be asked for then: its own VAT isn't known yet. */
+const comingVatAdvances = companyFigures(bookCollections, (data, companyId): VatPeriod[] => {
+  const [company] = data.companies;
+  const year = todayUtc().slice(0, 4);
+  if (!company || todayUtc() >= `${year}-12`) return [];
+  const lastYear = companyVatAccount(data, companyId).periods.find(({ period }) => period === `${Number(year) - 1}-12`);
+  const december = periodWith(company, `${year}-12`, undefined, [], 0);
+  const { advance } = advanceOf(company, december, lastYear, `${year}-12-01`);
+  return advance?.amount === undefined ? [] : [asSaid(data, company, { ...december, advance })];
+});
+
+export const listComingVatAdvances = listOverCompanies(comingVatAdvances);
+
 /** The periods whose advance is to be paid now, whatever the firm says of it. */
 export function companyVatAdvances(data: Books, companyId: string): (VatPeriod & { advance: VatAdvance })[] {
   return companyVatAccount(data, companyId).periods.flatMap(({ advance, ...vatPeriod }) =>
@@ -245,9 +258,10 @@ function advanceOf(
   company: Company,
   vatPeriod: VatPeriod,
   lastYear: VatPeriod | undefined,
+  today = todayUtc(),
 ): Pick<VatPeriod, "advance" | "missedAdvance"> {
   const { period, paid, toPay } = vatPeriod;
-  const [today, dueDate] = [todayUtc(), vatAdvanceDate(period)];
+  const dueDate = vatAdvanceDate(period);
   const isRunning = period === today.slice(0, 7);
   if (!period.endsWith("-12") || period > today || isFlatRatePeriod(company, period)) return {};
   if (dueDate < vatFollowedSince(company)) return {};

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
+import type { Query } from "../../../main/services/assistant/query";
 import { flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
 import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
@@ -31,4 +32,15 @@ test.each<[asked: string, companyId: string, told: string]>([
   const time = asked ? { periods: [{ from: `${asked}-01-01`, to: `${asked}-12-31` }], by: "own" as const } : undefined;
   const { text } = answerQuery({ rows: ["collections"], ask: "amount", against: { limit: 85000 }, time }, context);
   expect(text.replaceAll("\u00a0", " ")).toContain(told);
+});
+
+test("who asks what the flat rate costs hears the estimate first, and of no INAIL without staff", () => {
+  const firm = firmOn("2026-12-15");
+  const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00", hasEmployees: false }));
+  const context = contextOf({ ...firm, companies }, "partner", "delta");
+  const told = (query: Partial<Query>) => answerQuery({ rows: ["taxes"], ask: "amount", ...query }, context).text;
+  expect(told({})).toMatch(/^Stima per il 2026: .* Si paga il 30 giugno e il 30 novembre, con F24\./);
+  expect(told({ only: { kind: ["irpef"] } })).toMatch(/^Stima per il 2026/);
+  expect(told({ ask: "when" })).not.toContain("INAIL");
+  expect(told({ only: { kind: ["iva"] } })).not.toContain("Stima");
 });

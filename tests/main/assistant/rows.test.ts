@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
+import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
@@ -86,4 +87,22 @@ test("whoever asks whether he has paid the advance of December hears that it is 
     "No. IVA dicembre 2026, acconto di 193,60 € in ritardo dal 28/12/2026: da versare 220,00 €, entro il 18/01/2027.",
     false,
   ]);
+});
+
+test("the advance of December is known before, and owed only by who asks for it or for its time", () => {
+  // VAT of December 2025: 220; 88 % of it are 193.60.
+  const sale = invoice({
+    issueDate: "2025-12-10",
+    lines: [{ id: "l1", description: "Merce", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+  });
+  const data = { ...firmOn("2026-11-20"), invoices: [sale], cashLedgerDocuments: [] } as unknown as Snapshot;
+  const asked = (more: Partial<Query>) => {
+    const query = { rows: ["taxes" as const], ask: "amount" as const, ...more };
+    return answerQuery(query, contextOf(data, "partner", "alfa")).text.replaceAll("\u00a0", " ");
+  };
+  const december = { by: "due" as const, periods: [{ from: "2026-12-01", to: "2026-12-31" }] };
+  const line = "Acconto IVA dicembre 2026: da versare 193,60 €, entro il 28/12/2026";
+  expect(asked({ time: december })).toContain(line);
+  expect(asked({ only: { kind: ["iva"], matter: ["acconto"] } })).toContain(line);
+  expect(asked({})).not.toContain("Acconto IVA");
 });

@@ -45,7 +45,7 @@ export function toPay({ id, companyId, title, dueDate, amount = 0, pays }: Payme
   const left = exceeds(amount, 0) && !kind.includes("duty") ? amount : undefined;
   const isRunning = pays?.tax === "iva" && pays.period >= todayUtc().slice(0, 7);
   const isApart = isRunning && !isVatAdvance({ pays, dueDate });
-  const money = { net: amount, total: amount, left, states: standing(left, dueDate) };
+  const money = { net: amount, total: amount, left, states: isApart ? [] : standing(left, dueDate) };
   return { ...blank, rows: "taxes", id, companyId, title, kind, dueDate, ...money, isApart };
 }
 

@@ -84,7 +84,12 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   const isOpen = (row: Row) => isOfTax || !isForgotten(row);
   const counts = (row: Row) =>
-    (!row.isApart && isOpen(row)) || isNamed || isOfPeriod || ofExchange.has(query.state) || isPaidInPart(row, query);
+    (!row.isApart && isOpen(row)) ||
+    isAskedAhead(row, query) ||
+    isNamed ||
+    isOfPeriod ||
+    ofExchange.has(query.state) ||
+    isPaidInPart(row, query);
   const { holds, decisive } = inStateOf(timely.filter(counts), isOfPeriod ? { ...query, state: undefined } : query);
   const found = withRunning(nearest(latestCredit(decisive, query), query), isOfTax ? timely : [], query);
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
@@ -116,10 +121,18 @@ function withRunning(found: Row[], rows: readonly Row[], { state, time, first, v
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
   const isOfNext = !time && (first?.which === "next" || (ask === "amount" && found.length === 0));
-  if ((state && state !== "open") || value || !(isOfNext || time) || found.some(isAhead)) return found;
-  const running = rows.filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row));
+  const isKnown = found.some((row) => isAhead(row) && !row.isApart);
+  if ((state && state !== "open") || value || !(isOfNext || time) || isKnown) return found;
+  const running = rows
+    .filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row))
+    .filter((row) => !found.includes(row));
   const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));
   return isOfNext ? (next ? [next] : found) : [...found, ...running];
+}
+
+/** The advance of December is known before its period has begun, but owed by nobody who asks for what he owes now. */
+function isAskedAhead({ rows, states, isApart }: Row, { time, only, state }: Query): boolean {
+  return rows === "taxes" && Boolean(isApart && (time ?? only?.matter)) && state === "open" && states.includes("open");
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */

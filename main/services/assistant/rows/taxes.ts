@@ -69,7 +69,9 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consulente", "commercialista"];
 
 function taxRow(account: TaxAccount, company: Company): Row {
-  const { companyId, deadlineId, tax, period, title, dueDate, owed = 0, left, paid, paidOn } = account;
+  const { companyId, deadlineId, deadlineType, tax, period, title, dueDate, owed = 0, left, paid, paidOn } = account;
+  // Who has no staff may owe none.
+  const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
   return {
     rows: "taxes",
     id: deadlineId,
@@ -85,7 +87,8 @@ function taxRow(account: TaxAccount, company: Company): Row {
     total: owed,
     left,
     paid,
-    states: left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
+    states: isDoubtful ? [] : left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
+    isApart: isDoubtful,
   };
 }
 
@@ -150,11 +153,17 @@ function formsByHand({ cashDocuments, taxes }: AiContext): CashLedgerDocument[] 
 }
 
 export function taxRows(context: AiContext): Row[] {
-  const { vatPeriods, taxes, deadlines, companies } = context;
+  const { vatPeriods, comingVatAdvances, taxes, deadlines, companies } = context;
   const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
   const vat = new Map(taxes.filter(({ tax }) => tax === "iva").map((account) => [keyOf(account), account]));
   return [
     ...vatPeriods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
+    // It is added up only where its time, or the advance itself, is asked for.
+    ...comingVatAdvances.map((one) => ({
+      ...vatRow(one, undefined, companies.get(one.companyId)!),
+      isApart: true,
+      credit: undefined,
+    })),
     ...taxes.filter(({ tax }) => tax !== "iva").map((account) => taxRow(account, companies.get(account.companyId)!)),
     ...deadlines
       .filter(

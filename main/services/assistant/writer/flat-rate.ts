@@ -29,8 +29,10 @@ export function flatRateTaxes(context: AiContext): string | undefined {
     company.inpsManagement === "gestione_separata"
       ? `circa ${part("Gestione Separata").sum} di INPS`
       : "i contributi INPS";
+  const [, days] = /^- Si paga: (.+)$/m.exec(text) ?? [];
   return [
     `Stima per il ${asked}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}. L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`,
+    ...(days ? [`Si paga ${days}, con F24.`] : []),
     ...(/Attenzione: .+$/.exec(text) ?? []),
   ].join(" ");
 }

@@ -35,6 +35,9 @@ export const figures: Record<string, Query | ((context: AiContext) => Query | st
   flatRateTaxes,
 };
 
+/** What a text tells how to work out: whoever asks how much it is hears that first. */
+const workedOut = new Set(["flatRateTaxes", "flatRateLimit", "lateTaxes"]);
+
 interface Asking {
   question: string;
   /** What it goes on from. */
@@ -54,16 +57,21 @@ export function tellSection(
   const content = textFor(section, said, accountingRegime && accountingRegime === "forfettario");
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
+  const told = own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`);
+  // "Quante tasse pago su 30.000 euro?" is asked of no one's own.
+  const isOfSum =
+    /^(?!.*\b(?!20\d\d\b)\d).*\bquant[oaie]\b/is.test(question) && section.beside.some((name) => workedOut.has(name));
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
   const text = [
     isOrder && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
+    ...(isOfSum ? told : []),
     `${section.title}:`,
     validityOf(section),
     first && `- ${first}`,
     other ? content : withOwnNames(content, context),
-    ...own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`),
+    ...(isOfSum ? [] : told),
     intent && everydayAnswer(intent, context).text,
   ];
   const [invoiceId] = about.document ?? [];

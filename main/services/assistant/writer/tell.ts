@@ -264,7 +264,8 @@ function remarks(found: Found, context: AiContext): string[] {
   const { query, closed, apart } = found;
   const { state, ask, value, per } = query;
   const running = apart.filter(
-    ({ rows, left, credit }) => rows === "taxes" && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
+    ({ rows, left, credit, states }) =>
+      rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
   const unissued = apart.filter(({ rows }) => rows !== "taxes");
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
