@@ -307,6 +307,11 @@ test("two questions in one are two", async () => {
 
 test.each<[string[], object]>([
   [["come si corregge una fattura già mandata?"], { is: "section" }],
+  // All words of it mean something in the data, too.
+  [
+    ["quanti giorni ho per fare la fattura?"],
+    { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
+  ],
   [
     ["entro quando devo mandare la fattura?"],
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },

@@ -7,6 +7,9 @@ import { plainText } from "./words";
 
 // What is known of the language: the list of words, and by examples which text a question asks for.
 
+/** Questions on figures are no matter of the texts. */
+const ofFigures = "figures";
+
 /** What people ask as if it stood in their data: told apart from what does. */
 export const notInData = "limiti-responsabilita/Che cosa non è nei dati";
 
@@ -23,6 +26,8 @@ export interface Language {
 export interface TextGuess extends Guess {
   /** The share of the question's words that its examples have. */
   known: number;
+  /** How sure it is that a text is asked for, and no figure. */
+  isText: number;
 }
 
 interface Lesson {
@@ -32,9 +37,11 @@ interface Lesson {
 
 export async function readLessons(installation: Installation): Promise<{ words: string; lessons: Lesson[] }> {
   const sections = await allSections(installation);
+  const [, ...figures] = (await readResource("ai-reading/figures.txt", installation)).trim().split("\n");
+  const all = [...sections, { id: ofFigures, questions: figures.flatMap((line) => line.split(" / ")) }];
   return {
     words: await readResource("ai-reading/words.txt", installation),
-    lessons: sections.flatMap(({ id, questions }) => questions.map((question) => ({ about: id, question }))),
+    lessons: all.flatMap(({ id, questions }) => questions.map((question) => ({ about: id, question }))),
   };
 }
 
@@ -99,9 +106,12 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
         .map(stemOf);
       const knownTo = (label: string) =>
         own.filter((word) => wordsOf.get(label)!.has(word)).length / Math.max(1, own.length);
-      return guess(encoder.vectorOf(featuresOf(text)))
+      const guesses = guess(encoder.vectorOf(featuresOf(text)));
+      const isText = 1 - guesses.find(({ label }) => label === ofFigures)!.confidence;
+      return guesses
+        .filter(({ label }) => label !== ofFigures)
         .slice(0, 12)
-        .map((one) => ({ ...one, known: knownTo(one.label) }))
+        .map(({ label, confidence }) => ({ label, confidence: confidence / isText, known: knownTo(label), isText }))
         .filter(({ known }) => known >= 0.3);
     },
   };

@@ -1,5 +1,5 @@
 import { descending } from "../../../../shared/lists";
-import type { QueryFilter } from "../query";
+import type { Query, QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued } from "./changes";
 import { askSaid, composed } from "./compose";
@@ -166,8 +166,8 @@ function textFor(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
   );
 }
 
-/** How sure a text must be: least where it is asked how something is done, most where the data have a part of it. */
-const sureOfText = { asked: 0.3, guessed: 0.6, besideData: 0.75 };
+/** How sure a text must be: least where it is asked how something is done, most where the data have a part of it, or all. */
+const sureOfText = { asked: 0.3, guessed: 0.6, besideData: 0.75, overData: 0.85 };
 
 function whole(question: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
   const { known, language } = reader;
@@ -180,9 +180,12 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
   const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
   const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName;
-  if (own && own.left.length === 0 && !isOfWay && before?.asked.is !== "section")
-    return { is: "query", query: own.query };
   const text = textFor(sentence, before, language);
+  /** How surely a text is asked for: of what has to be done there are no figures. */
+  const confidence = text ? text.confidence * (isOfWay ? 1 : text.isText) : 0;
+  const isOfLaw = text !== undefined && confidence > sureOfText.overData && isRule(text, sentence, own?.query);
+  const isOfData = !isOfWay && !isOfLaw && before?.asked.is !== "section";
+  if (own && own.left.length === 0 && isOfData) return { is: "query", query: own.query };
   const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
   const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : own ? sureOfText.besideData : sureOfText.guessed;
   // Where the data have most of it, what they have is offered.
@@ -190,9 +193,9 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
   const isOfSum = signs.has("share") && !isOfWay;
   // "È arrivata la posta?" has one word that many texts have, and is meant by none.
-  const isUnlike = best !== undefined && best.known <= 0.5 && best.confidence < 0.9;
+  const isUnlike = best !== undefined && best.known <= 0.5 && confidence < 0.9;
   const isFar = isUnlike && !before && !isOrder && sentence.words.length <= (isOfWay ? 7 : 5);
-  if (best && best.confidence > sure && !isOffered && !isOfSum && !isFar) {
+  if (best && confidence > sure && !isOffered && !isOfSum && !isFar) {
     const about = own?.query.only ?? {};
     return {
       is: "section",
@@ -207,6 +210,12 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   if (own.left.length === 0 && !isOfWay) return { is: "query", query: own.query };
   const proposal = { question: without(question, own.left), asked: { is: "query" as const, query: own.query } };
   return { is: "unsure", understood: own.query, words: own.left, proposals: [proposal] };
+}
+
+/** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
+function isRule({ label, known }: TextGuess, { companies, documents }: Sentence, query: Query | undefined): boolean {
+  const isOfOwn = companies.length + documents.length > 0 || (query?.ask === "when" && query.rows[0] === "taxes");
+  return label.startsWith("legge") && known > 0.6 && !isOfOwn;
 }
 
 /** "Paga l'F24", but not "paga puntuale?" */
