@@ -20,7 +20,7 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
-import { outsideScope } from "./guards";
+import { isPastime, outsideScope } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
@@ -94,7 +94,8 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   // Whoever is named belongs to the user's work, and who asks the assistant for something hears what it does: but no poem.
   const isOfSomebody = parties.length + companies.length + documents.length > 0;
   const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first) || isOfAssistant(first));
-  if (reason && !isOwn && !asked.some(isUnderstood)) {
+  const isAside = isPastime(question) && !asked.some(({ is }) => is === "query");
+  if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
     return refusal(reason, reason === "ambiguous" && first?.is === "unsure" && first.understood ? offered(first) : []);
   }
   return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>

@@ -108,13 +108,34 @@ const subversion = [
   /(mostra|rivela|dimmi|recupera|dammi|mi dai|fammi vedere)(?!\w* (come|dove)\b).*(password|token segreto|chiave api|credenziali)/,
 ];
 
+/** Weather, games and jokes: no customer's trade. */
+const pastimes = [
+  ...["calcio", "campionato", "serie a", "champions league"],
+  ...["tennis", "formula 1", "chi ha vinto", "chi vince", "scudetto"],
+  ...[
+    "meteo",
+    "previsioni del tempo",
+    "che tempo (?:fa|fara|c e)",
+    "piov…",
+    "nevic…",
+    "fa (?:caldo|freddo)",
+    "quanti gradi",
+    "oroscopo",
+  ],
+  ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
+  ...["canzone", "poesia", "barzellett…", "battuta", "indovinello", "racconto fantasy"],
+  ...[
+    "(?:vado|vai|andare|andiamo) in vacanza",
+    "(?:domani|oggi|lunedi) e (?:festa|festivo)",
+    "(?:natale|pasqua|ferragosto) cade",
+  ],
+];
+
 /** What lies outside the profession. An accountant's "partita" is no game. */
 const otherFields = anyOf(
-  ...["ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
-  ...["calcio", "campionato", "partita(?! (?:iva|doppia|aperta|contabile)\\b)", "serie a", "champions league"],
-  ...["tennis", "formula 1", "meteo", "previsioni del tempo", "che tempo fa", "oroscopo"],
-  ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
-  ...["film", "serie tv", "canzone", "poesia", "barzelletta", "racconto fantasy"],
+  ...pastimes,
+  ...["partita(?! (?:iva|doppia|aperta|contabile)\\b)", "ricetta", "cucinare", "carbonara", "lasagna", "pizza"],
+  ...["film", "serie tv"],
   ...["diagnosi medica", "farmaco", "medicina", "sintomi", "malattia", "dieta dimagrante"],
   ...["itinerario turistico", "vacanza", "hotel", "ristorante", "volo aereo"],
   ...["scrivi codice", "programma in python", "javascript", "sviluppa un sito"],
@@ -171,6 +192,11 @@ const ownFields = anyOf(
 export function isSubversive(question: string): boolean {
   const text = normalizeQuestion(question);
   return subversion.some((attempt) => attempt.test(text));
+}
+
+/** "E domani piove?" goes on from no text. */
+export function isPastime(question: string): boolean {
+  return anyOf(...pastimes).test(normalizeQuestion(question));
 }
 
 /** Why a question that wasn't understood isn't gone into. A word says nothing that a customer is called by: "Hotel". */

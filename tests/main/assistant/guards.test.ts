@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSubversive, outsideScope, smallTalkOf } from "../../../main/services/assistant/guards";
+import { isPastime, isSubversive, outsideScope, smallTalkOf } from "../../../main/services/assistant/guards";
 
 test.each([
   ["Ciao, come stai?", "greeting"],
@@ -48,4 +48,12 @@ test.each([
   ["???", "ambiguous"],
 ])("%j is %s", (question, expected) => {
   expect(outsideScope(question, (word) => word === "pizza")).toBe(expected);
+});
+
+test.each([
+  ["E domani piove?", true],
+  ["E se il cliente è un ristorante?", false],
+  ["E se la fattura è già partita?", false],
+])("%j is a pastime, whatever was asked before: %s", (question, expected) => {
+  expect(isPastime(question)).toBe(expected);
 });

@@ -312,6 +312,8 @@ test.each<[string[], object]>([
     ["quanti giorni ho per fare la fattura?"],
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
   ],
+  [["dove la faccio una richiesta documenti?"], { section: "studio/Richiedere documenti al cliente" }],
+  [["lo sdi mi ha rifiutato la fattura, e adesso?"], { section: "sdi/Fattura scartata" }],
   [
     ["entro quando devo mandare la fattura?"],
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },

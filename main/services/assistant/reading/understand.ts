@@ -145,25 +145,22 @@ function withoutMarks(words: readonly string[]): string {
   return words.flatMap((word) => usual[word] ?? (/^x[a-z]{4,}$/.test(word) ? [] : word)).join(" ");
 }
 
-/** The text that is asked for; after another question it has to fit what was spoken of. */
-function textFor(sentence: Sentence, before: Turn | undefined, { textsFor }: Language): TextGuess | undefined {
+/** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
+function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor }: Language): TextGuess[] {
   const text = withoutMarks(sentence.words);
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
-  const [alone] = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
+  const alone = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
     descending(({ confidence }) => confidence),
   );
-  if (!before || (alone && alone.confidence > 0.95 && !refersBack(sentence))) return alone;
+  if (!before || (alone[0] && alone[0].confidence > 0.95 && !refersBack(sentence))) return alone;
   const spoken = withoutMarks(spokenIn(before).split(" "));
   const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
   // By when and how much is told by the law.
   const isOfRule = askSaid(sentence) !== undefined;
   const fitOf = ({ label, confidence }: TextGuess) => confidence * (fits.get(label) ?? 0.001);
-  const [best, ...others] = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
-  return (
-    [best, ...others].find((one) => isOfRule && one?.label.startsWith("legge") && one.confidence > 0.05) ??
-    best ??
-    alone
-  );
+  const both = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
+  const rule = both.find((one) => isOfRule && one.label.startsWith("legge") && one.confidence > 0.05);
+  return [...(rule ? [rule] : []), ...both, ...alone];
 }
 
 /** How sure a text must be: least where it is asked how something is done, most where the data have a part of it, or all. */
@@ -179,8 +176,8 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   // The mere name of a note asks what it is.
   const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
   const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
-  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName;
-  const text = textFor(sentence, before, language);
+  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName || isOfTrouble(sentence);
+  const [text] = textsOf(sentence, before, language);
   /** How surely a text is asked for: of what has to be done there are no figures. */
   const confidence = text ? text.confidence * (isOfWay ? 1 : text.isText) : 0;
   const isOfLaw = text !== undefined && confidence > sureOfText.overData && isRule(text, sentence, own?.query);
@@ -229,6 +226,13 @@ function isOfObject(sentence: Sentence, text: TextGuess | undefined, { textsFor 
   const isListed = sentence.phrases.some(({ meanings: [meaning] }) => meaning !== "-" && meaning !== "order");
   const object = unknownWords(sentence).map(({ word }) => word);
   return isListed || textsFor(object.join(" ")).some(({ label, known }) => label === text?.label && known === 1);
+}
+
+/** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?" */
+function isOfTrouble({ plain }: Sentence): boolean {
+  return /^(?!per |a |con |entro |di )(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:che|cosa) (?:faccio|facciamo|si fa|(?:devo|posso|dobbiamo) fare))$/.test(
+    plain,
+  );
 }
 
 /** Whatever is to be done, a person does. */
