@@ -73,6 +73,7 @@ describe("a question by itself", () => {
     ["quanti clienti non pagano?", { ...owed, ask: "number", per: "party" }],
     ["chi mi compra di più?", { ...sold, per: "party", first: most }],
     ["entrate e uscite di ottobre", { rows: ["collections", "payments"], ask: "amount", time: october }],
+    ["cosa mi costa di più?", { ...spent, per: "account", first: most }],
     ["quanto mi va via di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
     ["il canile quanto mi ha dato da lavorare?", { ...sold, only: ofKennel }],
     ["quanto abbiamo preso dal laboratorio?", { ...spent, only: ofLab }],

@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths } from "./periods";
@@ -99,30 +99,22 @@ const ofThings = new Set<RowKind>([
   ...(["sales", "purchases", "collections", "payments", "assets", "requests", "work", "journal"] as const),
 ]);
 
-export function partsOf(
-  choice: Choice,
+function partsOf(
+  { ask, ...choice }: Choice,
   sentence: Sentence,
   signs: Signs,
   known: Known,
   things: readonly string[][],
 ): Query {
-  const query: Query = { ...choice, ask: askOf(sentence, signs) };
-  // Of a client of the firm, or of all of them, the registers tell as well.
-  const isOfTheirs =
+  const query: Query = { ...choice, ask: ask ?? askOf(sentence, signs) };
+  const isOfPeople =
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
-  if (query.rows[0] === "parties" && !isOfTheirs && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
+  if (query.rows[0] === "parties" && !isOfPeople && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
   // "Quanti clienti ho avuto nel 2026?" Registers know no times.
   if (query.rows[0] === "parties" && sentence.past && !Array.isArray(query.ask)) {
     query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
     query.per = "party";
   }
-  // "Glielo abbiamo dato?" What is missing is no yes.
-  if (query.ask === "whether" && query.rows[0] === "requests" && signs.has("done") && !signs.has("want"))
-    query.state = "done";
-  // A number alone doesn't say whose document it is.
-  const isOfAnySide = signs.has("document") && !signs.has("customer") && !signs.has("supplier");
-  if (isOfAnySide && query.rows.length === 1 && /^(?:sales|purchases)$/.test(query.rows[0]!))
-    query.rows = ["sales", "purchases"];
   const only = filterOf(sentence, query, known, things);
   if (Object.keys(only).length > 0) query.only = only;
   if (signs.has("limit") && query.rows[0] === "collections") {
@@ -134,29 +126,8 @@ export function partsOf(
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   const isJudged = query.ask === "whether" && query.state !== undefined;
   if (!query.per && !isJudged && thingsIn(sentence, things).length > 1) query.per = "account";
-  const isOfAll = signs.has("standing") || !["result", "going", "loss", "compare"].some((sign) => signs.has(sign));
-  if (isOfAll && query.rows[0] === "result" && !signs.has("result")) query.ask = "overview";
-  // A firm asks for its clients' deadlines, not for what they owe to suppliers.
-  if (isFirm(known) && signs.has("deadline") && !signs.has("suppliers") && query.rows.includes("taxes"))
-    Object.assign(query, { rows: ["taxes"], ...(sentence.due && query.ask === "amount" && { ask: "when" }) });
-  // "Quanto deve Rossi per il secondo trimestre?"
-  const { past } = sentence;
-  const isOfPeriod = past?.preposition === "per" && isOfMonths(past.period) && past.period.to < todayUtc();
-  if (isFirm(known) && signs.has("owing") && isOfPeriod && query.state === "open") query.rows = ["taxes"];
-  const time = timeOf(query, sentence, signs);
-  if (time) query.time = time;
-  // "Tra arretrati e agosto" is all until then.
-  if (query.state === "late" && time?.by === "taxPeriod" && time.periods[0]?.from === "") query.state = "open";
-  const isRanked = query.ask === "when" && query.first?.of === "amount";
-  if (query.per && (query.ask === "whether" || isRanked)) query.ask = "amount";
-  // "Quando scadeva la 12?"
-  if ((signs.has("deadline") || (query.ask === "when" && signs.has("falls"))) && only.document)
-    Object.assign(query, { ask: ["dueDate"], state: undefined });
-  const count = query.first?.which === "last" ? countSaid(sentence) : undefined;
-  if (count) query.first = { ...query.first!, count };
-  // "Se pago tutto oggi quanto mi rimane?"
-  if (signs.has("if") && query.rows[0] === "money" && sentence.due?.period.from === sentence.due?.period.to)
-    delete query.time;
+  if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
+  query.time = timeOf(query, sentence, signs);
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -190,7 +161,6 @@ export function askSaid(sentence: Sentence): Query["ask"] | undefined {
 }
 
 function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
-  if (signs.has("balanced")) return "whether";
   return askSaid(sentence) ?? (signs.has("whether") && !sentence.past?.comparedWith ? "whether" : "amount");
 }
 
@@ -251,30 +221,33 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
+  const isNow = due.period.from === todayUtc() && due.period.to === todayUtc();
+  // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
+  if (isNow && (signs.has("if") || state === "late")) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past.preposition);
+  // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
+  const isForPast = past.preposition === "per" && past.period.to < todayUtc() && !isSoon(due);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
-  if (isOfTaxes) {
-    if (signs.has("late") && past.preposition === "e") return { periods: [upTo(past)], by: "taxPeriod" };
-    const isOver = past.period.to < todayUtc();
-    const isFor = past.preposition === "per" && (isOver || signs.has("kind=iva") || only?.kind?.includes("iva"));
-    // "Le scadenze di settembre" fall due then.
-    const isOfPeriod = (isOf || isFor) && isOfWholeMonths && !signs.has("deadline");
+  if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
     // "IVA novembre", "quanta IVA a ottobre?"
     const isOfVat =
-      only?.kind?.join() === "iva" &&
-      isOfWholeMonths &&
-      !["money", "give", "duty", "open", "deadline"].some((one) => signs.has(one));
+      only?.kind?.join() === "iva" && !["money", "duty", "open", "deadline"].some((one) => signs.has(one));
+    // "Le scadenze di settembre" fall due then.
+    const isOfPeriod = (isOf || isForPast) && !signs.has("deadline");
     if (isOfPeriod || isOfVat || signs.has("closing")) return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
-  const isForPast = past.preposition === "per" && past.period.to < todayUtc();
   // "Scadenze di dicembre" fall due then, "Hera di dicembre: importo e scadenza" is an invoice of that month.
-  const isOfDeadlines = signs.has("deadline") && !signs.has("party");
-  const isOwn =
-    !isOfTaxes && !isOfDeadlines && !signs.has("instalment") && (isMoved || isOf || isForPast || !owed.has(state));
+  const isOfDay = isOfTaxes || signs.has("instalment") || (signs.has("deadline") && !signs.has("party"));
+  const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+}
+
+function isSoon({ period }: AskedTime): boolean {
+  const days = daysBetween(todayUtc(), period.from);
+  return days > 0 && days < 32;
 }
 
 function toPeriod({ from, to }: AskedPeriod): Period {
@@ -300,6 +273,9 @@ export function compare(query: Query, sentence: Sentence): void {
 // In which order
 
 type Said = "most" | "least" | "worst" | "next" | "last" | "earliest";
+type Per = NonNullable<Query["per"]>;
+
+const withoutParties = new Set<RowKind>(["taxes", "work", "requests", "result"]);
 
 export function orderOf(
   { rows, state }: Query,
@@ -308,44 +284,45 @@ export function orderOf(
   known: Known,
 ): Pick<Query, "per" | "first"> {
   if (rows.some((one) => one === "companies" || one === "parties")) return {};
-  const per = valuesOf<NonNullable<Query["per"]>>(sentence, "per");
-  // "Chi ha più crediti?"
-  const isOfOne = per.length > 0 || /\b(?:chi|qual[ei]?)\b/.test(sentence.plain);
-  const ofNoun = !isOfOne ? undefined : signs.has("more") ? "most" : signs.has("fewer") ? "least" : undefined;
-  const [said = ofNoun] = valuesOf<Said>(sentence, "first");
+  const { companies, parties, phrases, plain } = sentence;
+  const has = (...names: string[]) => names.some((one) => signs.has(one));
+  const per = valuesOf<Per>(sentence, "per");
+  // "Chi ha più crediti?", "chi è in perdita?"
+  const isOfOne = per.length > 0 || /\b(?:chi|qual[ei]?)\b/.test(plain);
+  const ofNoun = has("more") ? "most" : has("fewer", "loss") ? "least" : undefined;
+  const [said = isOfOne ? ofNoun : undefined] = valuesOf<Said>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
-  const { companies, parties } = sentence;
-  const isOfTheirs =
-    companies.length === 1 || sentence.phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
-  const ofWhom = isFirm(known) && !isOfTheirs ? "company" : "party";
   const isOfThem =
-    per.includes("party") ||
-    per.includes("company") ||
+    per.some((one) => one === "party" || one === "company") ||
     parties.length > 1 ||
     companies.length > 1 ||
-    (isRanked && (signs.has("clients") || signs.has("suppliers")) && per.length === 0);
-  const knowsParties = !rows.some((one) => ["taxes", "work", "requests", "result"].includes(one));
-  const others = per.filter((one) => one !== "party" && one !== "company");
+    (isRanked && has("clients", "suppliers") && per.length === 0);
+  const first = said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
+  if (isOfThem) {
+    const isOfTheirs =
+      companies.length === 1 || phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
+    if (isFirm(known) && !isOfTheirs) return { per: "company", first };
+    return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
+  }
   // "Quando ho incassato di più?"
-  const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !signs.has("of=days");
-  const ofTime = isOfTime ? (/\bgiorn/.test(sentence.plain) ? "day" : "month") : undefined;
-  // "Chi è in perdita?"
-  const ofLoss = isOfThem && signs.has("loss") && !said ? "least" : undefined;
+  const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !has("of=days");
+  // "Cosa mi costa di più?" No single invoice, but what it is for.
+  const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {
-    per: isOfThem ? (ofWhom === "company" || knowsParties ? ofWhom : undefined) : (others[0] ?? ofTime),
-    first: (said ?? ofLoss) && firstBy(said ?? ofLoss!, owed.has(state), signs.has("of=days")),
+    per: per[0] ?? (isOfTime ? (/\bgiorn/.test(plain) ? "day" : "month") : isOfCosts ? "account" : undefined),
+    first,
   };
 }
 
 /** "Gli ultimi cinque incassi". */
 function countSaid({ plain }: Sentence): number | undefined {
   const [, said] = /\bultim[ie] (\w+) (?!mes|giorn|settiman|ann|trimestr|volt)/.exec(plain) ?? [];
-  const count = said && (spokenNumber(said) ?? Number(said));
-  return count && count > 1 && count < 100 ? count : undefined;
+  const count = said ? (spokenNumber(said) ?? Number(said)) : 0;
+  return count > 1 ? count : undefined;
 }
 
 /** The worst debtor owes most, the worst month has sold least. */
-function firstBy(said: Said, isOwed: boolean, isOfDays: boolean): Query["first"] {
+function firstBy(said: Said, isOwed: boolean, isOfDays: boolean): NonNullable<Query["first"]> {
   if (said === "next" || said === "last") return { which: said, of: "date" };
   if (said === "earliest") return { which: "least", of: "date" };
   const which = said !== "worst" ? said : isOwed ? "most" : "least";

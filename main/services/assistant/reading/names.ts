@@ -59,8 +59,9 @@ interface Place<Item> {
   to: number;
 }
 
-const article =
-  /^(?:il|lo|la|l|i|gli|le|al|allo|alla|all|dal|dallo|dalla|dall|del|dello|della|dell|col|sul|sulla|nel)$/;
+const article = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
+/** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
+const ofSubject = /^(?:il|lo|la|l|in)$/;
 
 /**
  * Everybody that a question names. A word names somebody if it means nothing else; one that others use, too, does so
@@ -71,6 +72,7 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
+  beforeTrade = article,
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
@@ -79,7 +81,7 @@ function findNames<Item extends Named>(
     if (word.length < 2 || legalForms.has(word) || isMark(word)) return [];
     const isAfterArticle = article.test(words[place - 1] ?? "");
     const trade = lexicon.trades.find((names) => names.includes(word));
-    if (trade) return isAfterArticle || capitals.has(word) ? trade.flatMap(called) : [];
+    if (trade) return beforeTrade.test(words[place - 1] ?? "") || capitals.has(word) ? trade.flatMap(called) : [];
     const exact = called(word);
     if (exact.length > 0) {
       if (isListed(word)) return capitals.has(word) ? exact : [];
@@ -138,19 +140,17 @@ export function whomIn(
   const words = typed.map((word) => (advisers.includes(word) ? "commercialista" : word));
   const isFree = (taken: readonly Place<Named>[]) => (one: Place<Named>) =>
     !taken.some(({ from, to }) => one.from < to && one.to > from);
-  const own = chosen ? findNames(words, partiesOf(chosen), language, capitals) : [];
+  // Whoever asks about a single company means its customers and suppliers first.
+  const single = chosen ?? (clients.length === 1 ? clients[0] : undefined);
+  const own = single ? findNames(words, partiesOf(single), language, capitals) : [];
   const ofPeople = words.flatMap((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return items.length > 0 ? [{ items, from, to: from + 1 }] : [];
   });
-  // Whoever asks of his only company calls it by its name, not by its trade.
-  const trades = clients.length > 1 ? language.lexicon.trades : [];
-  const ofClients = { ...language, lexicon: { ...language.lexicon, trades } };
-  const companies = [...findNames(words, [clients], ofClients, capitals), ...ofPeople].filter(
-    (one) => isFree(own)(one) && one.items.length === 1,
-  );
+  const ofClients = findNames(words, [clients], language, capitals, single ? ofSubject : article);
+  const companies = [...ofClients, ...ofPeople].filter((one) => isFree(own)(one) && one.items.length === 1);
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
-  const others = chosen ? [] : findNames(words, partiesOf(only), language, capitals).filter(isFree(companies));
+  const others = single ? [] : findNames(words, partiesOf(only), language, capitals).filter(isFree(companies));
   const parties = [...own, ...others];
   const markOf = (items: Counterparty[]) =>
     items.every(({ kind }) => kind === "fornitore") ? supplierMark : customerMark;

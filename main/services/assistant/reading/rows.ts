@@ -5,7 +5,7 @@ import type { Query } from "../query";
 /** What is known of a question: the meanings of its words, who pays whom, and how far it is. */
 export type Signs = ReadonlySet<string>;
 
-export type Choice = Pick<Query, "rows" | "state" | "value">;
+export type Choice = Pick<Query, "rows" | "state" | "value"> & { ask?: Query["ask"] };
 
 interface Rule extends Omit<Choice, "rows"> {
   /** "Documents" are the invoices of whoever gets or pays the money, "moves" what has been paid: both sides if neither is said. */
@@ -29,6 +29,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["field=party", { rows: ["sales"] }],
   ["field", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
+  ["deadline|falls document !whether", { rows: "documents", ask: ["dueDate"] }],
   ["reminder pending|owe|todo|per=party +way", { rows: ["sales"], state: "late" }],
   ["reminder", { rows: ["reminders"] }],
   ["asset", { rows: ["assets"] }],
@@ -37,7 +38,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["refused", { rows: ["sales"], state: "refused" }],
   ["post whether done !takings !payments", { rows: "documents", state: "posted" }],
   ["post pending|whether !takings !payments +paper", { rows: "documents", state: "unposted" }],
-  ["balanced +journal", { rows: ["journal"], state: "done" }],
+  ["balanced +journal", { rows: ["journal"], state: "done", ask: "whether" }],
   ["journal", { rows: ["journal"] }],
   ["closing whether|way !result !loss", { rows: ["work"], state: "done" }],
   ["closing !result !loss", { rows: ["work"], state: "open" }],
@@ -79,12 +80,15 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax late", { rows: ["taxes"], state: "late" }],
   ["tax get|sales", { rows: ["sales"], value: "vat" }],
   ["tax moved|buy", { rows: ["taxes"], state: "paid" }],
+  ["tax firm deadline !ask !whether", { rows: ["taxes"], state: "open", ask: "when" }],
   ["tax open|give|owing|deadline", { rows: ["taxes"], state: "open" }],
   ["tax costs", { rows: ["purchases"], value: "vat" }],
   ["kind=iva invoice|bills", { rows: "documents", value: "vat" }],
   ["tax", { rows: ["taxes"] }],
   ["duty moved !in !supplier !suppliers", { rows: ["taxes"], state: "paid" }],
   ["duty !in !supplier !suppliers !thing", { rows: ["taxes"], state: "open" }],
+  // "Con chi guadagno di più?" Only companies have a result.
+  ["result clients|per=party !firm !company", { rows: ["sales"] }],
   ["wanted party", { rows: ["purchases"], state: "open" }],
   ["result|loss", { rows: ["result"] }],
 
@@ -114,23 +118,23 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["moved sum", { rows: "moves" }],
   ["moved whether|ask=why|document !compared", { rows: "documents", state: "paid" }],
   ["moved", { rows: "moves" }],
-  ["standing|going|left !money !invoice", { rows: ["result"] }],
+  ["standing|left !money !invoice", { rows: ["result"], ask: "overview" }],
+  ["going !money !invoice", { rows: ["result"] }],
   ["billed in|out", { rows: "documents" }],
   ["first in|out|clients|suppliers", { rows: "documents" }],
-  ["invoice party open", { rows: "documents", state: "open" }],
-  ["invoice party", { rows: "documents" }],
-  ["invoice|document open", { rows: ["sales"], state: "open" }],
-  ["invoice|document", { rows: ["sales"] }],
+  ["open party|document", { rows: "documents", state: "open" }],
+  ["invoice|document party|document", { rows: "documents" }],
+  ["invoice open", { rows: ["sales"], state: "open" }],
+  ["invoice", { rows: ["sales"] }],
   ["thing out", { rows: ["purchases"] }],
   ["clients|suppliers !party", { rows: ["parties"] }],
   ["firm-clients", { rows: ["companies"] }],
   ["first per=month|per=day|per=quarter|per=year", { rows: ["sales"] }],
   ["of=days first", { rows: ["sales"], state: "late" }],
   ["of=days", { rows: ["collections"], value: "days" }],
-  ["open party", { rows: "documents", state: "open" }],
   ["compare company", { rows: ["result"] }],
   ["compare compared", { rows: ["sales"] }],
-  ["party !ask", { rows: ["result"] }],
+  ["party !ask", { rows: ["result"], ask: "overview" }],
 ];
 
 function holds(condition: string, signs: Signs): boolean {

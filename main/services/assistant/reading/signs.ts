@@ -45,14 +45,21 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const dealing = dealingOf(sentence, isFirm(known));
   const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
   const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
-  const side = (dealing?.isExplicit ? dealing.side : undefined) ?? named ?? ofPeople ?? ofThings ?? dealing?.side;
+  // A number alone doesn't say whose document it is.
+  const isOfAnySide = documents.length > 0 && !named;
+  const side = isOfAnySide
+    ? undefined
+    : ((dealing?.isExplicit ? dealing.side : undefined) ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
   const isOfMoney = dealing !== undefined;
   const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
   add(side ?? "", side);
   add(dealing?.stage ?? "", isOfMoney);
   add("open", has("late") && dealing?.stage !== "moved");
   add("billed", !isOfMoney && has("invoice") && !has("open", "late"));
+  // A firm asks for its clients' deadlines, not for what they owe to suppliers.
   add("owing", has("owe") && !has("give"));
+  const isOfDuties = has("deadline") || (has("owing") && sentence.past?.preposition === "per");
+  add("tax", isFirm(known) && isOfDuties && !has("suppliers"));
   add("money", isOfMoney);
   add("supplier", named === "out" || has("named"));
   add("customer", named === "in");
