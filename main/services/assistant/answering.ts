@@ -32,6 +32,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
+  const moves = movesOf(query);
+  if (moves && run(moves, rowsOf).rows.length > 0) return answerQuery(moves, context);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   const told = withEstimate(query, run(byCompany(query, own), rowsOf), own);
@@ -86,6 +88,17 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   if (!estimate) return told;
   const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };
+}
+
+const movedAs: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
+
+/** "Della 7 quanto ha pagato?" is told by what came in for it, whether that was all or a part. */
+function movesOf(query: Query): Query | undefined {
+  const { rows, state, ask, only } = query;
+  const moved = rows.flatMap((kind) => movedAs[kind] ?? []);
+  const isOfSum = ask === "amount" || ask === "number" || ask === "when";
+  const isOfOne = state === "paid" && only?.document?.length === 1 && moved.length === rows.length;
+  return isOfSum && isOfOne ? { ...query, rows: moved, state: undefined } : undefined;
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */

@@ -240,6 +240,20 @@ test.each(cases)("%s", (_rule, query, ids, amount) => {
   if (amount !== undefined) expect(sumOf(found.rows, query)).toBe(amount);
 });
 
+test("whether it was late is asked of the days, and whether the last one was paid of that one", () => {
+  const paidLate = sale("paid late", "verdi", "2026-07-01", 100, {
+    ...{ states: paid, left: 0, dueDate: "2026-07-31", paidDate: "2026-08-12" },
+  });
+  const later = sale("later", "verdi", "2026-08-01", 100, { states: paid, left: 0, paidDate: "2026-08-02" });
+  const holds = (rows: Row[], more: Partial<Query>) =>
+    run({ rows: ["sales"], ask: "whether", only: { party: ["verdi"] }, ...more }, () => rows).holds;
+  expect(holds([paidLate], { state: "late" })).toBe(true);
+  expect(holds([later], { state: "late" })).toBe(false);
+  const open = sale("open", "verdi", "2026-06-01", 100, { states: late, left: 100, dueDate: "2026-06-30" });
+  expect(holds([open, later], { state: "paid", first: { which: "last", of: "date" } })).toBe(true);
+  expect(holds([open, later], { state: "paid" })).toBe(false);
+});
+
 test("whether there is enough is told by what is in the bank and what is owed", () => {
   const enough = (more: Partial<Query>) =>
     run({ rows: ["money", "purchases"], state: "open", ask: "whether", ...more }, rowsOf).holds;
@@ -289,12 +303,9 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
     ],
   ],
   [
-    "an average has the months with rows that are over",
+    "an average has all months that are over, those without anything, too",
     { per: "month", ask: "average" },
-    [
-      ["2026-05", 1000],
-      ["2026-08", 1300],
-    ],
+    [0, 0, 0, 0, 1000, 0, 0, 1300].map((amount, place) => [`2026-0${place + 1}`, amount]),
   ],
   [
     "who is late for longest",

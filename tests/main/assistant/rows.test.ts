@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
+import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
-import { invoice } from "../../support/books";
+import { invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
-import { firmOn } from "../../support/firm";
+import { firmOn, partner } from "../../support/firm";
 
 const form = (id: string, parts: Partial<CashLedgerDocument>) =>
   ({
@@ -105,4 +106,17 @@ test("the advance of December is known before, and owed only by who asks for it 
   expect(asked({ time: december })).toContain(line);
   expect(asked({ only: { kind: ["iva"], matter: ["acconto"] } })).toContain(line);
   expect(asked({})).not.toContain("Acconto IVA");
+});
+
+test("what was paid on one invoice is told by its payments, and stands beside what is left of it", () => {
+  const firm = firmOn("2026-05-15");
+  const { id, companyId } = firm.invoices.find(({ cycle, issueDate }) => cycle === "attiva" && issueDate > "2026-05")!;
+  const archive = keeping(firm);
+  archive.change(settleInvoice, { invoiceId: id, date: "2026-05-12", amount: 200, accountCode: "100.001" }, partner);
+  const inPart = contextOf(archive.data, "partner", companyId);
+  const asked = (query: Partial<Query>) =>
+    answerQuery({ rows: ["sales"], ask: "amount", only: { document: [id] }, ...query }, inPart).text;
+  expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
+  expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
+  expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
 });

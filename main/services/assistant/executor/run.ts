@@ -42,15 +42,20 @@ const arising = new Set<RowKind>(["sales", "purchases", "result", "collections",
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
   const found = runInYears(asked, rowsOf);
-  return asked.time && asked.ask === "average" && asked.per === "month" ? withEmptyMonths(found, asked.time) : found;
+  return asked.ask === "average" && asked.per === "month"
+    ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
+    : found;
 }
 
-/** Of a time that was said all its months count for a mean, those without anything, too. */
-function withEmptyMonths(found: Found, { periods }: NonNullable<Query["time"]>): Found {
+/** All whole months count for a mean, those without anything, too; unless a time is said, since there is something. */
+function withEmptyMonths(found: Found, isSaid: boolean, rowsOf: RowsOf): Found {
+  const { rows, time } = found.query;
+  const days = isSaid ? [] : rows.flatMap((kind) => (rowsOf(kind) ?? []).flatMap(({ date }) => date ?? []));
+  const [since = ""] = days.sort();
   const known = new Set(found.groups.map(({ key }) => key));
-  const empty = periods
+  const empty = (time?.periods ?? [])
     .flatMap(monthsOf)
-    .filter((key) => !known.has(key) && key < todayUtc().slice(0, 7))
+    .filter((key) => !known.has(key) && key >= since.slice(0, 7) && key < todayUtc().slice(0, 7))
     .map((key): Group => ({ key, rows: [], amount: 0, days: 0 }));
   return { ...found, groups: [...found.groups, ...empty].sort(ascending(({ key }) => key)) };
 }
@@ -90,7 +95,13 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     isOfPeriod ||
     ofExchange.has(query.state) ||
     isPaidInPart(row, query);
-  const { holds, decisive } = inStateOf(timely.filter(counts), isOfPeriod ? { ...query, state: undefined } : query);
+  const candidates = timely.filter(counts);
+  // Whether the last one was paid is asked of that one, whatever the others are.
+  const isOfLast = (query.ask === "whether" || query.ask === "why") && query.first?.which === "last";
+  const { holds, decisive } = inStateOf(
+    isOfLast ? nearest(candidates, { ...query, state: undefined }) : candidates,
+    isOfPeriod ? { ...query, state: undefined } : query,
+  );
   const found = withRunning(nearest(latestCredit(decisive, query), query), isOfTax ? timely : [], query);
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
@@ -194,11 +205,12 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   const { ask, state, only, time } = query;
   if (!state) return { decisive: candidates };
   if (ask === "whether" && query.rows.includes("money")) return isEnough(candidates, query);
-  if (ask === "whether" || ask === "why") return judged(candidates, state);
-  const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
   const isNarrow = time !== undefined || (only?.party ?? only?.document ?? only?.matter) !== undefined;
-  const isOver = isForAll(state);
-  return found.length === 0 && isOver && isNarrow && candidates.length > 0
+  // What is paid isn't late any more, but may have been.
+  const isOver = isNarrow && candidates.every(({ states }) => !states.includes("open"));
+  if (ask === "whether" || ask === "why") return judged(candidates, state === "late" && isOver ? "delayed" : state);
+  const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
+  return found.length === 0 && isForAll(state) && isNarrow && candidates.length > 0
     ? { holds: false, decisive: candidates }
     : { decisive: found };
 }

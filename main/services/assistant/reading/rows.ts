@@ -71,6 +71,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
 
   ["withheld !me !owe !way", { rows: ["collections"], value: "withheld" }],
   ["kind=ritenute suffered|to-me !owe !give !open !late !way", { rows: ["collections"], value: "withheld" }],
+  ["advance moved document", { rows: "moves" }],
   ["advance moved !in !invoice", { rows: ["taxes"], state: "paid" }],
   ["advance !in !invoice", { rows: ["taxes"], state: "open" }],
   ["vat-credit !invoice !sales", { rows: ["taxes"], value: "credit" }],

@@ -28,8 +28,12 @@ const listing =
 /** "Fattura Dalia pagata?" */
 const ofOneInvoice = /^(?:la )?fattura .*\b(?:pag|incass|sald|invi|registr|consegn)at[ao]$/;
 
+/** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
+const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
+
 export function isWhether({ plain, saysIs }: Sentence): boolean {
-  return (saysIs || finite.test(plain) || ofOneInvoice.test(plain)) && !listing.test(plain);
+  const hasVerb = saysIs || finite.test(plain) || ofOneInvoice.test(plain);
+  return hasVerb && !listing.test(plain.replace(ofLast, ""));
 }
 
 export function signsOf(sentence: Sentence, known: Known): Signs {

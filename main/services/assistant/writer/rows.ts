@@ -1,6 +1,6 @@
-import { todayUtc } from "../../../../shared/dates";
+import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { exceeds } from "../../../../shared/money";
+import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { daysOf } from "../executor/worth";
@@ -30,17 +30,34 @@ function dueText(row: Row): string {
   return `scadenza ${formatIsoDate(dueDate)}, in ritardo di ${counted(days, "giorno", "giorni")}`;
 }
 
+/** "Il 01/09/2026, 12 giorni dopo la scadenza del 20/08/2026". */
+function paidText(row: Row, paidDate = row.paidDate): string {
+  if (!paidDate) return "";
+  const days = row.dueDate ? daysBetween(row.dueDate, paidDate) : 0;
+  const late =
+    days > 0 ? `, ${counted(days, "giorno", "giorni")} dopo la scadenza del ${formatIsoDate(row.dueDate!)}` : "";
+  return `il ${formatIsoDate(paidDate)}${late}`;
+}
+
+/** What has been paid of an invoice that is still open. */
+function paidInPart({ rows, documentId = "", states, left = 0, total }: Row, { payments }: AiContext): string {
+  const isOpen = (rows === "sales" || rows === "purchases") && states.includes("open") && exceeds(total, left);
+  const moved = (isOpen && payments.get(documentId)) || [];
+  const last = latest(moved.map(({ date }) => date));
+  const sum = sumMoney(moved, ({ amount }) => amount);
+  return last ? `${rows === "sales" ? "incassati" : "pagati"} ${formatEuro(sum)} il ${formatIsoDate(last)}, ` : "";
+}
+
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
 function standingText(row: Row): string {
-  const { rows, states, left, paid = 0, paidDate, total } = row;
+  const { rows, states, left, paid = 0, total } = row;
   const is = (state: Row["states"][number]) => states.includes(state);
   if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
   if (is("draft")) return "in bozza, non ancora emessa";
   const exchange = is("unsent") ? "non ancora inviata allo SDI" : "";
   if (rows === "result") return exchange;
   if (rows === "collections" || rows === "payments") {
-    const late = is("late") ? `, ${counted(daysOf(row), "giorno", "giorni")} dopo la scadenza` : "";
-    return `${rows === "collections" ? "incassati" : "pagati"} il ${formatIsoDate(row.date!)}${late}`;
+    return `${rows === "collections" ? "incassati" : "pagati"} ${paidText(row, row.date)}`;
   }
   if (is("open") && left === undefined)
     return [toPay[rows] && !row.kind.includes("duty") && "importo non noto", dueText(row)].filter(Boolean).join(", ");
@@ -55,11 +72,9 @@ function standingText(row: Row): string {
   }
   if (row.kind.includes("creditNote")) return exchange;
   if (rows === "taxes" && is("paid") && total > 0) {
-    return [`versati ${formatEuro(paid || total)}`, paidDate && `il ${formatIsoDate(paidDate)}`]
-      .filter(Boolean)
-      .join(" ");
+    return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ");
   }
-  if (is("paid")) return [wasPaid[rows], paidDate && `il ${formatIsoDate(paidDate)}`].filter(Boolean).join(" ");
+  if (is("paid")) return [wasPaid[rows], paidText(row)].filter(Boolean).join(" ");
   return exchange || (is("done") ? "a posto" : "");
 }
 
@@ -70,7 +85,9 @@ export function rowLine(row: Row, context: AiContext): string {
   const isNote = row.kind.includes("creditNote") && total < 0;
   const isRunning = rows === "taxes" && isApart && left !== undefined && !states.includes("open");
   const amount = exceeds(Math.abs(total), 0) && rows !== "taxes" ? formatEuro(isNote ? -total : total) : undefined;
-  const standing = isRunning ? `periodo ancora in corso, finora ${formatEuro(left)}` : standingText(row);
+  const standing = isRunning
+    ? `periodo ancora in corso, finora ${formatEuro(left)}`
+    : paidInPart(row, context) + standingText(row);
   return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]
     .filter(Boolean)
     .join(": ");

@@ -162,7 +162,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : yesOrNo(holds, query);
-  if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}.`];
+  if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
   if (query.ask === "amount" && isOpen) {
     return [`${read}: nulla per intero, restano ${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];
@@ -171,6 +171,14 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     `${said}${read}: ${isOpen && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
     ...listOf(rows, (row) => rowLine(row, context)),
   ];
+}
+
+/** Whoever asks whether it was late hears both days. */
+function inTimeText({ paidDate, dueDate }: Row, query: Query): string {
+  const isAsked = asksForDelay(query) || query.state === "inTime";
+  return isAsked && paidDate && dueDate && paidDate <= dueDate
+    ? `, entro la scadenza del ${formatIsoDate(dueDate)}`
+    : "";
 }
 
 function comparison({ query, rows, before }: Found, read: string): string[] {
