@@ -3,7 +3,6 @@ import { spokenNumber } from "../claims";
 import {
   type AskedPeriod,
   asOne,
-  isOfMonths,
   isYear,
   joined,
   monthsFrom,
@@ -37,9 +36,11 @@ const holidays: Record<string, [month: number, day: number]> = {
   ...{ natale: [12, 25], vigilia: [12, 24], capodanno: [1, 1], befana: [1, 6], epifania: [1, 6], ferragosto: [8, 15] },
 };
 const days: Record<string, number> = {
-  ...{ oggi: 0, stamattina: 0, stasera: 0, odierna: 0, domani: 1, dopodomani: 2 },
+  ...{ oggi: 0, stamattina: 0, stasera: 0, domani: 1, dopodomani: 2 },
   ...{ ieri: -1, "l altro ieri": -2, altroieri: -2, "ieri l altro": -2, "avant ieri": -2 },
 };
+
+const anyMonth = [...monthNames, ...abbreviations, "sett"].join("|");
 
 /** What stands in braces in a form. */
 const words = {
@@ -48,7 +49,7 @@ const words = {
   day: "\\d{1,2}|primo",
   first: "\\d{1,2}|primo",
   holiday: Object.keys(holidays).join("|"),
-  month: [...monthNames, ...abbreviations, "sett"].join("|"),
+  month: anyMonth,
   number: "0?[1-9]|1[0-2]",
   season: Object.keys(seasons).join("|"),
   place: places.join("|"),
@@ -98,7 +99,7 @@ function yearFor(first: number, length: number, { direction, before, today }: Mo
   const [year, current] = yearAndMonth(today);
   const [spokenYear, spokenMonth] = yearAndMonth(before?.to ?? today);
   // After 2025 "e a marzo?" is one of that year; after a June to come "e a novembre?" is to come, too.
-  if (before && isYear(before) && before.to < today) return spokenYear;
+  if (before && before.to < (isYear(before) ? today : monthsFrom(today, -12))) return spokenYear;
   if (direction === "last") return first > current ? year - 1 : year;
   const isAhead = direction === "ahead" || (before && before.from > today && first > spokenMonth);
   const [last, earliest] = [first + length - 1, isAhead ? current : current - 3];
@@ -141,7 +142,7 @@ function dayIn({ from, to }: AskedPeriod, day: string): string {
 }
 
 /** "Il 20", "venerdi": the last of those that return, or the next. */
-function nearest(at: (turn: number) => string, { direction, today }: Moment): AskedPeriod {
+function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment, "direction" | "today">): AskedPeriod {
   const those = [-1, 0, 1].map(at);
   return ofDays((direction === "last" ? those.findLast((day) => day <= today) : those.find((day) => day >= today))!);
 }
@@ -168,7 +169,26 @@ function lately(unit: string, count: number, { today, isCompared }: Moment): Ask
 /** "Negli ultimi mesi": how many are meant. */
 const someOf = (unit: string) => ({ g: 7, s: 4, m: 3 })[unit[0]!] ?? 2;
 
-const monthly = "(?:{month}|mese)(?: {year})?";
+/** The day, the week or the month of a holiday. */
+function feast(name: string, moment: Moment, year: string | undefined, unit: string): AskedPeriod {
+  const [month, day] = holidays[name]!;
+  return around(dayIn(eachYear(month, 1, year, moment), String(day)), unit);
+}
+
+const ofMonth = "(?:di |del )?(?:{month}|mese)(?: {year})?";
+
+/** "I primi dieci giorni di ottobre", "la seconda settimana", "meta mese" */
+function partOfMonth({ count = "10", place = "", whole = "", ...said }: Said, moment: Moment): AskedPeriod {
+  const { from, to } = monthSaid(said, moment);
+  const at = (days: number) => addDaysIso(from, days);
+  if (whole.includes("giorni")) return ofDays(from, at(countOf(count) - 1));
+  if (whole.startsWith("ultima")) return ofDays(addDaysIso(to, -6), to);
+  if (whole.includes("settimana")) return ofDays(at(7 * placeOf(place) - 7), at(7 * placeOf(place) - 1));
+  // What falls due "a meta dicembre" falls due on the 16th.
+  const middle = at(moment.direction === "last" ? 14 : 15);
+  return placeOf(place) === 2 ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
+}
+
 const edge = "(?:(?:fine|inizio) (?:del |dell |di )?)?";
 const nowadays = "(?:in questo periodo|a quest epoca|di questi tempi)";
 /** "E il terzo quant'era?", "e la prossima?" */
@@ -179,7 +199,11 @@ type Form = [said: string, which: (said: Said, moment: Moment) => AskedPeriod | 
 /** How people say when. Of those that begin at the same word the first counts; a slash stands between ways to say it. */
 const forms: Form[] = [
   // Days
-  ["{today}", ({ today: said }, { today }) => ofDays(addDaysIso(today, days[said!]!))],
+  // "A oggi" is no day but how things stand, "da marzo a oggi" has one.
+  [
+    "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:ad?|data di) ){today}",
+    ({ today: said }, { today }) => ofDays(addDaysIso(today, days[said!]!)),
+  ],
   [
     "(?:dal? )?{first} ?(?:-|al?) ?{day} {month}(?: {year})? / tra il {first} e il {day} {month}(?: {year})?",
     (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
@@ -201,55 +225,30 @@ const forms: Form[] = [
   [
     "{weekday}(?! \\d)(?: {beside})?",
     ({ weekday, beside = "" }, moment) => {
-      const ahead = (weekdays.indexOf(weekday!) - new Date(moment.today).getUTCDay() + 7) % 7;
-      const at = (turn: number) => addDaysIso(moment.today, ahead + 7 * turn);
+      const { today } = moment;
+      const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
+      const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
       // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-      if (isOn(beside)) return ofDays(at(ahead === 0 ? 1 : 0));
-      return isBack(beside) ? ofDays(at(-1)) : nearest(at, moment);
+      if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
+      return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
     },
   ],
   [
-    "(?<=\\b(?:{edge}|a|alla|per|sotto|di|il|la|questo) (?:la )?){holiday}(?: {year})? / mese di {holiday}(?: {year})?",
-    ({ holiday, edge: limit, year, whole: said }, moment) => {
-      const [month, day] = holidays[holiday!]!;
-      const whole = eachYear(month, 1, year, moment);
+    "(?<=\\b(?:{edge}|a|alla|per|sotto|di|il|la|questo) (?:la )?){holiday}(?: {year})?",
+    ({ holiday, edge: limit, year }, moment) => {
       // Of what was sold Christmas is the month, of what falls due it is the day.
-      const isMonth = said!.startsWith("mese") || (holiday === "natale" && moment.direction === "last" && !limit);
-      return isMonth ? whole : ofDays(dayIn(whole, String(day)));
-    },
-  ],
-  // Parts of a month
-  [
-    `prim[ie] (?:{count} )?giorni (?:di |del )?${monthly}`,
-    (said, moment) => {
-      const { from } = monthSaid(said, moment);
-      return ofDays(from, addDaysIso(from, countOf(said.count ?? "10") - 1));
+      const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
+      return feast(holiday!, moment, year, isMonth ? "mese" : "giorno");
     },
   ],
   [
-    `(?:{place}|ultima) settimana (?:di |del )?${monthly}`,
-    (said, moment) => {
-      const { from, to } = monthSaid(said, moment);
-      const first = said.place ? addDaysIso(from, 7 * (placeOf(said.place) - 1)) : addDaysIso(to, -6);
-      return ofDays(first, addDaysIso(first, 6));
-    },
+    "{span} di {holiday} / {span} del {day}(?: {month})?",
+    ({ span, holiday, day, month }, moment) =>
+      holiday ? feast(holiday, moment, undefined, span!) : around(dayIn(monthSaid({ month }, moment), day!), span!),
   ],
   [
-    `(?:{place} )?meta (?:di |del )?${monthly}`,
-    (said, moment) => {
-      const { from, to } = monthSaid(said, moment);
-      // What falls due "a meta dicembre" falls due on the 16th.
-      const middle = addDaysIso(from, moment.direction === "last" ? 14 : 15);
-      return said.place?.startsWith("second") ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
-    },
-  ],
-  [
-    "settimana (?:del |di )(?:{day}|{holiday})(?: {month})?",
-    ({ day, holiday, month }, moment) => {
-      const [number, feast] = holidays[holiday!] ?? [];
-      const whole = number ? eachYear(number, 1, undefined, moment) : monthSaid({ month }, moment);
-      return around(dayIn(whole, day ?? String(feast)), "settimana");
-    },
+    `prim[ie] (?:{count} )?giorni ${ofMonth} / (?:{place}|ultima) settimana ${ofMonth} / (?:{place} )?meta ${ofMonth}`,
+    partOfMonth,
   ],
   [
     "(?:{side} )?(?:weekend|fine settimana)(?: {beside})?",
@@ -267,7 +266,7 @@ const forms: Form[] = [
     },
   ],
   [
-    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / annu[oi] / annualmente / (?<!\\bdichiarazion\\w (?:\\w+ )?)annuale",
+    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:[oi]|al\\w+)",
     (_, moment) => lately("anno", 1, moment),
   ],
   // "L'anno scorso ad agosto"
@@ -277,32 +276,19 @@ const forms: Form[] = [
     ({ side, span, unit, beside }, moment) => besideOf((unit ?? span)!, (side ?? beside)!, moment),
   ],
   [
-    "(?:ultim|scors|passat)[ie] (?:{count} )?{unit} / {unit} (?:scors|passat)i / (?<=\\bin ){count} ann[oi]",
-    ({ count, unit = "anni" }, moment) => lately(unit, count ? countOf(count) : someOf(unit), moment),
+    "(?:ultim|scors|passat)[ie] (?:{count} )?{unit} / {unit} (?:scors|passat)i / di recente / recentemente / ultimamente / ultimi tempi",
+    ({ count, unit = "mesi" }, moment) => lately(unit, count ? countOf(count) : someOf(unit), moment),
   ],
   [
     "prossim[ie] (?:{count} )?{unit} / (?<=\\b(?:entro|tra|fra|da qui a) ){count} {unit}",
     ({ count, unit }, { today }) => ofDays(today, away(today, count ? countOf(count) : someOf(unit!), unit!)),
   ],
-  ["di recente / recentemente", (_, moment) => lately("giorni", 30, moment)],
-  ["ultimamente / ultimi tempi", (_, moment) => lately("mesi", 3, { ...moment, isCompared: true })],
-  [
-    "{count} {unit} fa",
-    ({ count, unit }, moment) =>
-      monthsIn(unit!) === 12
-        ? moved(besideOf(unit!, "scorso", moment), 12 - 12 * countOf(count!))
-        : around(away(moment.today, -countOf(count!), unit!), unit!),
-  ],
+  ["{count} {unit} fa", ({ count, unit }, { today }) => around(away(today, -countOf(count!), unit!), unit!)],
   [
     // "Gli ultimi tre mesi meglio dei tre prima"
-    "{count} (?:{unit} )?(?:prima|precedenti) / {count} (?:{unit} )?(?:dopo|successivi|seguenti)",
-    ({ count, unit = "mesi", whole }, { before }) => {
-      if (!before) return undefined;
-      const length = countOf(count!);
-      if (isBack(whole!)) return ofDays(away(before.from, -length, unit), addDaysIso(before.from, -1));
-      const from = addDaysIso(before.to, 1);
-      return ofDays(from, addDaysIso(away(from, length, unit), -1));
-    },
+    "{count} (?:{unit} )?(?:prima|precedenti)",
+    ({ count, unit = "mesi" }, { before }) =>
+      before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
   ],
   [
     `(?:quell[oa]|periodo) (?:di )?{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) ){beside}(?=$| ancora| quanto)`,
@@ -318,11 +304,11 @@ const forms: Form[] = [
   ],
   [
     `(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}${atEnd}`,
-    ({ place }, { before }) => {
-      const length = before && isOfMonths(before) ? monthsOf(before).length : 0;
-      const first = (placeOf(place!) - 1) * length + 1;
+    ({ place }, moment) => {
+      const { from = "", to = "" } = moment.before ?? {};
+      const length = from && monthsOf({ from, to }).length;
       return length === 3 || length === 6
-        ? ofMonths(Number(before!.from.slice(0, 4)), first, first + length - 1)
+        ? eachYear((placeOf(place!) - 1) * length + 1, length, from, moment)
         : undefined;
     },
   ],
@@ -338,11 +324,14 @@ const forms: Form[] = [
     "(?:{side} )?{season}(?: {year})?",
     (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
   ],
-  [`(?:{side} )?(?:mese di )?${edge}{month}(?: {year})?`, monthSaid],
+  [
+    `(?:{side} )?(?:mese di )?${edge}{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${anyMonth}))+ {year}) / (?:{side} )?(?:mese di )?${edge}{month}`,
+    monthSaid,
+  ],
   ["{digits}", ({ digits }) => ofMonths(Number(digits), 1, 12)],
   [
     // "Il mese", "a fine anno", but not "il mese migliore"
-    `(?:{begin}|fine) (?:del |dell |di )?{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro|questa) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|di)\\w*)`,
+    `(?:{begin}|fine) (?:del |dell |di )?{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro|questa) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d)\\w*)`,
     ({ begin, span }, moment) => {
       const { before, today, direction } = moment;
       const spoken = before && around(before.from, span!);

@@ -31,10 +31,7 @@ export const timeMark = "xtempo";
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   const moment = { direction, before, isCompared: compares.test(text) || grows.test(text), today: todayUtc() };
-  // "A oggi" is no day but how things stand, "da marzo a oggi" is one.
-  const mentions = mentionsIn(text, moment).filter(
-    ({ start, end }) => !asItStands.test(text.slice(0, end)) || start === 0,
-  );
+  const mentions = mentionsIn(text, moment);
   const [first] = mentions;
   if (!first) {
     return grows.test(text)
@@ -58,8 +55,6 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
     rest: withMarks(text, mentions, () => timeMark),
   };
 }
-
-const asItStands = /^(?!.*\b(?:da|dal|dall|dalla)\b).*\b(?:ad?|alla data(?: di)?) (?:oggi|odierna)$/;
 
 function withMarks(text: string, mentions: readonly Mention[], markOf: (place: number) => string): string {
   return mentions.reduceRight(
