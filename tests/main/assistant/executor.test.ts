@@ -272,6 +272,9 @@ test("in January it is last year that is asked about, until there is something o
   vi.setSystemTime("2027-01-05");
   expect(run(sales, rowsOf).query.time?.periods).toEqual([year(2026)]);
   expect(run({ ...sales, rows: ["collections"] }, rowsOf).query.time?.periods).toEqual([year(2027)]);
+  // The best customer and a mean are those of whole months.
+  const best = run({ ...sales, per: "party", first: { which: "most", of: "amount" } }, rowsOf);
+  expect(best.query.time?.periods).toEqual([year(2026)]);
 });
 
 test.each<[rule: string, state: Row["states"][number], only: Query["only"], holds: boolean, decisive: string[]]>([

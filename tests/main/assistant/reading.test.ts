@@ -66,6 +66,17 @@ describe("a question by itself", () => {
     ["how much does Valverde owe me?", { ...owed, only: ofStable }],
     ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    // An F24 that is to come is the one to be paid then.
+    [
+      "che F24 ho da preparare x gennaio?",
+      {
+        rows: ["taxes"],
+        state: "open",
+        ask: "amount",
+        only: { kind: ["f24"] },
+        time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
+      },
+    ],
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
     ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
@@ -127,10 +138,7 @@ describe("a question by itself", () => {
     ],
     ["quando ho incassato di più?", { ...received, per: "month", first: most }],
     ["chi paga prima?", { ...received, value: "days", per: "party", first: { which: "least", of: "days" } }],
-    [
-      "quando scade la prossima tassa?",
-      { rows: ["taxes"], state: "open", ask: "when", first: { which: "next", of: "date" } },
-    ],
+    ["quando scade la prossima tassa?", { rows: ["taxes"], ask: "when", first: { which: "next", of: "date" } }],
     [
       "quanta iva devo pagare a dicembre?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },

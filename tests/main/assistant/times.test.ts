@@ -27,6 +27,8 @@ test.each([
   ["2025 e 2026", "2025 e 2026"],
   ["gennaio, marzo e aprile", "gennaio 2026, marzo 2026 e aprile 2026"],
   ["novembre dell'anno scorso", "novembre 2025"],
+  ["luglio e agosto 2025", "luglio 2025 e agosto 2025"],
+  ["da ottobre 2025 a marzo 2026", "dal 01/10/2025 al 31/03/2026"],
   ["l'anno scorso a novembre", "novembre 2025"],
   ["nel 2025 a marzo quanto ho speso", "marzo 2025"],
   ["dall'anno scorso a marzo", "dal 01/01/2025 al 31/03/2026"],
@@ -86,6 +88,19 @@ test.each([
   const { time } = readTime(plainText(question), "last");
   expect(told(time?.comparedWith)).toBe(other);
   expect(told(time?.comparedWith && time.period)).toBe(own);
+});
+
+test.each([
+  // A month stays in the year that was spoken of, and what is beside it is counted from there.
+  ["e a marzo?", "2025-01-01", "2025-12-31", "marzo 2025"],
+  ["e ad aprile?", "2025-03-01", "2025-03-31", "aprile 2025"],
+  ["e a settembre?", "2026-10-01", "2026-10-31", "settembre 2026"],
+  ["e il mese prima?", "2026-07-01", "2026-07-31", "giugno 2026"],
+  ["e l'anno scorso?", "2026-07-01", "2026-07-31", "luglio 2025"],
+  ["e la prossima?", "2026-11-16", "2026-11-22", "dal 23/11/2026 al 29/11/2026"],
+  ["e nel secondo?", "2026-07-01", "2026-09-30", "2° trimestre 2026"],
+])("%j after %s to %s is %s", (question, from, to, label) => {
+  expect(told(readTime(plainText(question), "last", { from, to }).time?.period)).toBe(label);
 });
 
 test("in January a quarter without its year is the one that is over", () => {

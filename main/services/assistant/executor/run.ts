@@ -1,4 +1,4 @@
-import { monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows, speaksOf } from "./matching";
@@ -156,10 +156,12 @@ function isPaidInPart({ paid = 0 }: Row, { state, ask }: Query): boolean {
   return state === "paid" && ask !== "whether" && ask !== "why" && paid > 0;
 }
 
-/** Whole months that tell how things usually go, and this one: of a year that has only just begun nobody learns that. */
-function lastTwelveMonths(): Query["time"] {
+/** Of a year that has only just begun nobody learns how things usually go: means and bests are those of whole months. */
+function lastTwelveMonths({ ask, per, first }: Query): Query["time"] {
   const today = todayUtc();
-  return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to: today }], by: "own" };
+  const isOfWhole = ask === "average" || (per && first);
+  const to = isOfWhole ? addDaysIso(`${today.slice(0, 7)}-01`, -1) : today;
+  return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to }], by: "own" };
 }
 
 /** This year and the one before, for what arises over time. */
@@ -173,7 +175,7 @@ function assumedYears(query: Query): Query["time"][] {
   if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
   const year = Number(todayUtc().slice(0, 4));
   const isOfUsual = ask === "average" || first !== undefined || per !== undefined || value === "days";
-  if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths()];
+  if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths(query)];
   return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
 }
 
