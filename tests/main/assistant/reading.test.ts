@@ -70,10 +70,7 @@ describe("a question by itself", () => {
     [
       "che F24 ho da preparare x gennaio?",
       {
-        rows: ["taxes"],
-        state: "open",
-        ask: "amount",
-        only: { kind: ["f24"] },
+        ...{ rows: ["taxes"], ask: "amount", only: { kind: ["f24"] } },
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
@@ -138,7 +135,10 @@ describe("a question by itself", () => {
     ],
     ["quando ho incassato di più?", { ...received, per: "month", first: most }],
     ["chi paga prima?", { ...received, value: "days", per: "party", first: { which: "least", of: "days" } }],
-    ["quando scade la prossima tassa?", { rows: ["taxes"], ask: "when", first: { which: "next", of: "date" } }],
+    [
+      "quando scade la prossima tassa?",
+      { rows: ["taxes"], state: "open", ask: "when", first: { which: "next", of: "date" } },
+    ],
     [
       "quanta iva devo pagare a dicembre?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
