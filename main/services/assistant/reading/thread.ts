@@ -79,8 +79,17 @@ const ofDealing = new Set("give get sell buy owe money moved owing credits debts
 /** "E se incassa tutto?" */
 const ofCase = /^(?:e |ma |allora )?se (?!.*\b(?:quant\w|qual\w|chi|cosa|che|come|quando)\b)/;
 
+/** "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?" nor "e il 770?" */
+function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefined): boolean {
+  const { plain, words } = sentence;
+  const isOwn = own?.left.length === 0 && (words.length > 3 || signs.has("kind"));
+  const hasNoun = ["matter", "party", "company", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
+  return (/^(?:e|ed|allora|quindi|anche|o|invece)\b/.test(plain) && !isOwn) || (refersBack(sentence) && !hasNoun);
+}
+
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
+  if (asked.is === "section") return isPartOfText(sentence, signs, own);
   if (asked.is === "unsure" && !asked.understood) return false;
   const { plain, words } = sentence;
   const isShort = words.length <= 5;
@@ -91,12 +100,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Il bollo entro quando lo pago?" has its own noun.
   const isOfOther =
     ["matter", "party", "company", "document", "law"].some((sign) => signs.has(sign)) ||
-    unknownWords(sentence).length > 0 ||
-    // "La ritenuta in fattura la devo mettere?" after a text is about another thing.
-    (asked.is === "section" && (signs.has("tax") || signs.has("invoice")));
+    unknownWords(sentence).length > 0;
   if ((ofThat.test(plain) && words.length <= 12 && !isOfOther) || ofCase.test(plain)) return true;
-  // "L'IVA la devo mettere?" has its own noun, too.
-  if (!own) return isBegun || (isShort && !(asked.is === "section" && signs.has("law")));
+  if (!own) return isBegun || isShort;
   const isOfRegisters = own.query.rows.some((one) => one === "parties" || one === "companies");
   const isOfTheirs =
     ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
@@ -105,10 +111,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfDeadlines = signs.has("falls") && !signs.has("ask=when");
   const hasRows =
     hasOwnTopic(signs) || isOfRegisters || isOfDeadlines || signs.has("money") || signs.has("invoice") || isOfTheirs;
-  // After a text "e quanto mi deve Rossi?" and "e il 770?" ask for a figure, "e i costi?" doesn't.
-  const isOwn = asked.is === "section" && own.left.length === 0 && (words.length > 3 || signs.has("kind"));
-  if (hasRows) return isBegun && words.length <= 9 && !isOwn;
-  return isBegun || (isShort && asked.is !== "section");
+  return hasRows ? isBegun && words.length <= 9 : isBegun || isShort;
 }
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
