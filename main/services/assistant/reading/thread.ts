@@ -83,7 +83,7 @@ const ofCase = /^(?:e |ma |allora )?se (?!.*\b(?:quant\w|qual\w|chi|cosa|che|com
 function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefined): boolean {
   const { plain, words } = sentence;
   const isOwn = own?.left.length === 0 && (words.length > 3 || signs.has("kind"));
-  const hasNoun = ["matter", "party", "company", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
+  const hasNoun = ["matter", "party", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
   return (/^(?:e|ed|allora|quindi|anche|o|invece)\b/.test(plain) && !isOwn) || (refersBack(sentence) && !hasNoun);
 }
 
@@ -151,7 +151,8 @@ export function ordinalIn({ plain }: Sentence): number | undefined {
 export function spokenIn({ asked, text }: Turn): string {
   const query = queryIn(asked);
   if (!query) return text;
-  const { rows, state, only, value } = query;
+  const { rows, state, only, value, against } = query;
+  if (against && "limit" in against) return "limite del forfettario";
   const kinds: Partial<Record<Kind, string>> = {
     iva: "iva",
     ritenute: "ritenuta",

@@ -155,12 +155,14 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
   if (!before || (alone[0] && alone[0].confidence > 0.95 && !refersBack(sentence))) return alone;
   const spoken = withoutMarks(spokenIn(before).split(" "));
   const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
-  // By when and how much is told by the law.
+  // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
+  const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   const isOfRule = askSaid(sentence) !== undefined;
+  const suits = ({ label, confidence }: TextGuess) =>
+    confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
   const fitOf = ({ label, confidence }: TextGuess) => confidence * (fits.get(label) ?? 0.001);
-  const both = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
-  const rule = both.find((one) => isOfRule && one.label.startsWith("legge") && one.confidence > 0.05);
-  return [...(rule ? [rule] : []), ...both, ...alone];
+  const found = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
+  return [...found.filter(suits), ...found, ...alone];
 }
 
 /** How sure a text must be: least where it is asked how something is done, most where the data have a part of it, or all. */
@@ -193,7 +195,7 @@ function whole(question: string, sentence: Sentence, before: Turn | undefined, r
   const isUnlike = best !== undefined && best.known <= 0.5 && confidence < 0.9;
   const isFar = isUnlike && !before && !isOrder && sentence.words.length <= (isOfWay ? 7 : 5);
   if (best && confidence > sure && !isOffered && !isOfSum && !isFar) {
-    const about = own?.query.only ?? {};
+    const about = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
     return {
       is: "section",
       section: best.label,
@@ -240,7 +242,8 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 
 /** "Devo rifarla?", "entro quando devo mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
-  return signs.has("owe") && !signs.has("money") && !/\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono)\b/.test(plain);
+  const isToBeDone = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
+  return isToBeDone && !signs.has("money") && !/\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono)\b/.test(plain);
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
