@@ -1,23 +1,16 @@
-import { descending } from "../../../../shared/lists";
-import type { Query, QueryFilter } from "../query";
+import type { QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued } from "./changes";
-import { askSaid, composed } from "./compose";
-import { type Language, notInData, type TextGuess } from "./lessons";
-import { customerMark, supplierMark } from "./names";
+import { composed } from "./compose";
+import type { Language } from "./lessons";
 import { type AskedPeriod, asOne, joined } from "./periods";
-import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { begins, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
-import { plainText, withoutGreeting } from "./words";
+import { isOfDeed, isOrderAt, type Reader, whole } from "./texts";
+import { begins, isPart, queryIn, refersBack, type Turn, whomSpokenOf } from "./thread";
+import { withoutGreeting } from "./words";
 
 // From a question to what it asks for.
-
-interface Reader {
-  known: Known;
-  language: Language;
-}
 
 /** Reads what is asked after the questions before it, the oldest first. Two questions in one are two. */
 export function understand(question: string, earlier: readonly Exchange[], known: Known, language: Language): Asked[] {
@@ -137,143 +130,4 @@ function timeBefore(asked: Asked): AskedPeriod | undefined {
   const query = asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
   const periods = query?.time?.periods ?? [];
   return periods.length > 0 && periods.every(({ from, to }) => from && to) ? asOne(joined(periods)) : undefined;
-}
-
-/** Texts are asked for whoever it is about. */
-function withoutMarks(words: readonly string[]): string {
-  const usual: Record<string, string> = { [customerMark]: "cliente", [supplierMark]: "fornitore" };
-  return words.flatMap((word) => usual[word] ?? (/^x[a-z]{4,}$/.test(word) ? [] : word)).join(" ");
-}
-
-/** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
-function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor }: Language): TextGuess[] {
-  const text = withoutMarks(sentence.words);
-  // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
-  const alone = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
-    descending(({ confidence }) => confidence),
-  );
-  if (!before || (alone[0] && alone[0].confidence > 0.95 && !refersBack(sentence))) return alone;
-  const spoken = withoutMarks(spokenIn(before).split(" "));
-  const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
-  // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
-  const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
-  const isOfRule = askSaid(sentence) !== undefined;
-  const suits = ({ label, confidence }: TextGuess) =>
-    confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
-  const fitOf = ({ label, confidence }: TextGuess) => confidence * (fits.get(label) ?? 0.001);
-  const found = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
-  return [...found.filter(suits), ...found, ...alone];
-}
-
-/** How sure a text must be: least where it is asked how something is done, most where the data have a part of it, or all. */
-const sureOfText = { asked: 0.3, guessed: 0.6, besideData: 0.75, overData: 0.85 };
-
-function whole(question: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
-  const { known, language } = reader;
-  const signs = signsOf(sentence, known);
-  if (isOfOwnFee(sentence, known)) return { is: "section", section: notInData };
-  const own = composed(sentence, known, language.lexicon);
-  const opening = sentence.words[0] === "e" ? 1 : 0;
-  const isOrder = isOrderAt(opening, sentence, signs);
-  // The mere name of a note asks what it is.
-  const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
-  const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
-  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName || isOfTrouble(sentence);
-  const [text] = textsOf(sentence, before, language);
-  /** How surely a text is asked for: of what has to be done there are no figures. */
-  const confidence = text ? text.confidence * (isOfWay ? 1 : text.isText) : 0;
-  const isOfLaw = text !== undefined && confidence > sureOfText.overData && isRule(text, sentence, own?.query);
-  const isOfData = !isOfWay && !isOfLaw && before?.asked.is !== "section";
-  if (own && own.left.length === 0 && isOfData) return { is: "query", query: own.query };
-  const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
-  const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : own ? sureOfText.besideData : sureOfText.guessed;
-  // Where the data have most of it, what they have is offered.
-  const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
-  // "Il 40% di 3.900 quanto fa?" is asked of no law.
-  const isOfSum = signs.has("share") && !isOfWay;
-  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
-  const isUnlike = best !== undefined && best.known <= 0.5 && confidence < 0.9;
-  const isFar = isUnlike && !before && !isOrder && sentence.words.length <= (isOfWay ? 7 : 5);
-  if (best && confidence > sure && !isOffered && !isOfSum && !isFar) {
-    const about = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
-    return {
-      is: "section",
-      section: best.label,
-      about,
-      ...(isOrder && { isOrder }),
-      ...(before && { spokenOf: spokenIn(before) }),
-    };
-  }
-  if (isOrder) return { is: "section", section: notDone, isOrder };
-  if (!own) return { is: "unsure", words: [], proposals: [] };
-  if (own.left.length === 0 && !isOfWay) return { is: "query", query: own.query };
-  const proposal = { question: without(question, own.left), asked: { is: "query" as const, query: own.query } };
-  return { is: "unsure", understood: own.query, words: own.left, proposals: [proposal] };
-}
-
-/** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
-function isRule({ label, known }: TextGuess, { companies, documents }: Sentence, query: Query | undefined): boolean {
-  const isOfOwn = companies.length + documents.length > 0 || (query?.ask === "when" && query.rows[0] === "taxes");
-  return label.startsWith("legge") && known > 0.6 && !isOfOwn;
-}
-
-/** "Paga l'F24", but not "paga puntuale?" */
-function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean {
-  const isOfHabit = ["in-time", "late", "habit", "of=days"].some((one) => signs.has(one));
-  return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
-}
-
-/** "Apri la finestra" is no order to open a VAT number: what no word of the list means a text has to know, too. */
-function isOfObject(sentence: Sentence, text: TextGuess | undefined, { textsFor }: Language): boolean {
-  const isListed = sentence.phrases.some(({ meanings: [meaning] }) => meaning !== "-" && meaning !== "order");
-  const object = unknownWords(sentence).map(({ word }) => word);
-  return isListed || textsFor(object.join(" ")).some(({ label, known }) => label === text?.label && known === 1);
-}
-
-/** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?" */
-function isOfTrouble({ plain }: Sentence): boolean {
-  return /^(?!per |a |con |entro |di )(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:che|cosa) (?:faccio|facciamo|si fa|(?:devo|posso|dobbiamo) fare))$/.test(
-    plain,
-  );
-}
-
-/** Whatever is to be done, a person does. */
-const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
-
-/** "Devo rifarla?", "entro quando devo mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
-function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
-  const isToBeDone = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
-  return isToBeDone && !signs.has("money") && !/\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono)\b/.test(plain);
-}
-
-/** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
-function isOfOwnFee({ plain, companies, parties }: Sentence, known: Known): boolean {
-  return (
-    isFirm(known) &&
-    companies.length > 0 &&
-    parties.length === 0 &&
-    /\b(?:mi|ci) (?:dev\w+(?! (?:ancora )?(?:\w+ (?:document|cart)|mand|arriv|invi))|pag|ha pag)|\bmia parcella\b/.test(
-      plain,
-    )
-  );
-}
-
-const smallBefore =
-  /^(?:a|ad|al|allo|alla|all|ai|agli|alle|con|d|da|dal|dalla|dai|di|del|dello|della|dei|degli|delle|e|è|i|il|in|l|la|le|lo|gli|nel|nella|nei|per|si|su|sul|sulla|un|una|uno|sono|era|eravamo)$/i;
-
-/** The question without what wasn't understood, and without the small words before it. */
-function without(question: string, words: readonly string[]): string {
-  const unknown = new Set(words.flatMap((word) => word.split(" ")));
-  const kept: string[] = [];
-  for (const word of question.replace(/[?!.]+$/, "").split(/\s+/)) {
-    if (
-      !plainText(word)
-        .split(" ")
-        .some((one) => unknown.has(one))
-    )
-      kept.push(word);
-    else while (smallBefore.test(kept.at(-1) ?? "")) kept.pop();
-  }
-  while (smallBefore.test(kept.at(-1) ?? "")) kept.pop();
-  return `${kept.join(" ").replace(/[,;:]+$/, "")}?`;
 }
