@@ -82,6 +82,12 @@ describe("a question by itself", () => {
     ["chi mi compra di più?", { ...sold, per: "party", first: most }],
     ["entrate e uscite di ottobre", { rows: ["collections", "payments"], ask: "amount", time: october }],
     ["cosa mi costa di più?", { ...spent, per: "account", first: most }],
+    [
+      "qualcuno ha pagato il 10 novembre?",
+      { ...received, ask: "whether", time: { ...october, periods: during("2026-11-10") } },
+    ],
+    ["che entrate ho a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
+    ["le scadenze dei clienti?", owed],
     ["quanto mi va via di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
     ["il canile quanto mi ha dato da lavorare?", { ...sold, only: ofKennel }],
     ["quanto abbiamo preso dal laboratorio?", { ...spent, only: ofLab }],

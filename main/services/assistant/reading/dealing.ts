@@ -53,17 +53,18 @@ function isOwedMoney({ phrases, words, parties }: Sentence, after: number): bool
   const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
   const isDeed = /[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
   const isOfMoney = phrases.some(
-    means("ask=amount", "to-me", "named", "money-word", "suppliers", "per=party", "clients"),
+    means("ask=amount", "to-me", "named", "money-word", "suppliers", "per=party", "clients", "tax"),
   );
   return !isDeed && (isOfMoney || parties.length > 0);
 }
 
-function ofNoun({ phrases, past }: Sentence, noun: Dealing): Dealing {
+function ofNoun({ phrases, past, due }: Sentence, noun: Dealing): Dealing {
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // "Chi è indietro coi pagamenti?"
   const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
   // "Come siamo messi con gli incassi?"
-  const isAhead = (past?.period.from ?? "") > todayUtc();
+  // "Che entrate ho a dicembre?"
+  const isAhead = (past?.period.from ?? "") > todayUtc() || (has("me") && (due?.period.from ?? "") > todayUtc());
   const isOpen = has("open", "late", "first=next") || isAhead || (noun.stage === "moved" && has("standing"));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
@@ -134,7 +135,7 @@ function ofVerb(
   const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
-  const isOpen = isOwed || isNotYet || (!isPast && isMoney && !isHabit && isAhead);
+  const isOpen = isOwed || isNotYet || (isOwnDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || isToBe);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };

@@ -1,4 +1,5 @@
 import { dealingOf } from "./dealing";
+import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { unknownWords } from "./sentence";
@@ -23,7 +24,7 @@ const finite =
   /\b(?:ho|ha|hanno|abbiamo|avev\w+|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga(?:no|va|vano)?|manca|mancano|bast[ao]|bastano|aspett\w+|scade|avanza|quadra|quadrano|torna|tornano)\b/;
 /** Who says so wants a figure, or to have them named. */
 const listing =
-  /\b(?:chi|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:\w+ (?:che|in cui|(?:con|a|da) cui)|ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
+  /\b(?:chi|cui|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|quando|perche|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|a che|di che|in che|con che)\b|^(?:e )?(?:che|(?:l|il|la|gli|le|i) (?:\w+ (?:che|in cui|(?:con|a|da) cui)|ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
 /** "Fattura Dalia pagata?" */
 const ofOneInvoice = /^(?:la )?fattura .*\b(?:pag|incass|sald|invi|registr|consegn)at[ao]$/;
@@ -73,6 +74,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(sentence.plain));
   add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
   add("average", has("ask=average"));
+  // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
+  const { preposition, period } = sentence.past ?? {};
+  add("dated", period && !/^(?:e|d\w*)$/.test(preposition!) && (preposition || !isOfMonths(period)));
   add("compared", sentence.past?.comparedWith);
   // "Ho più da prendere o da dare?"
   add("or", / o (?:da|di) /.test(sentence.plain));
