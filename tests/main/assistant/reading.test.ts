@@ -328,6 +328,7 @@ test.each<[string[], object]>([
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
   ],
   [["dove la faccio una richiesta documenti?"], { section: "studio/Richiedere documenti al cliente" }],
+  [["il programma è lento"], { section: "core/Chiedere assistenza" }],
   [["lo sdi mi ha rifiutato la fattura, e adesso?"], { section: "sdi/Fattura scartata" }],
   [
     ["entro quando devo mandare la fattura?"],
