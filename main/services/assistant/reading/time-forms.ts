@@ -36,46 +36,46 @@ const holidays: Record<string, [month: number, day: number]> = {
   ...{ natale: [12, 25], vigilia: [12, 24], capodanno: [1, 1], befana: [1, 6], epifania: [1, 6], ferragosto: [8, 15] },
 };
 const days: Record<string, number> = {
-  ...{ oggi: 0, stamattina: 0, stasera: 0, domani: 1, dopodomani: 2 },
+  ...{ oggi: 0, stamattina: 0, "questa mattina": 0, stasera: 0, domani: 1, dopodomani: 2 },
   ...{ ieri: -1, "l altro ieri": -2, altroieri: -2, "ieri l altro": -2, "avant ieri": -2 },
 };
-
-const anyMonth = [...monthNames, ...abbreviations, "sett"].join("|");
 
 /** What stands in braces in a form. */
 const words = {
   today: Object.keys(days).join("|"),
   weekday: weekdays.join("|"),
-  day: "\\d{1,2}|primo",
+  day: "\\d{1,2}|primo(?: di)?",
   first: "\\d{1,2}|primo",
+  date: "\\d{1,2}[/.-]\\d{1,2}(?:[/.-](?:20)?\\d\\d)?(?![\\d/.,-])",
   holiday: Object.keys(holidays).join("|"),
-  month: anyMonth,
+  month: [...monthNames, ...abbreviations, "sett"].join("|"),
   number: "0?[1-9]|1[0-2]",
   season: Object.keys(seasons).join("|"),
   place: places.join("|"),
-  half: "semestre|meta (?:dell )?anno",
+  part: "trimestre|quadrimestre|semestre|meta (?:dell )?anno",
   count: "\\d{1,3}|una?|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|dodici|quindici|venti|trenta|sessanta|novanta",
-  unit: "giorn[oi]|settiman[ae]|mes[ei]|trimestr[ei]|semestr[ei]|ann[oi]",
-  span: "settimana|sett|mese|trimestre|semestre|anno",
+  unit: "weekend|fine settimana|giorn[oi]|settiman[ae]|mes[ei]|trimestr[ei]|semestr[ei]|ann[oi]",
+  span: "weekend|fine settimana|settimana|sett|mese|trimestre|semestre|anno",
   side: "quest[oa]?|st[oa]|scors[oa]|passat[oa]|ultim[oa]|altr[oa]?|prossim[oa]",
   beside:
     "in corso|corrente|scors[oa]|passat[oa]|prossim[oa]|che viene|entrante|prima|precedente|dopo|successiv[oa]|seguente",
+  gone: "scors[oaie]|passat[oaie]|ultim[oaie]|quest[ie]",
   digits: "20[0-4]\\d",
   year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo)|(?:un|due|tre) ann[oi] fa)|scors[oa]|passat[oa]|precedente|prossim[oa]",
-  begin: "inizio",
-  edge: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
+  edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
+  limit: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
+  of: "di |del ",
 };
 type Said = Partial<Record<keyof typeof words | "whole", string>>;
 
 const countOf = (said: string) => spokenNumber(said) ?? (Number(said) || 1);
 const placeOf = (said: string) => places.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
-const numberOfMonth = (name: string) => abbreviations.indexOf(name.slice(0, 3)) + 1;
 const isBack = (said: string) => /scors|passat|ultim|altr|prima|precedent/.test(said);
 const isOn = (said: string) => /prossim|viene|entrante|dopo|successiv|seguent/.test(said);
 
 /** How many months a unit has; days and weeks have none. */
 function monthsIn(unit: string): number {
-  return { me: 1, tr: 3, se: 6, an: 12 }[unit.replace(/^sett.*/, "").slice(0, 2)] ?? 0;
+  return unit.startsWith("sett") ? 0 : ({ mes: 1, tri: 3, qua: 4, sem: 6, met: 6, ann: 12 }[unit.slice(0, 3)] ?? 0);
 }
 
 /** The day, week, month, quarter or year that a day lies in. */
@@ -85,7 +85,8 @@ export function around(day: string, unit: string): AskedPeriod {
   const first = month - ((month - 1) % length);
   if (length > 0) return ofMonths(year, first, first + length - 1);
   const monday = addDaysIso(day, -((new Date(day).getUTCDay() + 6) % 7));
-  return unit.startsWith("g") ? ofDays(day) : ofDays(monday, addDaysIso(monday, 6));
+  const start = /weekend|^fine/.test(unit) ? 5 : 0;
+  return unit.startsWith("g") ? ofDays(day) : ofDays(addDaysIso(monday, start), addDaysIso(monday, 6));
 }
 
 /** So many days, weeks, months or years away from a day. */
@@ -93,6 +94,13 @@ function away(day: string, count: number, unit: string): string {
   const months = monthsIn(unit);
   return months > 0 ? monthsFrom(day, count * months) : addDaysIso(day, count * (unit.startsWith("g") ? 1 : 7));
 }
+
+/** The year that runs; while it has only just begun the one that is over says more. */
+export function latestYear(today: string): AskedPeriod {
+  return around(monthsFrom(today, -3), "anno");
+}
+
+// Which year, which month, which day
 
 /** The year of months that are named without one. */
 function yearFor(first: number, length: number, { direction, before, today }: Moment): number {
@@ -106,11 +114,6 @@ function yearFor(first: number, length: number, { direction, before, today }: Mo
   return last < earliest ? year + 1 : last > earliest + 11 ? year - 1 : year;
 }
 
-/** The year that runs; while it has only just begun the one that is over says more. */
-export function latestYear(today: string): AskedPeriod {
-  return around(monthsFrom(today, -3), "anno");
-}
-
 /** Months that return each year: those of the year that is said, or meant. */
 function eachYear(first: number, length: number, said = "", moment: Moment): AskedPeriod {
   const { before, today } = moment;
@@ -122,22 +125,21 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   if (/anno (?:prima|precedente)/.test(said)) return at(Number((before?.to ?? today).slice(0, 4)) - 1);
   if (/altro? anno|anno (?:scorso|passato)/.test(said)) return at(year - 1);
   if (said.includes("quest anno")) return at(year);
-  if (isOn(said)) return at(yearFor(first, length, { ...moment, direction: "ahead" }));
-  const usual = at(yearFor(first, length, moment));
-  if (!isBack(said)) return usual;
+  const usual = at(yearFor(first, length, isOn(said) ? { ...moment, direction: "ahead" } : moment));
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
-  return usual.to < today && !isSpokenOf ? usual : moved(usual, -12);
+  return isBack(said) && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
 }
 
 /** "Di ottobre", "del mese": without a name it is the one that runs. */
 function monthSaid({ month, year, side }: Said, moment: Moment): AskedPeriod {
-  return month ? eachYear(numberOfMonth(month), 1, year ?? side, moment) : around(moment.today, "mese");
+  const number = abbreviations.indexOf(month?.slice(0, 3) ?? "") + 1;
+  return month ? eachYear(number, 1, year ?? side, moment) : around(moment.today, "mese");
 }
 
 /** "Il 20": that day of a month. */
 function dayIn({ from, to }: AskedPeriod, day: string): string {
-  const said = `${from.slice(0, 8)}${day === "primo" ? "01" : day.padStart(2, "0")}`;
+  const said = `${from.slice(0, 8)}${day.startsWith("primo") ? "01" : day.padStart(2, "0")}`;
   return said > to ? to : said;
 }
 
@@ -150,32 +152,30 @@ function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment
 /** The one beside that which runs, or beside the one spoken of. */
 function besideOf(unit: string, said: string, { before, today }: Moment): AskedPeriod {
   const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
-  const usual = shifted(around(today, unit), count);
+  const usual = around(away(today, count, unit), unit);
   const spoken = before && around(before.from, unit);
   if (!before || !spoken || count === 0 || before.to > spoken.to) return usual;
-  // After October "l'anno prima" is the October before.
+  // After October "l'anno scorso" is the October before.
   if (monthsIn(unit) === 12) return moved(before, 12 * count);
-  const isThat = before.from === usual.from && before.to === usual.to;
-  const isOfSpoken = isThat || /prima|precedent|dopo|successiv|seguent/.test(said);
-  return isOfSpoken ? shifted(spoken, count) : usual;
+  return /scors|passat|ultim|prossim/.test(said) ? usual : shifted(spoken, count);
 }
 
 /** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
-function lately(unit: string, count: number, { today, isCompared }: Moment): AskedPeriod {
+function lately({ count, unit = "mesi" }: Said, { today, isCompared }: Moment): AskedPeriod {
   const end = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
-  return ofDays(away(end, -count, unit), addDaysIso(end, -1));
+  return ofDays(away(end, -howMany(count, unit), unit), addDaysIso(end, -1));
 }
 
-/** "Negli ultimi mesi": how many are meant. */
-const someOf = (unit: string) => ({ g: 7, s: 4, m: 3 })[unit[0]!] ?? 2;
+/** "Negli ultimi mesi" are some. */
+function howMany(count: string | undefined, unit: string): number {
+  return count ? countOf(count) : ({ g: 7, s: 4, m: 3 }[unit[0]!] ?? 2);
+}
 
 /** The day, the week or the month of a holiday. */
-function feast(name: string, moment: Moment, year: string | undefined, unit: string): AskedPeriod {
-  const [month, day] = holidays[name]!;
+function feast({ holiday, year }: Said, unit: string, moment: Moment): AskedPeriod {
+  const [month, day] = holidays[holiday!]!;
   return around(dayIn(eachYear(month, 1, year, moment), String(day)), unit);
 }
-
-const ofMonth = "(?:di |del )?(?:{month}|mese)(?: {year})?";
 
 /** "I primi dieci giorni di ottobre", "la seconda settimana", "meta mese" */
 function partOfMonth({ count = "10", place = "", whole = "", ...said }: Said, moment: Moment): AskedPeriod {
@@ -189,42 +189,51 @@ function partOfMonth({ count = "10", place = "", whole = "", ...said }: Said, mo
   return placeOf(place) === 2 ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
 }
 
-const edge = "(?:(?:fine|inizio) (?:del |dell |di )?)?";
-const nowadays = "(?:in questo periodo|a quest epoca|di questi tempi)";
-/** "E il terzo quant'era?", "e la prossima?" */
-const atEnd = "(?=$| (?:ancora|finora|quant\\w*|quando|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)";
+/** "Il secondo trimestre", "il primo semestre" */
+function partOfYear({ place, part = "trimestre", year }: Said, moment: Moment): AskedPeriod {
+  const length = monthsIn(part);
+  return eachYear((placeOf(place!) - 1) * length + 1, length, year, moment);
+}
 
 type Form = [said: string, which: (said: Said, moment: Moment) => AskedPeriod | undefined];
 
-/** How people say when. Of those that begin at the same word the first counts; a slash stands between ways to say it. */
+/**
+ * How people say when. What stands in brackets may be missing, and a slash stands between ways to say the same; of the
+ * forms that begin at one word the first counts.
+ */
 const forms: Form[] = [
-  // Days
-  // "A oggi" is no day but how things stand, "da marzo a oggi" has one.
+  // Days. "A oggi" is none but how things stand, "da marzo a oggi" has one.
   [
     "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:ad?|data di) ){today}",
     ({ today: said }, { today }) => ofDays(addDaysIso(today, days[said!]!)),
   ],
   [
-    "(?:dal? )?{first} ?(?:-|al?) ?{day} {month}(?: {year})? / tra il {first} e il {day} {month}(?: {year})?",
+    "[dal? ]{first} ?(?:-|al?) ?{day} {month}[ {year}] / tra il {first} e il {day} {month}[ {year}]",
     (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
   ],
-  ["(?:{weekday} )?{day} {month}(?: {year})?", (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.day!))],
+  ["[{weekday} ]{day} {month}[ {year}]", (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.day!))],
   [
-    "{day}[/.-]{number}(?:[/.-](?:20)?{count})?(?![\\d/.,-])",
-    ({ day, number, count }, moment) => ofDays(dayIn(eachYear(Number(number), 1, count && `20${count}`, moment), day!)),
+    "{date}",
+    ({ date }, moment) => {
+      const [day, month, year] = date!.split(/\D/);
+      return Number(month) <= 12
+        ? ofDays(dayIn(eachYear(Number(month), 1, year && `20${year.slice(-2)}`, moment), day!))
+        : undefined;
+    },
   ],
+  ["{number}/{digits}", ({ number, digits }) => ofMonths(Number(digits), Number(number))],
   [
-    "{day} (?:del|di) (?:{side} )?mese(?: {beside})?",
+    "{day} {of}[{side} ]mese[ {beside}]",
     ({ day, side, beside = "" }, moment) => ofDays(dayIn(besideOf("mese", side ?? beside, moment), day!)),
   ],
   [
     // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
-    "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni)\\b)(?![\\d/.,-])",
+    "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni)\\b|,|/)",
     ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
   ],
   [
-    "{weekday}(?! \\d)(?: {beside})?",
-    ({ weekday, beside = "" }, moment) => {
+    "[{side} ]{weekday}(?! \\d)[ {beside}]",
+    ({ weekday, side = "", beside = side }, moment) => {
       const { today } = moment;
       const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
       const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
@@ -234,115 +243,100 @@ const forms: Form[] = [
     },
   ],
   [
-    "(?<=\\b(?:{edge}|a|alla|per|sotto|di|il|la|questo) (?:la )?){holiday}(?: {year})?",
-    ({ holiday, edge: limit, year }, moment) => {
-      // Of what was sold Christmas is the month, of what falls due it is the day.
-      const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
-      return feast(holiday!, moment, year, isMonth ? "mese" : "giorno");
+    // Of what was sold Christmas is the month, of what falls due it is the day.
+    "(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?){holiday}[ {year}]",
+    (said, moment) => {
+      const isMonth = said.holiday === "natale" && moment.direction === "last" && !said.limit;
+      return feast(said, isMonth ? "mese" : "giorno", moment);
     },
   ],
+  ["{span} di {holiday}", (said, moment) => feast(said, said.span!, moment)],
+  ["settimana del {day}[ {month}]", (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana")],
   [
-    "{span} di {holiday} / {span} del {day}(?: {month})?",
-    ({ span, holiday, day, month }, moment) =>
-      holiday ? feast(holiday, moment, undefined, span!) : around(dayIn(monthSaid({ month }, moment), day!), span!),
-  ],
-  [
-    `prim[ie] (?:{count} )?giorni ${ofMonth} / (?:{place}|ultima) settimana ${ofMonth} / (?:{place} )?meta ${ofMonth}`,
+    ["prim[ie] [{count} ]giorni", "{place} settimana", "ultima settimana", "[{place} ]meta"]
+      .map((part) => `${part} [{of}](?:{month}|mese)[ {year}]`)
+      .join(" / "),
     partOfMonth,
-  ],
-  [
-    "(?:{side} )?(?:weekend|fine settimana)(?: {beside})?",
-    ({ side = "", beside = side }, moment) => {
-      const { from } = besideOf("settimana", beside, moment);
-      return ofDays(addDaysIso(from, 5), addDaysIso(from, 6));
-    },
   ],
   // As seen from today, or from what was spoken of
   [
-    `anno (?:scorso|passato) ${nowadays} / ${nowadays} (?:l |dell )?anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) (?:dell anno (?:scorso|passato|prima|precedente)|di un anno fa)`,
+    "anno (?:scorso|passato) (?:in questo periodo|a quest epoca) / stesso (?:mese|periodo|trimestre) {year}",
     (_, { before, today }) => {
       const { from, to } = before ?? around(today, "mese");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
   ],
   [
-    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:[oi]|al\\w+)",
-    (_, moment) => lately("anno", 1, moment),
+    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)",
+    (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   ],
   // "L'anno scorso ad agosto"
   ["anno (?:scorso|passato)(?=.* {month}\\b)", (_, { today }) => shifted(around(today, "anno"), -1)],
   [
-    `${edge}{side} ?{span} / ${edge}{unit} {beside}`,
+    "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}",
     ({ side, span, unit, beside }, moment) => besideOf((unit ?? span)!, (side ?? beside)!, moment),
   ],
   [
-    "(?:ultim|scors|passat)[ie] (?:{count} )?{unit} / {unit} (?:scors|passat)i / di recente / recentemente / ultimamente / ultimi tempi",
-    ({ count, unit = "mesi" }, moment) => lately(unit, count ? countOf(count) : someOf(unit), moment),
+    "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi",
+    lately,
   ],
   [
-    "prossim[ie] (?:{count} )?{unit} / (?<=\\b(?:entro|tra|fra|da qui a) ){count} {unit}",
-    ({ count, unit }, { today }) => ofDays(today, away(today, count ? countOf(count) : someOf(unit!), unit!)),
+    "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|da qui a) ){count} {unit}",
+    ({ count, unit }, { today }) => ofDays(today, away(today, howMany(count, unit!), unit!)),
   ],
   ["{count} {unit} fa", ({ count, unit }, { today }) => around(away(today, -countOf(count!), unit!), unit!)],
   [
     // "Gli ultimi tre mesi meglio dei tre prima"
-    "{count} (?:{unit} )?(?:prima|precedenti)",
+    "{count} [{unit} ](?:prima|precedenti)",
     ({ count, unit = "mesi" }, { before }) =>
       before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
   ],
   [
-    `(?:quell[oa]|periodo) (?:di )?{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) ){beside}(?=$| ancora| quanto)`,
-    ({ beside }, { before }) => (before ? shifted(before, isBack(beside!) ? -1 : 1) : undefined),
+    // "E quello prima?", "e la prossima quanto viene?"
+    "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) ){beside}(?=$| ancora| quanto)",
+    ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
   ],
   // Quarters, halves, seasons, months, years
+  ["{place} {part}[ {year}] / q{place}[ {year}] / {place}(?= (?:o|e) (?:\\w+ )?\\w+ {part})", partOfYear],
   [
-    "{place} (?:trimestre|{half})(?: {year})? / q{place}(?: {year})? / {place}(?= (?:o|e) (?:\\w+ )?\\w+ (?:trimestre|{half}))",
-    ({ place, half, year }, moment) => {
-      const length = half ? 6 : 3;
-      return eachYear((placeOf(place!) - 1) * length + 1, length, year, moment);
-    },
-  ],
-  [
-    `(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}${atEnd}`,
+    // "E nel secondo?"
+    "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}(?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)",
     ({ place }, moment) => {
       const { from = "", to = "" } = moment.before ?? {};
-      const length = from && monthsOf({ from, to }).length;
-      return length === 3 || length === 6
-        ? eachYear((placeOf(place!) - 1) * length + 1, length, from, moment)
-        : undefined;
+      const part = from && { 3: "trimestre", 6: "semestre" }[monthsOf({ from, to }).length];
+      return part ? partOfYear({ place, part, year: from }, moment) : undefined;
     },
   ],
   [
-    "prim[ie] {count} mesi(?: (?:dell anno|{year}))?",
-    (said, moment) => eachYear(1, countOf(said.count!), said.year, moment),
+    "(?:prim|ultim)i {count} mesi (?:dell anno|{year}) / primi {count} mesi",
+    ({ count, year, whole }, moment) => {
+      const length = countOf(count!);
+      return eachYear(whole!.startsWith("ultim") ? 13 - length : 1, length, year, moment);
+    },
   ],
+  ["[{side} ]{season}[ {year}]", (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment)],
   [
-    "ultim[ie] {count} mesi (?:dell anno|{year})",
-    ({ count, year }, moment) => eachYear(13 - countOf(count!), countOf(count!), year, moment),
-  ],
-  [
-    "(?:{side} )?{season}(?: {year})?",
-    (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
-  ],
-  [
-    `(?:{side} )?(?:mese di )?${edge}{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${anyMonth}))+ {year}) / (?:{side} )?(?:mese di )?${edge}{month}`,
+    `[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`,
     monthSaid,
   ],
   ["{digits}", ({ digits }) => ofMonths(Number(digits), 1, 12)],
   [
     // "Il mese", "a fine anno", but not "il mese migliore"
-    `(?:{begin}|fine) (?:del |dell |di )?{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro|questa) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d)\\w*)`,
-    ({ begin, span }, moment) => {
-      const { before, today, direction } = moment;
+    "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d)\\w*)",
+    ({ edge = "", span }, { before, today, direction }) => {
       const spoken = before && around(before.from, span!);
       if (spoken && before.to <= spoken.to) return spoken;
-      return span === "anno" && !begin && direction === "last" ? latestYear(today) : around(today, span!);
+      const isOfLast = span === "anno" && !edge.startsWith("inizio") && direction === "last";
+      return isOfLast ? latestYear(today) : around(today, span!);
     },
   ],
 ];
 
+/** A form as an expression: brackets around more than letters to choose from are what may be missing. */
 const written = (form: string) =>
-  form.replace(/\{(\w+)\}/g, (_, name: string) => `(?<${name}>${words[name as keyof typeof words]})`);
+  form
+    .replace(/\[([^\]]*[ }][^\]]*)\]/g, "(?:$1)?")
+    .replace(/\{(\w+)\}/g, (_, name: string) => `(?<${name}>${words[name as keyof typeof words]})`);
 const compiled = forms.flatMap(([said, which]) =>
   said.split(" / ").map((form) => [new RegExp(`\\b(?:${written(form)})(?![a-z0-9])`, "g"), which] as const),
 );

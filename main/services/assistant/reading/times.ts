@@ -32,24 +32,15 @@ export const timeMark = "xtempo";
 export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   const moment = { direction, before, isCompared: compares.test(text) || grows.test(text), today: todayUtc() };
   const mentions = mentionsIn(text, moment);
-  const [first] = mentions;
-  if (!first) {
-    return grows.test(text)
-      ? { time: { ...lately(moment), preposition: "", isUntil: false }, rest: text }
-      : { rest: text };
-  }
-  const opening = text.slice(0, first.start);
+  const opening = text.slice(0, mentions[0]?.start ?? 0);
+  const held = mentions.length > 0 ? timeIn(text, mentions, moment) : grows.test(text) ? recently(moment) : undefined;
   return {
-    time: {
-      ...timeIn(
-        withMarks(text, mentions, (place) => `#${place}`),
-        mentions,
-        moment,
-      ),
+    time: held && {
+      ...held,
       preposition: /(\w+)(?: il| la| l| lo| i| gli| le)? *$/.exec(opening)?.[1] ?? "",
       isUntil: (direction === "last"
-        ? /\bentro(?: il| la| l)? *$/
-        : /\b(?:entro|fino a\w*|prima d\w+)(?: il| la| l)? *$/
+        ? /\bentro(?: \w{1,2})? *$/
+        : /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/
       ).test(opening),
     },
     rest: withMarks(text, mentions, () => timeMark),
@@ -105,19 +96,6 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
 
 const joining = joins.map(([said, which]) => [new RegExp(said.replaceAll("#", "#(\\d+)")), which] as const);
 
-/** The times that are left once those that belong together are one, and the text with their marks. */
-function together(marked: string, mentions: readonly Mention[], moment: Moment) {
-  const times = mentions.map(({ period }) => period);
-  let text = marked;
-  for (const [form, which] of joining) {
-    text = text.replace(form, (_, one: string, other: string) => {
-      times[Number(one)] = which(times[Number(one)]!, times[Number(other)]!, moment);
-      return `#${one}`;
-    });
-  }
-  return { text, places: [...text.matchAll(/#(\d+)/g)].map(([, place]) => Number(place)), times };
-}
-
 // One against another
 
 /** Says that times are held against each other, if there are two. */
@@ -125,13 +103,13 @@ const compares =
   /\b(?:rispetto|confront\w*|contro|vs|versus|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
 /** Neither is held against the other: "agosto contro settembre", "di piu a maggio o a giugno?" The later one stands first. */
 const isEven =
-  /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ o(?:ppure)? (?:\w+ )?#/;
+  /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ )?#|#\d+ o(?:ppure)? (?:\w+ )?#.*\b(?:piu|meno|meglio|peggio)\b/;
 
 const than = "(?:di|del|dell|della|dello|dei|degli|delle|che)(?: (?!xsomma)\\w+){0,2}";
 /** What stands right before the time that another is held against. */
 const against = new RegExp(
   `(?:${[
-    "\\b(?:rispetto|confronto|paragone|contro)(?: (?:a|al|all|alla|allo|ai|agli|alle|con|il|l|lo))?(?: \\w+ d\\w+)?",
+    "\\b(?:rispetto|confronto|paragone|contro|in linea)(?: (?:a|al|all|alla|allo|ai|agli|alle|con|il|l|lo))?(?: \\w+ d\\w+)?",
     `\\b${risen}(?: \\w+){0,2} (?:su|sul|sull|da|dal|dall)`,
     "\\b(?:sopra|sotto)(?: (?:a|al|all|il|l|la))?",
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",
@@ -150,15 +128,20 @@ const thanBefore =
 
 type Held = Pick<AskedTime, "period" | "comparedWith">;
 
-function timeIn(marked: string, mentions: readonly Mention[], moment: Moment): Held {
-  const { text, places, times } = together(marked.replace(/ +/g, " "), mentions, moment);
+function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): Held {
+  const times = mentions.map(({ period }) => period);
+  let text = withMarks(asked, mentions, (place) => `#${place}`).replace(/ +/g, " ");
+  for (const [form, which] of joining) {
+    text = text.replace(form, (_, one: string, other: string) => {
+      times[Number(one)] = which(times[Number(one)]!, times[Number(other)]!, moment);
+      return `#${one}`;
+    });
+  }
+  const places = [...text.matchAll(/#(\d+)/g)].map(([, place]) => Number(place));
   const all = places.map((place) => times[place]!);
-  if (all.length === 2 && compares.test(text) && isEven.test(text)) {
-    const [earlier, later] = all.toSorted((one, other) => (one.from < other.from ? -1 : 1)) as [
-      AskedPeriod,
-      AskedPeriod,
-    ];
-    return held(later, earlier);
+  if (all.length === 2 && isEven.test(text)) {
+    const [one, other] = all as [AskedPeriod, AskedPeriod];
+    return one.from > other.from ? held(one, other) : held(other, one);
   }
   const at = places.indexOf(Number(against.exec(text)?.[1] ?? -1));
   if (at >= 0) {
@@ -198,18 +181,15 @@ function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undef
 function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   const { before, today } = moment;
   if (before && (isYear(other) || spokenLike(other, moment))) return before;
-  const months = isOfMonths(other) ? monthsOf(other).length : 0;
-  const later = months === 12 ? latestYear(today) : moved(other, 12);
-  if (months > 0 && later.from > other.from && later.to < today) return later;
-  return around(
-    today,
-    { 1: "mese", 3: "trimestre", 6: "semestre", 12: "anno" }[months] ??
-      (other.from === other.to ? "giorno" : "settimana"),
-  );
+  const later = isYear(other) ? latestYear(today) : moved(other, 12);
+  if (later.from > other.from && later.to < today) return later;
+  let running = shifted(other, 1);
+  while (running.to < today) running = shifted(running, 1);
+  return running;
 }
 
 /** "Sto crescendo?" is asked of the last three months that are over, which say more than one alone. */
-function lately({ before, today }: Moment): Held {
+function recently({ before, today }: Moment): Held {
   const month = around(today, "mese");
   const usual = ofDays(monthsFrom(month.from, -3), addDaysIso(month.from, -1));
   // "E l'anno scorso? Quindi siamo andati meglio?"
