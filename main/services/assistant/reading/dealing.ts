@@ -97,7 +97,7 @@ function ofVerb(
   const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
-  const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc]i$/.test(word) || /\b(?:me|noi)\b/.test(after);
+  const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
   const isMine =
     isSaid("me") ||
     /\b(?:sto|stiamo)$/.test(before) ||

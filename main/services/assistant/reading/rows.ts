@@ -52,6 +52,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["register arrive|want|send|open", { rows: ["requests"], state: "open" }],
   ["want supplier !paper", { rows: ["purchases"], state: "open" }],
   ["hand to-me firm company !ask !money-word", { rows: ["requests"], state: "open" }],
+  ["send firm company !invoice !exchange !tax", { rows: ["requests"], state: "open" }],
   ["send to-me|adviser !invoice", { rows: ["requests"], state: "open" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
@@ -76,6 +77,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["advance moved !in !invoice", { rows: ["taxes"], state: "paid" }],
   ["advance !in !invoice", { rows: ["taxes"], state: "open" }],
   ["vat-credit !invoice !sales", { rows: ["taxes"], value: "credit" }],
+  // What is owed for VAT is no customer's.
+  ["kind=iva customer !vat-credit", { rows: ["sales"], value: "vat" }],
   ["tax suppliers", { rows: due, state: "open" }],
   ["tax|duty late moved !customer !supplier !to-me", { rows: ["taxes"], state: "delayed" }],
   ["tax in-time", { rows: ["taxes"], state: "inTime" }],
