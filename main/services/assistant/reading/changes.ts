@@ -28,59 +28,45 @@ export function continued(
 ): Query | undefined {
   const old = queryIn(before.asked);
   const { signs, sentence } = next;
+  const { plain } = sentence;
   if (!old) return undefined;
-  // "E se incassa tutto?" The limit is told with all that is still to come in.
-  if (signs.has("if") && old.against && "limit" in old.against) return old;
-  // "È aumentato l'affitto?" - "di quanto?"
-  if (old.against && /^(?:e )?di quanto$/.test(sentence.plain)) return old;
+  // "E se incassa tutto?" is told with the limit, "è aumentato?" with "di quanto?"
+  if (old.against && ("limit" in old.against ? signs.has("if") : /^(?:e )?di quanto$/.test(plain))) return old;
   // "Quanta IVA c'è dentro?"
-  if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(sentence.plain))
+  if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
   // "Quanto ho in banca?" - "e se pago i fornitori?"
-  if (old.rows[0] === "money" && alone && (signs.has("if") || /\banche\b/.test(sentence.plain)))
+  if (old.rows[0] === "money" && alone && (signs.has("if") || /\banche\b/.test(plain)))
     return { ...old, rows: [...new Set([...old.rows, ...alone.query.rows])], state: "open" };
-  const isOfThat = refersBack(sentence);
-  // "Chi di loro ha crediti scaduti?" Registers know of no money.
-  const isOfTrade = signs.has("sell") || signs.has("buy");
-  const isOfClients = old.value === "lateCost" && signs.has("clients");
-  // "Ha pagato?" - "quanto ci ha messo?"
-  const isOfDelay = signs.has("of=days") && old.state === "paid" && !signs.has("first");
-  const isOfMoney =
-    isOfClients ||
-    isOfDelay ||
-    (signs.has("money") && (!isOfThat || isOfTrade || old.rows.some((one) => registers.has(one))));
-  // "Glielo abbiamo mandato?"
-  const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
-  // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
-  const isSameDebt = signs.has("owing") && old.rows[0] === "taxes" && !signs.has("suppliers") && !signs.has("party");
-  const hasRows = !isSameDebt && ((hasOwnTopic(topics) && !(isOfThat && signs.has("of-row"))) || isOfMoney);
-  if (hasRows && alone) return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
+  if (alone && hasOwnRows(old, next))
+    return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
   // What it was held against isn't asked for again.
   const { against: _, ...whole } = old;
-  const start = isRestOf(whole, signs) ? restOf(whole) : whole;
   const query = changes.reduce<Query>(
     (changed, change) => change(changed, { ...next, named: before.named ?? {}, listed: before.listed ?? {} }),
-    start,
+    whole,
   );
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
-  const isAgain =
-    askSaid(sentence) === "amount" || signs.has("of") || /^(?:e )?(?:qual[ei]|chi|cosa)$/.test(sentence.plain);
+  const isAgain = askSaid(sentence) === "amount" || signs.has("of") || /^(?:e )?(?:qual[ei]|chi|cosa)$/.test(plain);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 
-/** "Mille euro non me li aveva dati a settembre?" - "quanto resta?" The sum and the day were those of a payment. */
-function isRestOf({ atLeast, atMost }: Query, signs: Signs): boolean {
-  const isExact = atLeast?.amount !== undefined && atLeast.amount === atMost?.amount;
-  return isExact && (signs.has("open") || signs.has("late"));
-}
-
-function restOf({ atLeast: _, atMost: __, time: ___, rows: [first], ...query }: Query): Query {
-  return { ...query, rows: [first === "payments" || first === "purchases" ? "purchases" : "sales"], ask: "amount" };
-}
-
-const ofDeed = new Set(["send", "hand", "done", "pending"]);
 const registers = new Set<RowKind>(["companies", "parties"]);
+const ofDeed = new Set(["send", "hand", "done", "pending"]);
+
+/** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
+function hasOwnRows(old: Query, { sentence, signs }: Pick<Next, "sentence" | "signs">): boolean {
+  // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
+  if (signs.has("owing") && old.rows[0] === "taxes") return false;
+  const isOfThat = refersBack(sentence);
+  const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
+  // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
+  const isOfMoney =
+    signs.has("money") && (!isOfThat || signs.has("sell") || old.rows.some((one) => registers.has(one)));
+  const isOfDelay = signs.has("of=days") && old.state === "paid";
+  return isOfMoney || isOfDelay || (hasOwnTopic(topics) && !(isOfThat && signs.has("of-row")));
+}
 
 function trimmed({ only = {}, ...query }: Query): Query {
   const said = Object.entries(only).filter(([, value]) => value !== undefined);
@@ -94,29 +80,19 @@ function trimmed({ only = {}, ...query }: Query): Query {
 /** Other rows than before: whom and when stay. */
 function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): Query {
   const { only = {}, time, rows } = old;
-  const isOfAll = signs.has("per=party") || signs.has("clients") || signs.has("suppliers");
-  const { party, company, kind } = only;
+  const isOfAll = ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign));
+  const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
   const isSame = own.rows.some((one) => rows.includes(one));
-  // "La cartiera l'ho pagata?" - "e i colori?" A thing is nobody's any more.
-  const whom = {
-    ...(!isOfAll && { party: said?.matter ? undefined : party, company }),
-    kind: isSame && !kind?.includes("invoice") ? kind : undefined,
-  };
-  // "Ho i soldi per pagarlo?"
-  const isForThat = own.rows[0] === "money" && own.rows.length > 1 && !rows.includes("money");
-  const isTimely = own.state !== "open" || time?.by === "due";
-  // What has happened is told by its own day, whatever was asked before.
-  const kept =
-    time?.by === "due" && own.state !== "open" && own.rows[0] !== "taxes" ? { ...time, by: "own" as const } : time;
+  // What is owed is told until today, what has happened by its own day.
+  const kept = own.state === "open" && time?.by !== "due" ? undefined : time;
   return trimmed({
     ...own,
-    // "E quello in cui ho incassato di più?"
-    per: own.per ?? (own.first && !isOfPeople(old) ? old.per : undefined),
-    // "E sugli acquisti?"
+    // "Quanta IVA?" - "e sugli acquisti?"
     value: own.value ?? (old.value === "vat" ? old.value : undefined),
-    rows: isForThat ? ["money", ...rows] : own.rows,
-    only: { ...whom, ...said },
-    time: own.time ?? (isTimely ? kept : undefined),
+    // "Ho i soldi per pagarlo?"
+    rows: own.rows[0] === "money" && own.rows.length > 1 ? ["money", ...rows] : own.rows,
+    only: { ...whom, kind: isSame && !only.kind?.includes("invoice") ? only.kind : undefined, ...said },
+    time: own.time ?? (kept && { ...kept, by: own.state === "open" || own.rows[0] === "taxes" ? kept.by : "own" }),
   });
 }
 
@@ -137,33 +113,25 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
   return isIn === (side === "in") ? rows : rows.map((one) => otherSide[one] ?? one);
 }
 
-/** "E il canile?", "e di luce?" */
+/** "E il canile?", "e di luce?", "e la 14?" Whoever or whatever is named takes the place of whom and what was. */
 const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   const said = filterOf(sentence, query, known, language.lexicon.things);
-  const { party, document, ...rest } = query.only ?? {};
+  const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
-  if (signs.has("except") && party && !said.party && !said.matter)
-    return { ...query, only: { ...rest, without: party } };
-  if (!said.party && !said.company) {
-    const isOfOther = said.matter !== undefined || said.document !== undefined;
-    // "E tra i trimestrali?"
-    const kind = signs.has("company-kind") ? [...(query.only?.kind ?? []), ...said.kind!] : said.kind;
-    // "La cartiera l'ho pagata?" - "e i colori?" Another thing is nobody's any more, "e di colori?" still is.
-    const isOther = said.matter !== undefined && /^(?:e |ma )?(?:il|lo|la|l|i|gli|le) /.test(sentence.plain);
-    const only = {
-      ...query.only,
-      ...(isOfOther && { document: undefined }),
-      ...(isOther && { party: undefined }),
-      ...said,
-      ...(kind && { kind }),
-    };
-    // "Quando devo pagarla?" - "e l'affitto?"
-    const isDue = said.matter !== undefined && Array.isArray(query.ask) && query.ask[0] === "dueDate";
-    return isDue ? { ...query, only, ask: "when", state: "open", time: undefined } : { ...query, only };
+  if (signs.has("except") && party && !said.party) return { ...query, only: { ...rest, without: party } };
+  if (said.party || said.company) {
+    // What was owed for a month by one isn't by another.
+    const time = query.state === "open" && query.time?.by === "own" ? undefined : query.time;
+    const rows = onSide(query.rows, sideOfNamed(sentence, known));
+    return ofOne({ ...query, time, rows, only: { ...rest, ...(matter && { matter }), ...said } });
   }
-  // What was owed for a month by one isn't by another.
-  const time = query.state === "open" && query.time?.by === "own" ? undefined : query.time;
-  return ofOne({ ...query, time, rows: onSide(query.rows, sideOfNamed(sentence, known)), only: { ...rest, ...said } });
+  // "Quando devo pagarla?" - "e l'affitto?"
+  const isDue = said.matter && Array.isArray(query.ask) && query.ask[0] === "dueDate";
+  if (isDue) return { ...query, only: { ...rest, ...said }, ask: "when", state: "open", time: undefined };
+  if (said.matter || said.document) return { ...query, only: { ...rest, ...said } };
+  // "E tra i trimestrali?"
+  const kind = signs.has("company-kind") ? [...(rest.kind ?? []), ...said.kind!] : said.kind;
+  return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
 /** "Chi altro è in ritardo?" is asked of all, and "totale?" after one of them. */
@@ -172,28 +140,23 @@ const ofAll: Change = (query, { sentence }) =>
     ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
     : query;
 
-/** "E i fornitori?" */
+/** "E i fornitori?", "e lui a me?" */
 const ofOtherSide: Change = (query, { signs, sentence }) => {
   const side = signs.has("clients") ? "in" : signs.has("suppliers") ? "out" : undefined;
   // "Quanto devo al fisco?" - "e ai fornitori?"
-  if (side && query.rows[0] === "taxes" && !query.only?.company)
-    return { rows: [side === "in" ? "sales" : "purchases"], state: query.state, ask: query.ask };
+  if (side && query.rows[0] === "taxes") {
+    const { state, ask, only } = query;
+    return { rows: [side === "in" ? "sales" : "purchases"], state, ask, only: { company: only?.company } };
+  }
   if (side) return { ...query, rows: onSide(query.rows, side), only: { ...query.only, party: undefined } };
-  // "E lui a me?", "e io a loro?"
-  const turned = /\ba (?:me|noi)$/.test(sentence.plain)
-    ? "in"
-    : /^e (?:io|noi) a\b/.test(sentence.plain)
-      ? "out"
-      : undefined;
-  return { ...query, rows: onSide(query.rows, turned) };
+  return { ...query, rows: onSide(query.rows, /\ba (?:me|noi)\b/.test(sentence.plain) ? "in" : undefined) };
 };
 
 /** "E il secondo?", "e l'altra?" An invoice is a "la". */
 const ofNextNamed: Change = (query, { sentence, listed }) => {
   const place = ordinalIn(sentence);
   if (place === undefined) return query;
-  const isOfInvoice = /\b(?:la|l) \w+a\b/.test(sentence.plain) && !isOfPeople(query);
-  const key = isOfInvoice ? "document" : "party";
+  const key = /\b(?:la|l) \w+a\b/.test(sentence.plain) && !isOfPeople(query) ? "document" : "party";
   const ids = listed[key] ?? [];
   const current = query.only?.[key] ?? ids.slice(0, 1);
   const id = /\baltr[oa]\b/.test(sentence.plain) ? ids.find((one) => !current.includes(one)) : ids[place];
@@ -206,14 +169,10 @@ const ofThatOne: Change = (query, { sentence, signs, named }) => {
   // "Chi deve incassare di più?" - "da chi?"
   if (per === "company" && named.company && /\b(?:da|a|di|con) chi\b/.test(sentence.plain))
     return { ...ofOne(query), only: { ...only, company: named.company.slice(0, 1) } };
-  const isNamed = ["party", "company", "document"].some((sign) => signs.has(sign));
-  if (isNamed || signs.has("first") || signs.has("per")) return query;
+  if (["party", "company", "document", "first", "per"].some((sign) => signs.has(sign))) return query;
   const ask = askSaid(sentence);
-  const group = per === "party" || per === "company" ? per : undefined;
-  const isOnly = group !== undefined && named[group]?.length === 1;
-  if (group && (isOnly || (first && ask === "number"))) {
-    return { ...ofOne(query), only: { ...only, [group]: named[group]?.slice(0, 1) } };
-  }
+  if (isOfPeople(query) && (named[per as "party"]?.length === 1 || (first && ask === "number")))
+    return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   const isOfInvoice =
     otherSide[query.rows[0]!] !== undefined &&
     refersBack(sentence) &&
@@ -234,6 +193,7 @@ function stateSaid(signs: Signs): Query["state"] {
   if (signs.has("moved")) return "paid";
   if (signs.has("refused")) return "refused";
   if (signs.has("draft")) return "draft";
+  if (signs.has("done") && (signs.has("send") || signs.has("hand"))) return "sent";
   return signs.has("open") && !signs.has("falls") ? "open" : undefined;
 }
 
@@ -246,33 +206,28 @@ const opposite: { [State in RowState]?: RowState } = {
 };
 
 const inState: Change = (query, { sentence, signs }) => {
+  const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Quali no?" After money that has moved these are the invoices of which none has.
-  const isMoved = query.rows.some((one) => billedFor[one]);
-  const other = isMoved ? "open" : query.state && opposite[query.state];
-  if (/\bno$/.test(sentence.plain) && other)
-    return {
-      ...query,
-      state: other,
-      rows: query.rows.map((one) => billedFor[one] ?? one),
-      ...(isMoved && { time: undefined }),
-    };
-  const isHanded = signs.has("done") && (signs.has("send") || signs.has("hand"));
-  if (isHanded && query.rows[0] === "requests")
-    return { ...query, state: "done", ask: signs.has("whether") ? "whether" : query.ask };
-  const state = isHanded && query.rows[0] === "sales" ? "sent" : stateSaid(signs);
+  if (/\bno$/.test(sentence.plain))
+    return query.rows.some((one) => billedFor[one])
+      ? { ...query, state: "open", rows: billed, time: undefined }
+      : { ...query, state: query.state && opposite[query.state] };
+  const said = stateSaid(signs);
+  const state = said === "sent" && query.rows[0] === "requests" ? "done" : said;
+  if (state && !query.rows.includes("money")) {
+    // "Mille euro non me li aveva dati a settembre?" - "quanto resta?" The sum and the day were those of a payment.
+    const isOfSum = query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount;
+    if (isOfSum) return { rows: billed, state, ask: "amount", only: query.only };
+    // What is overdue was due before.
+    const time = state === "late" && query.time?.by === "due" ? undefined : query.time;
+    return { ...query, state, time, rows: billed };
+  }
   const ask = askSaid(sentence);
   const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);
-  const isOfAmount = ask === "amount" || ask === "number" || ask === "average";
-  if (!state && isOfAmount && (wasJudged || /\bera\b|\bammontav/.test(sentence.plain)))
-    return { ...query, state: undefined };
-  // "Ha pagato?" - "quando scade il resto?"
-  if (!state && ask === "when" && wasJudged && signs.has("falls")) return { ...query, state: "open" };
-  // "Hanno pagato tutti?", "chi è messo peggio?"
-  if (!state && wasJudged && signs.has("first")) return { ...query, state: "open" };
-  if (!state || query.rows.includes("money")) return query;
-  // What is overdue was due before.
-  const time = state === "late" && query.time?.by === "due" ? undefined : query.time;
-  return { ...query, state, time, rows: query.rows.map((one) => billedFor[one] ?? one) };
+  if (!wasJudged && !/\bera\b/.test(sentence.plain)) return query;
+  // "Ha pagato?" - "quando scade il resto?", "chi è messo peggio?", "quant'era?"
+  if (signs.has("first") || (ask === "when" && signs.has("falls"))) return { ...query, state: "open" };
+  return ask === "amount" || ask === "number" || ask === "average" ? { ...query, state: undefined } : query;
 };
 
 const byItsWord = /^(?:d|di|del|dell|dello|della|a|ad|al|all|entro|per)$/;
@@ -285,9 +240,8 @@ const when: Change = (query, { sentence, signs }) => {
   // "E quella di maggio?" is another one.
   const only = { ...query.only, document: undefined };
   const by = byItsWord.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
-  if (isWith.test(sentence.plain) && query.state === "late") {
+  if (isWith.test(sentence.plain))
     return { ...query, only, state: "open", time: { periods: said.periods.map(({ to }) => ({ from: "", to })), by } };
-  }
   return { ...query, only, time: { ...said, by } };
 };
 
@@ -299,36 +253,29 @@ const asked: Change = (query, { sentence, signs }) => {
   // "Quando scadeva?", "quando era da pagare?"
   if (ask === "when" && (signs.has("falls") || signs.has("open")) && only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
-  // "E il telefono?" after an address is a number.
-  if (Array.isArray(query.ask) && /\b(?:telefono|numero|cellulare)\b/.test(sentence.plain)) {
-    return { ...query, ask: ["phone"], only: { ...only, matter: undefined } };
-  }
   if (Array.isArray(ask)) return { ...query, ask, state: only?.document ? undefined : query.state };
   if (ask) return { ...query, ask };
-  if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
   const isOfRows =
     signs.has("first") ||
     signs.has("of") ||
     /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei])\b/.test(sentence.plain);
-  return isOfRows ? { ...query, ask: "amount" } : query;
+  if (isOfRows) return { ...query, ask: "amount" };
+  return signs.has("whether") && stateSaid(signs) ? { ...query, ask: "whether" } : query;
 };
 
 const inOrder: Change = (query, { sentence, signs, known }) => {
-  const { only = {} } = query;
   // "Chi sono i miei clienti?", "qual è il più importante?"
-  if (query.rows[0] === "parties" && signs.has("first")) {
-    const rows: RowKind[] = [only.kind?.includes("supplier") ? "purchases" : "sales"];
-    return inOrder({ ...query, rows, per: "party", only: { ...only, kind: undefined } }, {
-      sentence,
-      signs,
-      known,
-    } as Next);
-  }
+  const { only = {}, ...rest } = query;
+  if (query.rows[0] === "parties" && signs.has("first"))
+    return {
+      ...rest,
+      rows: [only.kind?.includes("supplier") ? "purchases" : "sales"],
+      per: "party",
+      first: { which: "most", of: "amount" },
+    };
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first = turned } = orderOf(query, sentence, signs, known);
-  // "Da chi?" after one client of the firm is asked of his customers.
-  const by = per === "company" && only.company?.length === 1 ? "party" : per;
   const ask = askSaid(sentence);
   const isOfTotal =
     !per &&
@@ -343,7 +290,8 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   return {
     ...query,
     ...(isNext && { time: undefined, state: "open" }),
-    per: isOfInvoice ? undefined : (by ?? query.per),
+    // "Da chi?" after one client of the firm is asked of his customers.
+    per: isOfInvoice ? undefined : per === "company" && only.company?.length === 1 ? "party" : (per ?? query.per),
     first: first ?? query.first,
   };
 };
