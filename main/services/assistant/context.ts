@@ -57,7 +57,7 @@ import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { nextInvoiceNumber } from "../invoicing/invoice-rules";
 import { listAssetCosts } from "../management/asset-costs";
 import { listSecurityEvents } from "../security/security";
-import { companyClosure } from "../studio/closure-summary";
+import { companyClosure, monthsToClose } from "../studio/closure-summary";
 import { computeFiscalDeadlines } from "../studio/deadlines";
 import { computeF24OperationalItems } from "../studio/f24";
 import { openReviews } from "../studio/notes";
@@ -135,6 +135,8 @@ export interface AiContext {
   documentRequests: StudioDocumentRequest[];
   closureTasks: StudioClosureTask[];
   closureSummaries: StudioClosureSummary[];
+  /** The months whose closing nobody has begun. */
+  monthsToClose: { companyId: string; period: string }[];
   normativeRadar: NormativeRadarImpact[];
   bankReconciliation: BankReconciliationItem[];
   f24Items: F24OperationalItem[];
@@ -252,6 +254,10 @@ export function aiContext(
     documentRequests: () => ofCompanies(data.studioDocumentRequests).filter(isVisible),
     closureTasks: () => only(seesPrivate, () => ofCompanies(data.studioClosureTasks)),
     closureSummaries: () => companyIds.flatMap((companyId) => closuresOf(data, companyId, context.closureTasks)),
+    monthsToClose: () =>
+      only(seesPrivate, () =>
+        companyIds.flatMap((companyId) => monthsToClose(data, companyId).map((period) => ({ companyId, period }))),
+      ),
     normativeRadar: () => only(seesPrivate, () => computeNormativeRadarForScope(data, scope)),
     bankReconciliation: () => only(canUse("cash"), () => computeStudioBankReconciliation(data, scope)),
     f24Items: () => only(canUse("cash"), () => computeF24OperationalItems(data, scope)),

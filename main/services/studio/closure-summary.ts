@@ -9,11 +9,13 @@ import type {
   StudioClosureSummary,
   StudioClosureTask,
 } from "../../../shared/contracts";
+import { monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { ascending, descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { isDocumentSettled, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
+import { vatFollowedSince } from "../../../shared/vat";
 import { sha256 } from "../../sha256";
 import { currentPeriod } from "../common/activity";
 import { companyItem, reachedCompanyIds } from "../common/company-scope";
@@ -160,7 +162,27 @@ function statusOf(tasks: StudioClosureTask[]): StudioClosureSummary["status"] {
   return tasks.every(({ status }) => status === "completata") ? "pronta" : "in_lavorazione";
 }
 
-function closingNote({ professionalNotes }: Sources, companyId: string, period: string): ProfessionalNote | undefined {
+/** Of the last twelve months that are over those whose closing nobody has begun, since the firm follows the company. */
+export const monthsToClose = companyFigures(
+  ["companies", "studioClosureTasks", "professionalNotes", "studioWorkflowRecords"],
+  (data, companyId): string[] => {
+    const [company] = data.companies;
+    if (!company) return [];
+    const since = vatFollowedSince(company).slice(0, 7);
+    const begun = new Set(data.studioClosureTasks.map(({ period }) => period));
+    return Array.from({ length: 12 }, (_, place) => monthsAfter(todayUtc(), place - 12)).filter(
+      (period) =>
+        period >= since &&
+        !begun.has(period) &&
+        !closingNote(data, companyId, period) &&
+        !activeStudioWorkflow(data, "period_closure", closureEntityId(companyId, period)),
+    );
+  },
+);
+
+type Notes = Pick<Sources, "professionalNotes">;
+
+function closingNote({ professionalNotes }: Notes, companyId: string, period: string): ProfessionalNote | undefined {
   const marker = noteMarker("studio-close", companyId, period);
   return professionalNotes
     .filter(({ content }) => content.includes(marker))

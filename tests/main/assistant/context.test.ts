@@ -61,10 +61,10 @@ test("a list is there for whom its area is open", () => {
   const channels = ["pecMessages", "sdiLogs"];
   const studio = [
     ...["closureSummaries", "closureTasks", "normativeRadar", "professionalNotes"],
-    ...["reviewDocuments", "studioReports"],
+    ...["monthsToClose", "reviewDocuments", "studioReports"],
   ];
   const books = ["deadlines", "movements", "vatLiquidations", "vatRegisters"];
-  expect(everything).toHaveLength(26);
+  expect(everything).toHaveLength(27);
   expect(closed("partner")).toEqual(channels);
   expect(closed("bookkeeper")).toEqual([...channels, ...studio].sort());
   expect(closed("manager")).toEqual([...books, ...studio].sort());

@@ -357,6 +357,18 @@ test("beside what falls due in a month stands what has fallen due before", () =>
   expect(next.arrears.map(({ id }) => id)).toEqual(["july"]);
 });
 
+test("a customer's total is that of all years, and where a time has nothing what is next to it is named", () => {
+  const { rows, query } = run({ ...sales, only: rossi }, rowsOf);
+  expect([sumOf(rows, query), query.time]).toEqual([2500, undefined]);
+  const nearest = (period: Period) => run({ ...sales, only: rossi, time: own(period) }, rowsOf).nearest?.id;
+  expect([month("2025-04"), month("2025-10"), month("2026-07"), month("2025-11")].map(nearest)).toEqual([
+    "old",
+    "autumn",
+    "august",
+    undefined,
+  ]);
+});
+
 test("what is closed to the user isn't none", () => {
   expect(run({ rows: ["journal", "money"], ask: "amount" }, rowsOf).closed).toEqual(["journal"]);
 });

@@ -120,3 +120,13 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
 });
+
+test("closings that nobody has begun are still to be done, but in no other list", () => {
+  const context = contextOf(firmOn("2026-05-15"), "partner", "alfa");
+  const april = { by: "taxPeriod" as const, periods: [{ from: "2026-04-01", to: "2026-04-30" }] };
+  const asked = (query: Partial<Query>) =>
+    answerQuery({ rows: ["work"], ask: "whether", only: { kind: ["closure"] }, ...query }, context).text;
+  expect(asked({ state: "done", time: april })).toMatch(/^No\. Chiusura di aprile 2026, non ancora iniziata/);
+  expect(asked({ state: "open", ask: "amount" })).toContain("Chiusura di gennaio 2026");
+  expect(asked({ state: "open", ask: "amount", only: undefined })).not.toContain("Chiusura di");
+});

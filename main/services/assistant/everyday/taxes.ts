@@ -115,7 +115,16 @@ export function deadlineParts(context: AiContext): OperationalAnswerParts {
       "Le date calcolate dall'app vanno confrontate con regime, periodicita, proroghe, posizione del contribuente e documenti del periodo.",
     action: `Apri '${first.title}', completa i dati indicati e assegna il controllo al responsabile.`,
     professional: late.length > 0 || open.some(({ status }) => status === "attenzione"),
-    counted: open.map((one) => toPay(one, one.pays || one.type === "manuale" ? [] : ["duty"])),
+    // What comes next first, of one day what has an amount.
+    counted: [...ahead, ...late]
+      .map((one) => toPay(one, one.pays || one.type === "manuale" ? [] : ["duty"]))
+      .toSorted(
+        ascending(
+          ({ states }) => (states.includes("late") ? 1 : 0),
+          ({ dueDate = "" }) => dueDate,
+          ({ left }) => (left === undefined ? 1 : 0),
+        ),
+      ),
   };
 }
 

@@ -1,4 +1,4 @@
-import { addDaysIso, monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows, speaksOf } from "./matching";
@@ -30,6 +30,8 @@ export interface Found {
   holds?: boolean;
   /** Fell due before the time that was asked for, and is still open. */
   arrears: Row[];
+  /** Where there is nothing of the time that is asked, what is next to it. */
+  nearest?: Row;
   /** The earlier time as a whole, and up to the same day. */
   before?: { whole: Found; sameDays?: Found };
 }
@@ -41,10 +43,25 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
-  const found = runInYears(asked, rowsOf);
+  const known = runInYears(asked, rowsOf);
+  const found = known.rows.length > 0 ? known : { ...known, nearest: nearestOf(known.query, rowsOf) };
   return asked.ask === "average" && asked.per === "month"
     ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
     : found;
+}
+
+/** All that there is, whenever it was. */
+const ever: Period = { from: "", to: "" };
+
+function nearestOf({ rows, state, only, time }: Query, rowsOf: RowsOf): Row | undefined {
+  const [period] = time?.periods ?? [];
+  if (!time || !period) return undefined;
+  const by = time.by === "own" ? "own" : "due";
+  const dayOf = ({ date = "", dueDate = date }: Row) => (by === "own" ? date : dueDate);
+  const distance = (row: Row) =>
+    Math.max(daysBetween(dayOf(row), period.from || period.to), daysBetween(period.to || period.from, dayOf(row)));
+  const others = runIn({ rows, state, only, ask: "amount", time: { periods: [ever], by } }, rowsOf).rows;
+  return others.filter((row) => dayOf(row) && (!state || isInState(row, state))).toSorted(ascending(distance))[0];
 }
 
 /** All whole months count for a mean, those without anything, too; unless a time is said, since there is something. */
@@ -90,7 +107,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   const isOpen = (row: Row) => isOfTax || !isForgotten(row);
   const counts = (row: Row) =>
     (!row.isApart && isOpen(row)) ||
-    isAskedAhead(row, query) ||
+    isAskedApart(row, query) ||
     isNamed ||
     isOfPeriod ||
     ofExchange.has(query.state) ||
@@ -141,9 +158,14 @@ function withRunning(found: Row[], rows: readonly Row[], { state, time, first, v
   return isOfNext ? (next ? [next] : found) : [...found, ...running];
 }
 
-/** The advance of December is known before its period has begun, but owed by nobody who asks for what he owes now. */
-function isAskedAhead({ rows, states, isApart }: Row, { time, only, state }: Query): boolean {
-  return rows === "taxes" && Boolean(isApart && (time ?? only?.matter)) && state === "open" && states.includes("open");
+/**
+ * What counts only for whoever asks for it: the advance of December before its period has begun, where its time is said,
+ * and closings that nobody has begun.
+ */
+function isAskedApart({ rows, states, isApart }: Row, { time, only, state }: Query): boolean {
+  if (!isApart || !states.includes("open")) return false;
+  if (rows === "work") return only?.kind?.includes("closure") === true;
+  return rows === "taxes" && state === "open" && (time ?? only?.matter) !== undefined;
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */
@@ -173,10 +195,18 @@ function assumedYears(query: Query): Query["time"][] {
   const isOver = state === undefined || state === "sent" || state === "paid";
   if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return [];
   if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
+  // What somebody has bought in all is told with what he has this year.
+  if (isOfSomebody(query)) return [];
   const year = Number(todayUtc().slice(0, 4));
   const isOfUsual = ask === "average" || first !== undefined || per !== undefined || value === "days";
   if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths(query)];
   return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
+}
+
+/** The total of one customer or supplier. */
+export function isOfSomebody({ only, ask, per, first, value, against }: Query): boolean {
+  const isTotal = (ask === "amount" || ask === "number") && !per && !first && !value && !against;
+  return isTotal && Boolean(only?.party?.length) && !only?.matter;
 }
 
 function quarterKey(date: string): string {

@@ -1,5 +1,6 @@
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { groupBy } from "../../../../shared/lists";
 import { isKanbanClosed } from "../../../../shared/studio";
 import type { AiContext } from "../context";
 import { isAwaited } from "../open-work";
@@ -44,6 +45,7 @@ export function workRows(context: AiContext): Row[] {
     .filter(({ area }) => area !== "sdi" && area !== "fatture")
     .map((item): Row => ({ ...workRow(item, item.detail), reason: item.detail }));
   return [
+    ...closuresToBegin(context),
     ...invoicesToFinish(context),
     ...awaitedPapers(context),
     ...pressingTaxes(context),
@@ -51,6 +53,28 @@ export function workRows(context: AiContext): Row[] {
     ...cards,
     ...steps,
   ];
+}
+
+/** They fill no list of what is to be done, but whoever asks for closings hears of them, and what the client still owes. */
+function closuresToBegin(context: AiContext): Row[] {
+  const awaited = groupBy(
+    requestRows(context).filter(({ states }) => states.includes("missing")),
+    ({ companyId }) => companyId,
+  );
+  return context.monthsToClose.map(({ companyId, period }) => {
+    const missing = (awaited.get(companyId) ?? []).flatMap(({ title, taxPeriod }) =>
+      taxPeriod && !taxPeriod.from.startsWith(period) ? [] : title,
+    );
+    const lacks = missing.length > 0 ? `, manca ${missing.join(", ")}` : "";
+    const title = `Chiusura di ${monthLabel(period)}, non ancora iniziata${lacks}`;
+    return {
+      ...workRow({ id: `closure ${companyId} ${period}`, companyId, title }, ""),
+      kind: ["closure"],
+      date: `${period}-01`,
+      taxPeriod: monthsPeriod([period]),
+      isApart: true,
+    };
+  });
 }
 
 const toDo: Partial<Record<RowState, string>> = {

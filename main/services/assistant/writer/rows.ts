@@ -79,9 +79,9 @@ function standingText(row: Row): string {
 }
 
 /** "Fattura 8/2026 del 22/04/2026, Hotel Miramare Srl, 9.028,00 €: da incassare 5.028,00 €, ..." */
-export function rowLine(row: Row, context: AiContext): string {
+export function rowLine(row: Row, context: AiContext, isOfOne = context.companyCount === 1): string {
   const { title, partyName, companyId, rows, total, isApart, left, states } = row;
-  const owner = context.companyCount > 1 && rows !== "companies" ? companyName(companyId, context) : undefined;
+  const owner = !isOfOne && rows !== "companies" ? companyName(companyId, context) : undefined;
   const isNote = row.kind.includes("creditNote") && total < 0;
   const isRunning = rows === "taxes" && isApart && left !== undefined && !states.includes("open");
   const amount = exceeds(Math.abs(total), 0) && rows !== "taxes" ? formatEuro(isNote ? -total : total) : undefined;

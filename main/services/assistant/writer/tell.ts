@@ -1,11 +1,11 @@
 import type { AiAction } from "../../../../shared/contracts";
-import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { type Found, type Group, isForgotten } from "../executor/run";
+import { type Found, type Group, isForgotten, isOfSomebody } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
@@ -34,7 +34,7 @@ export function tell(found: Found, context: AiContext): Told {
     return { text, named: {}, actions: [], isEmpty: true };
   }
   const isNothing = rows.length === 0 && !before?.whole.rows.length;
-  const [first, ...others] = isNothing ? nothing(found, read) : bodyOf(found, read, context);
+  const [first, ...others] = isNothing ? nothing(found, read, context) : bodyOf(found, read, context);
   // Whoever asks what he has to pay hears first of what is overdue.
   const lines = [first, ...overdue(found), ...others, ...remarks(found, context)];
   return {
@@ -60,14 +60,15 @@ function yesOrNo(holds: boolean | undefined, query: Query): string {
 
 const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail", "irpef", "ires", "irap"]);
 
-function nothing({ query, holds }: Found, read: string): string[] {
+function nothing({ query, holds, nearest }: Found, read: string, context: AiContext): string[] {
   // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
   const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
   const isFollowed = !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true);
   const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
-  const said = isZero ? `${formatEuro(0)}, non risulta nulla` : "non risulta nulla nei tuoi dati";
+  const where = nearest ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
+  const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
-  return [`${verdict}${read}: ${said}.`];
+  return [`${verdict}${read}: ${said}.`, ...(nearest ? [`Il piu vicino: ${rowLine(nearest, context)}.`] : [])];
 }
 
 function bodyOf(found: Found, read: string, context: AiContext): string[] {
@@ -83,7 +84,7 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const number = isOfThem ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
   const figure = figureText(found.rows, query);
   const isCounted = ask === "number" && number !== "" && !figure.startsWith(number);
-  const total = `${read}: ${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.`;
+  const total = `${read}: ${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.${ofLastYear(found)}`;
   if (query.per) return [total, ...groupLines(found, context)];
   // "Qual e la fattura piu alta?" is answered by that one.
   if (first?.of === "amount" && found.rows.length > 1) {
@@ -96,6 +97,16 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const isResult = query.rows.every((kind) => kind === "result");
   const isShort = found.rows.length <= 40 && query.value !== "credit" && !isResult;
   return [total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
+}
+
+const dated = new Set<Row["rows"]>(["sales", "purchases", "collections", "payments"]);
+
+/** Of somebody's total over several years what the last one has of it. */
+function ofLastYear({ query, rows }: Found): string {
+  const isOfYears = isOfSomebody(query) && !query.time && !query.state && query.rows.every((kind) => dated.has(kind));
+  const year = isOfYears ? latest(rows.map(({ date = "" }) => date))?.slice(0, 4) : undefined;
+  const own = year ? rows.filter(({ date }) => date?.startsWith(year)) : rows;
+  return own.length < rows.length ? ` Nel ${year}: ${figureText(own, query)}.` : "";
 }
 
 /** "Quanti clienti hanno fatture scadute?" */
@@ -224,7 +235,12 @@ function dates({ query, rows }: Found, read: string, context: AiContext): string
     : [`${said}. ${read}: ${figureText(rows, query)}.`, ...listOf(rows, (row) => rowLine(row, context))];
 }
 
-function groupFigure({ rows, days }: Group, query: Query): string {
+/** A few things to do, or papers that are missing, are named. */
+const fewest = 3;
+
+function groupFigure({ rows, days }: Group, query: Query, context: AiContext): string {
+  if (!isOfMoney(query) && rows.length <= fewest)
+    return rows.map((row) => rowLine(row, context, query.per === "company")).join("; ");
   const isOfDays = query.first?.of === "days" && days > 0;
   return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${figureText(rows, query)}`;
 }
@@ -233,12 +249,13 @@ function ranking(found: Found, read: string, context: AiContext): string[] {
   const { query, groups } = found;
   const [best] = groups;
   const name = groupName(best!.key, query, best!.rows, context);
-  return [`${name}: ${groupFigure(best!, query)}.`, `${read}:`, ...groupLines(found, context)];
+  return [`${name}: ${groupFigure(best!, query, context)}.`, `${read}:`, ...groupLines(found, context)];
 }
 
 function groupLines({ query, groups }: Found, context: AiContext): string[] {
   const most = 12;
-  const line = (group: Group) => `${groupName(group.key, query, group.rows, context)}: ${groupFigure(group, query)}`;
+  const line = (group: Group) =>
+    `${groupName(group.key, query, group.rows, context)}: ${groupFigure(group, query, context)}`;
   if (groups.length <= most) return listOf(groups, line, most);
   const last = groups.at(-1)!;
   return [...listOf(groups.slice(0, most), line, most), `- ... (${groups.length} in tutto)`, `- ${line(last)}`];
@@ -275,7 +292,7 @@ function remarks(found: Found, context: AiContext): string[] {
     ({ rows, left, credit, states }) =>
       rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
-  const unissued = apart.filter(({ rows }) => rows !== "taxes");
+  const unissued = apart.filter(({ rows }) => rows !== "taxes" && rows !== "work");
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
