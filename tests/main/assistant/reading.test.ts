@@ -74,6 +74,8 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
+    // Whoever names a time asks for what there was.
+    ["le fatture di ottobre", { ...sold, time: october }],
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
     ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],

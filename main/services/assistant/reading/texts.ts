@@ -92,8 +92,15 @@ export function whole(question: string, sentence: Sentence, before: Turn | undef
 }
 
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
-function isRule({ label, known }: TextGuess, { companies, documents }: Sentence, query: Query | undefined): boolean {
-  const isOfOwn = companies.length + documents.length > 0 || (query?.ask === "when" && query.rows[0] === "taxes");
+function isRule(
+  { label, known }: TextGuess,
+  { companies, documents, past }: Sentence,
+  query: Query | undefined,
+): boolean {
+  const isOfOwn =
+    companies.length + documents.length > 0 ||
+    past !== undefined ||
+    (query?.ask === "when" && query.rows[0] === "taxes");
   return label !== notInData && known > 0.6 && !isOfOwn;
 }
 
