@@ -209,6 +209,8 @@ test.each<[string[], Query]>([
   // Parts that are said anew take the place of the old ones.
   [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],
+  [["quanto ho speso dal laboratorio?", "e di mangimi?"], { ...spent, only: { matter: ["mangimi"] } }],
+  [["il canile ha pagato?", "e la 12?"], { ...sold, state: "paid", ask: "whether", only: of12 }],
   [["qual è stato il mese migliore?", "e il peggiore?"], { ...sold, per: "month", first: least }],
   [["chi mi deve soldi?", "solo quelli scaduti"], { ...owed, state: "late", per: "party" }],
   [["quanto ho fatturato a ottobre?", "il totale?"], { ...sold, time: october }],
@@ -298,6 +300,10 @@ test.each<[string[], Query]>([
   [
     ["Ferri ha pagato l'iva di settembre?", "e Montebello quanto deve?"],
     { ...vat, state: "open", only: { company: ["farm"], kind: ["iva"] }, time: taxOfSeptember },
+  ],
+  [
+    ["Ferri ha pagato l'IVA di settembre?", "Montebello ha pagato?"],
+    { ...vat, state: "paid", ask: "whether", only: { company: ["farm"], kind: ["iva"] }, time: taxOfSeptember },
   ],
   [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
 ])("a firm: %j", async (questions, query) => {

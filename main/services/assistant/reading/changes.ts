@@ -58,7 +58,7 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
 function hasOwnRows(old: Query, { sentence, signs }: Pick<Next, "sentence" | "signs">): boolean {
   // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
-  if (signs.has("owing") && old.rows[0] === "taxes") return false;
+  if ((signs.has("owing") || signs.has("company")) && old.rows[0] === "taxes" && !hasOwnTopic(signs)) return false;
   const isOfThat = refersBack(sentence);
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
@@ -91,7 +91,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): 
     value: own.value ?? (old.value === "vat" ? old.value : undefined),
     // "Ho i soldi per pagarlo?"
     rows: own.rows[0] === "money" && own.rows.length > 1 ? ["money", ...rows] : own.rows,
-    only: { ...whom, kind: isSame && !only.kind?.includes("invoice") ? only.kind : undefined, ...said },
+    only: { ...whom, kind: isSame && own.rows[0] === "taxes" ? only.kind : undefined, ...said },
     time: own.time ?? (kept && { ...kept, by: own.state === "open" || own.rows[0] === "taxes" ? kept.by : "own" }),
   });
 }

@@ -111,17 +111,19 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfDeadlines = signs.has("falls") && !signs.has("ask=when");
   const hasRows =
     hasOwnTopic(signs) || isOfRegisters || isOfDeadlines || signs.has("money") || signs.has("invoice") || isOfTheirs;
-  return hasRows ? isBegun && words.length <= 9 : isBegun || isShort;
+  // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
+  const isSameDeed = signs.has("company") && !hasOwnTopic(signs) && queryIn(asked)?.rows[0] === "taxes";
+  return hasRows && !(isShort && isSameDeed) ? isBegun && words.length <= 9 : isBegun || isShort;
 }
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
 const ofThird =
-  /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
+  /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da|mette|mettono)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
 /** "Da chi ha comprato?" is asked of somebody. */
 const ofAnybody =
   /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|quali|quale|quanti|qualcuno|ognuno|ciascuno|miei|nostri)\b/;
 const ofMyself = /\b(?:ho|abbiamo|devo|dobbiamo|mi|elenco|lista)\b/;
-const ofHim = /\b(?:suo|sua|suoi|sue|gli|le dev\w+|lui|lei)\b/;
+const ofHim = /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|quello (?:paga|ha|deve))\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad\w+|tocca|si \w+[aeo](?:no)?|c e|ci sono|metto|detraggo)\b/;
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
@@ -138,7 +140,10 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   const place = ordinalIn(sentence);
   const named = before.named?.[key] ?? [];
   const spoken = place !== undefined ? named.slice(place, place + 1) : (about ?? (named.length === 1 ? named : []));
-  return spoken.length > 0 ? { [key]: spoken } : {};
+  // "Chi gli deve di più?" - "da quanto non paga?"
+  const isOfDebtor = isFirm && queryIn(before.asked)?.per === "party" && /\b(?:paga|pagato|deve)\b/.test(plain);
+  const party = isOfDebtor ? before.about?.party : undefined;
+  return spoken.length > 0 ? { [key]: spoken, ...(party && { party }) } : {};
 }
 
 /** "E il secondo?", "e l'altra?" */
