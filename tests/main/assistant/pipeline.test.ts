@@ -132,7 +132,7 @@ test("a question about controls is told how far the data and the case can be rel
   model.reply = "Il mastro raccoglie i conti.";
   const { content, evidence, actions } = await ask("Il mastro ha un errore con il reverse charge?");
   expect(content.split("\n\n")).toEqual([
-    expect.stringMatching(/^Acquisti dall'estero e in reverse charge:\n/),
+    expect.stringMatching(/^Acquisti dall'estero senza IVA:\n/),
     expect.stringMatching(/^Affidabilita dati: da completare prima di conclusioni definitive\.\nAudit dati: /),
     expect.stringMatching(
       /^Semaforo: ROSSO - validazione professionale necessaria\. Motivo: tema sensibile: reverse charge/,

@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import { groupBy } from "../../../../shared/lists";
 import { allSections } from "../knowledge/guidance";
 import { type Installation, readResource } from "../resources";
 import { atOnce, type Classifier, encoding, type Features, type Guess, learning } from "./classifier";
@@ -26,6 +27,8 @@ export interface Language {
 export interface TextGuess extends Guess {
   /** The share of the question's words that its examples have. */
   known: number;
+  /** How surely its file is asked for: texts beside each other share what speaks for them. */
+  ofFile: number;
   /** How sure it is that a text is asked for, and no figure. */
   isText: number;
 }
@@ -43,6 +46,10 @@ export async function readLessons(installation: Installation): Promise<{ words: 
     words: await readResource("ai-reading/words.txt", installation),
     lessons: all.flatMap(({ id, questions }) => questions.map((question) => ({ about: id, question }))),
   };
+}
+
+function fileOf(label: string): string {
+  return label.split("/")[0]!;
 }
 
 /** "Fattura" and "fatture". */
@@ -108,10 +115,14 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
         own.filter((word) => wordsOf.get(label)!.has(word)).length / Math.max(1, own.length);
       const guesses = guess(encoder.vectorOf(featuresOf(text)));
       const isText = 1 - guesses.find(({ label }) => label === ofFigures)!.confidence;
-      return guesses
+      const texts = guesses
         .filter(({ label }) => label !== ofFigures)
+        .map(({ label, confidence }) => ({ label, confidence: confidence / isText }));
+      const files = groupBy(texts, ({ label }) => fileOf(label));
+      const shareOf = (label: string) => files.get(fileOf(label))!.reduce((sum, { confidence }) => sum + confidence, 0);
+      return texts
         .slice(0, 12)
-        .map(({ label, confidence }) => ({ label, confidence: confidence / isText, known: knownTo(label), isText }))
+        .map((one) => ({ ...one, known: knownTo(one.label), ofFile: shareOf(one.label), isText }))
         .filter(({ known }) => known >= 0.3);
     },
   };

@@ -31,7 +31,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
   const alone = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
     descending(({ confidence }) => confidence),
   );
-  if (!before || (alone[0] && alone[0].confidence > 0.95 && !refersBack(sentence))) return alone;
+  if (!before || (alone[0] && alone[0].confidence > (refersBack(sentence) ? 0.98 : 0.9))) return alone;
   const spoken = withoutMarks(spokenIn(before).split(" "));
   const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
@@ -59,18 +59,20 @@ export function whole(question: string, sentence: Sentence, before: Turn | undef
   const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
   const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
   const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName || isOfTrouble(sentence);
-  const [text] = textsOf(sentence, before, language);
+  // The law does nothing: "apri la finestra" is no matter of its rates.
+  const text = textsOf(sentence, before, language).find(({ label }) => !isOrder || !label.startsWith("legge"));
   /** How surely a text is asked for: of what has to be done there are no figures. */
-  const confidence = text ? text.confidence * (isOfWay ? 1 : text.isText) : 0;
+  const confidence = text ? text.ofFile * (isOfWay ? 1 : text.isText) : 0;
   const isOfLaw = text !== undefined && confidence > sureOfText.overData && isRule(text, sentence, own?.query);
-  const isOfData = !isOfWay && !isOfLaw && before?.asked.is !== "section";
+  const isAfterText = before?.asked.is === "section" && !isOfFigures(sentence, language);
+  const isOfData = !isOfWay && !isOfLaw && !isAfterText;
   if (own && own.left.length === 0 && isOfData) return { is: "query", query: own.query };
   const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
   const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : own ? sureOfText.besideData : sureOfText.guessed;
   // Where the data have most of it, what they have is offered.
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
-  const isOfSum = signs.has("share") && !isOfWay;
+  const isOfSum = signs.has("share") && !isOfWay && confidence < 0.9;
   // "È arrivata la posta?" has one word that many texts have, and is meant by none.
   const isUnlike = best !== undefined && best.known <= 0.5 && confidence < 0.9;
   const isFar = isUnlike && !before && !isOrder && sentence.words.length <= (isOfWay ? 7 : 5);
@@ -91,16 +93,23 @@ export function whole(question: string, sentence: Sentence, before: Turn | undef
   return { is: "unsure", understood: own.query, words: own.left, proposals: [proposal] };
 }
 
+/** "L'ultima l'ha pagata?" */
+function isOfFigures({ words }: Sentence, { textsFor }: Language): boolean {
+  const [text] = textsFor(withoutMarks(words));
+  return text !== undefined && text.isText < 0.2;
+}
+
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known }: TextGuess,
   { companies, documents, past }: Sentence,
   query: Query | undefined,
 ): boolean {
+  // "Spese di dicembre"; but the law has its months: "l'IVA va a dicembre o a gennaio?"
+  const isOfTime = past !== undefined && !label.startsWith("legge");
+  const isOfDueDate = query?.ask === "when" && query.rows[0] === "taxes";
   const isOfOwn =
-    companies.length + documents.length > 0 ||
-    past !== undefined ||
-    (query?.ask === "when" && query.rows[0] === "taxes");
+    isOfTime || isOfDueDate || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
   return label !== notInData && known > 0.6 && !isOfOwn;
 }
 
