@@ -300,11 +300,11 @@ const forms: Form[] = [
   ["{place} {part}[ {year}] / q{place}[ {year}] / {place}(?= (?:o|e) (?:\\w+ )?\\w+ {part})", partOfYear],
   [
     // "E nel secondo?"
-    "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}(?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)",
-    ({ place }, moment) => {
+    "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)",
+    ({ place, year }, moment) => {
       const { from = "", to = "" } = moment.before ?? {};
       const part = from && { 3: "trimestre", 6: "semestre" }[monthsOf({ from, to }).length];
-      return part ? partOfYear({ place, part, year: from }, moment) : undefined;
+      return part ? partOfYear({ place, part, year: year ?? from }, moment) : undefined;
     },
   ],
   [

@@ -188,10 +188,10 @@ function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   return running;
 }
 
-/** "Sto crescendo?" is asked of the last three months that are over, which say more than one alone. */
+/** "Sto crescendo?" is asked of the last six months that are over: some bills come every two or three. */
 function recently({ before, today }: Moment): Held {
   const month = around(today, "mese");
-  const usual = ofDays(monthsFrom(month.from, -3), addDaysIso(month.from, -1));
+  const usual = ofDays(monthsFrom(month.from, -6), addDaysIso(month.from, -1));
   // "E l'anno scorso? Quindi siamo andati meglio?"
   const recent = before && isYear(before) ? latestYear(today) : (before ?? usual);
   return held(recent, shifted(recent, -1));
