@@ -32,14 +32,19 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
-  const moves = movesOf(query);
-  if (moves && run(moves, rowsOf).rows.length > 0) return answerQuery(moves, context);
+  const other = [movesOf(query), papersOf(query, context)].find((one) => one && run(one, rowsOf).rows.length > 0);
+  if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   const told = withEstimate(query, run(byCompany(query, own), rowsOf), own);
   // Who has to withhold nothing means what is withheld from him.
   const isOfWithheld =
     told.isEmpty && query.rows[0] === "taxes" && query.only?.kind?.every((one) => one === "ritenute");
+  const arrived =
+    told.isEmpty && query.rows[0] === "requests" && query.state === "open"
+      ? answerQuery({ ...query, state: "done", ask: "amount", per: undefined }, context)
+      : undefined;
+  if (arrived && !arrived.isEmpty) return { ...arrived, text: `${told.text}\n${arrived.text}` };
   const withheld = isOfWithheld
     ? answerQuery(
         { ...query, rows: ["collections"], state: undefined, value: "withheld", time: ownTime(query) },
@@ -99,6 +104,15 @@ function movesOf(query: Query): Query | undefined {
   const isOfSum = ask === "amount" || ask === "number" || ask === "when";
   const isOfOne = state === "paid" && only?.document?.length === 1 && moved.length === rows.length;
   return isOfSum && isOfOne ? { ...query, rows: moved, state: undefined } : undefined;
+}
+
+/** "Verdevivo ha mandato le fatture di dicembre?" A firm that has asked for them waits for its client, not for the exchange. */
+function papersOf({ rows, state, ask, only, time }: Query, { firmClients }: AiContext): Query | undefined {
+  const isOfClient = firmClients > 1 && only?.company?.length === 1 && !only.party && !only.document;
+  const isSent = state === "sent" && ask === "whether" && rows.every((one) => one === "sales");
+  if (!isOfClient || !isSent) return undefined;
+  const papers = { company: only.company, matter: ["fatture"] };
+  return { rows: ["requests"], state: "done", ask, only: papers, ...(time && { time: { ...time, by: "taxPeriod" } }) };
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */

@@ -278,12 +278,7 @@ test.each<[string[], Query]>([
   ],
   [
     ["quanto ha fatturato Montebello a ottobre?", "cosa scade a dicembre?"],
-    {
-      rows: ["purchases", "taxes"],
-      state: "open",
-      ask: "amount",
-      time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
-    },
+    { rows: ["taxes"], state: "open", ask: "when", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
   ],
   [
     ["come si registra un incasso?", "e quanto ha in banca Montebello?"],
@@ -305,9 +300,26 @@ test.each<[string[], Query]>([
     ["Ferri ha pagato l'IVA di settembre?", "Montebello ha pagato?"],
     { ...vat, state: "paid", ask: "whether", only: { company: ["farm"], kind: ["iva"] }, time: taxOfSeptember },
   ],
+  [
+    ["cosa mi ha mandato Montebello?"],
+    { rows: ["requests"], state: "done", ask: "amount", only: { company: ["farm"] } },
+  ],
+  [
+    ["cosa doveva mandarmi Montebello?"],
+    { rows: ["requests"], state: "open", ask: "amount", only: { company: ["farm"] } },
+  ],
   [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
 ])("a firm: %j", async (questions, query) => {
   expect(await read(questions, firm)).toEqual([{ is: "query", query }]);
+});
+
+test("whether the last one was paid is asked of that one, what was paid last is a payment", async () => {
+  const last = { which: "last", of: "date" } as const;
+  const paid = { state: "paid", ask: "whether", only: ofStable, first: last };
+  expect(await read(["la scuderia mi deve soldi?", "l'ultima fattura l'ha pagata?"])).toMatchObject([{ query: paid }]);
+  expect(await read(["qual è l'ultima che ha pagato la scuderia?"])).toMatchObject([
+    { query: { rows: ["collections"], ask: "amount", first: last } },
+  ]);
 });
 
 test("'l'altra' is the one of a list that nobody has spoken of since", async () => {

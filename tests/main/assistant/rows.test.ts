@@ -130,3 +130,25 @@ test("closings that nobody has begun are still to be done, but in no other list"
   expect(asked({ state: "open", ask: "amount" })).toContain("Chiusura di gennaio 2026");
   expect(asked({ state: "open", ask: "amount", only: undefined })).not.toContain("Chiusura di");
 });
+
+test("what clients have handed in is told by the title of the request, and so is what is still awaited", () => {
+  const request = { companyId: "alfa", description: "", category: "banca", createdAt: "2026-05-04T08:00:00Z" };
+  const data = {
+    ...firmOn("2026-05-15"),
+    studioDocumentRequests: [
+      { ...request, id: "r1", title: "Fatture acquisto aprile", status: "richiesta", dueDate: "2026-05-20" },
+      { ...request, id: "r2", title: "Inventario", status: "caricata", uploadedAt: "2026-05-12T08:00:00Z" },
+    ],
+  } as unknown as Snapshot;
+  const asked = (query: Query) => answerQuery(query, contextOf(data, "partner")).text;
+  const ofAlfa = { company: ["alfa"] };
+  // "Alfa ha mandato le fatture di aprile?"
+  const april = { by: "own" as const, periods: [{ from: "2026-04-01", to: "2026-04-30" }] };
+  expect(asked({ rows: ["sales"], state: "sent", ask: "whether", only: ofAlfa, time: april })).toBe(
+    "No. Fatture acquisto aprile: entro il 20/05/2026.",
+  );
+  expect(asked({ rows: ["requests"], state: "open", ask: "amount" })).toContain("Alfa S.r.l.: Fatture acquisto aprile");
+  expect(
+    asked({ rows: ["requests"], state: "open", ask: "amount", only: { ...ofAlfa, matter: ["inventario"] } }),
+  ).toMatch(/Inventario: caricato il 12\/05\/2026, da controllare$/);
+});

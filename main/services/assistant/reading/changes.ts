@@ -255,12 +255,13 @@ const asked: Change = (query, { sentence, signs }) => {
     return { ...query, ask: ["dueDate"], state: undefined };
   if (Array.isArray(ask)) return { ...query, ask, state: only?.document ? undefined : query.state };
   if (ask) return { ...query, ask };
+  // "L'ultima l'ha pagata?"
+  if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
   const isOfRows =
     signs.has("first") ||
     signs.has("of") ||
     /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei])\b/.test(sentence.plain);
-  if (isOfRows) return { ...query, ask: "amount" };
-  return signs.has("whether") && stateSaid(signs) ? { ...query, ask: "whether" } : query;
+  return isOfRows ? { ...query, ask: "amount" } : query;
 };
 
 const inOrder: Change = (query, { sentence, signs, known }) => {

@@ -87,7 +87,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const verb = phrases.find(({ meanings }) => ["send", "hand", "post", "arrive"].some((one) => meanings.includes(one)));
   if (verb) {
     const before = words.slice(Math.max(0, verb.from - 5), verb.from).join(" ");
-    const isPending = /\b(?:non|mai|da|dev\w+|dobbiamo|ferm\w)\b/.test(before);
+    const isPending = /\b(?:non|mai|da|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w)\b/.test(before);
     add("pending", isPending);
     add("done", !isPending);
   }

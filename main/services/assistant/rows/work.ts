@@ -1,7 +1,7 @@
 import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
-import { isKanbanClosed } from "../../../../shared/studio";
+import { isHandedIn, isKanbanClosed } from "../../../../shared/studio";
 import type { AiContext } from "../context";
 import { isAwaited } from "../open-work";
 import type { Row, RowState } from "../query";
@@ -143,6 +143,7 @@ export function requestRows({ documentRequests }: AiContext): Row[] {
       paidDate: uploadedAt?.slice(0, 10),
       taxPeriod: month ? monthsPeriod([month]) : undefined,
       states: isAwaited(request) ? ["missing", ...standing(undefined, dueDate)] : ["done"],
+      reason: isHandedIn(request.status) ? "da controllare" : undefined,
     };
   });
 }

@@ -50,12 +50,15 @@ function paidInPart({ rows, documentId = "", states, left = 0, total }: Row, { p
 
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
 function standingText(row: Row): string {
-  const { rows, states, left, paid = 0, total } = row;
+  const { rows, states, left, paid = 0, paidDate, total, reason } = row;
   const is = (state: Row["states"][number]) => states.includes(state);
   if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
   if (is("draft")) return "in bozza, non ancora emessa";
   const exchange = is("unsent") ? "non ancora inviata allo SDI" : "";
   if (rows === "result") return exchange;
+  if (rows === "requests" && is("done")) {
+    return [`caricato${paidDate ? ` il ${formatIsoDate(paidDate)}` : ""}`, reason].filter(Boolean).join(", ");
+  }
   if (rows === "collections" || rows === "payments") {
     return `${rows === "collections" ? "incassati" : "pagati"} ${paidText(row, row.date)}`;
   }
