@@ -74,6 +74,10 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
+    [
+      "quanto devo ai fornitori tra scaduti e novembre?",
+      { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
+    ],
     // Whoever names a time asks for what there was.
     ["le fatture di ottobre", { ...sold, time: october }],
     // How one asks, and why.

@@ -128,6 +128,11 @@ function partsOf(
   if (!query.per && !isJudged && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   query.time = timeOf(query, sentence, signs);
+  // "Tra arretrati e agosto" is all that is owed until then.
+  if (query.state === "late" && sentence.past?.preposition === "e") {
+    const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
+    Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
+  }
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
