@@ -1,10 +1,12 @@
 import { beforeEach, describe, expect, test } from "vitest";
+import type { AiContext } from "../../../main/services/assistant/context";
 import type { Query } from "../../../main/services/assistant/query";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
 import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
 import { ruleFor, table } from "../../../main/services/assistant/reading/rows";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
 import { namedBy, understand } from "../../../main/services/assistant/reading/understand";
+import { asQuestion } from "../../../main/services/assistant/writer/labels";
 import type { Company, Counterparty } from "../../../shared/contracts";
 import { firmOn } from "../../support/firm";
 
@@ -390,9 +392,32 @@ test.each([
   expect(asked!.is).toBe("unsure");
 });
 
-test("without the word that wasn't understood the question is offered", async () => {
-  const asked = await read(["quanto ho in banca di mangimi?"]);
-  expect(asked).toMatchObject([{ words: ["mangimi"], proposals: [{ question: "quanto ho in banca?" }] }]);
+test.each<[Query, string]>([
+  [{ ...owed, only: ofStable }, "quanto devo incassare (Scuderia Valverde S.s.)?"],
+  [{ ...owed, ask: "when" }, "quando devo incassare?"],
+  [{ ...sold, time: october }, "quanto ho fatturato (ottobre 2026)?"],
+  [{ ...sold, state: "refused" }, "quali fatture sono state scartate?"],
+  [{ ...sold, state: "unsent" }, "quali fatture devo ancora inviare?"],
+  [{ ...sold, state: "draft" }, "quali fatture sono in bozza?"],
+  [{ ...owed, state: "late" }, "quanto mi devono i clienti in ritardo?"],
+  [owing, "quanto devo pagare ai fornitori?"],
+  [spent, "quanto ho speso?"],
+  [received, "quanto ho incassato?"],
+  [{ ...received, rows: ["payments"] }, "quanto ho pagato?"],
+  [{ rows: ["taxes"], state: "open", ask: "amount" }, "quanto devo versare di tasse?"],
+  [{ rows: ["result"], ask: "amount" }, "quanto ho guadagnato?"],
+  [{ rows: ["requests"], state: "open", ask: "amount" }, "quali documenti mancano?"],
+])("%j is offered as %j, and read as such", async (query, question) => {
+  const context = { customers: parties, companies: new Map(), firmClients: 1, companyCount: 1 } as unknown as AiContext;
+  expect(asQuestion(query, context)).toBe(question);
+  expect(await read([question])).toEqual([{ is: "query", query }]);
+});
+
+test("what was understood without a word is offered, and whoever says yes has asked it", async () => {
+  const money = { rows: ["money"], ask: "amount" };
+  const question = "quanto ho in banca di mangimi?";
+  expect(await read([question])).toMatchObject([{ words: ["mangimi"], understood: money }]);
+  expect(await read([question, "sì"])).toEqual([{ is: "query", query: money }]);
 });
 
 test.each([

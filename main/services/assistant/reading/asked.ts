@@ -7,14 +7,8 @@ export type Asked =
   | { is: "query"; query: Query }
   /** The law, how something is done, or what isn't in the data: a text, whom or what it is asked about, and the words before. */
   | { is: "section"; section: string; about?: QueryFilter; isOrder?: boolean; spokenOf?: string }
-  /** Not read whole: no figure, but what was understood, what wasn't, and what may be meant. */
-  | { is: "unsure"; understood?: Query; words: string[]; proposals: Proposal[] };
-
-/** "Intendi quanto mi devono i clienti?" Whoever says yes has asked that. */
-export interface Proposal {
-  question: string;
-  asked: Asked;
-}
+  /** Not read whole: no figure, but what was understood and what wasn't. Whoever says yes has asked what was understood. */
+  | { is: "unsure"; understood?: Query; words: string[] };
 
 /** An earlier question, and what its answer named, in its order: "e lui?", "quanto ci deve il primo?" */
 export interface Exchange {

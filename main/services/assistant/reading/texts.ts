@@ -8,7 +8,6 @@ import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { refersBack, spokenIn, type Turn } from "./thread";
-import { plainText } from "./words";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -48,7 +47,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor }: Lan
 const sureOfText = { asked: 0.3, guessed: 0.6, besideData: 0.75, overData: 0.85 };
 
 /** What a sentence asks for that stands by itself, or goes on from a text. */
-export function whole(question: string, sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
+export function whole(sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
   const { known, language } = reader;
   const signs = signsOf(sentence, known);
   if (isOfOwnFee(sentence, known)) return { is: "section", section: notInData };
@@ -87,10 +86,9 @@ export function whole(question: string, sentence: Sentence, before: Turn | undef
     };
   }
   if (isOrder) return { is: "section", section: notDone, isOrder };
-  if (!own) return { is: "unsure", words: [], proposals: [] };
+  if (!own) return { is: "unsure", words: [] };
   if (own.left.length === 0 && !isOfWay) return { is: "query", query: own.query };
-  const proposal = { question: without(question, own.left), asked: { is: "query" as const, query: own.query } };
-  return { is: "unsure", understood: own.query, words: own.left, proposals: [proposal] };
+  return { is: "unsure", understood: own.query, words: own.left };
 }
 
 /** "L'ultima l'ha pagata?" */
@@ -152,24 +150,4 @@ function isOfOwnFee({ plain, companies, parties }: Sentence, known: Known): bool
       plain,
     )
   );
-}
-
-const smallBefore =
-  /^(?:a|ad|al|allo|alla|all|ai|agli|alle|con|d|da|dal|dalla|dai|di|del|dello|della|dei|degli|delle|e|è|i|il|in|l|la|le|lo|gli|nel|nella|nei|per|si|su|sul|sulla|un|una|uno|sono|era|eravamo)$/i;
-
-/** The question without what wasn't understood, and without the small words before it. */
-function without(question: string, words: readonly string[]): string {
-  const unknown = new Set(words.flatMap((word) => word.split(" ")));
-  const kept: string[] = [];
-  for (const word of question.replace(/[?!.]+$/, "").split(/\s+/)) {
-    if (
-      !plainText(word)
-        .split(" ")
-        .some((one) => unknown.has(one))
-    )
-      kept.push(word);
-    else while (smallBefore.test(kept.at(-1) ?? "")) kept.pop();
-  }
-  while (smallBefore.test(kept.at(-1) ?? "")) kept.pop();
-  return `${kept.join(" ").replace(/[,;:]+$/, "")}?`;
 }

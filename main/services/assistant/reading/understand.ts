@@ -75,8 +75,8 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   const alone = sentenceOf(question, known, language);
   const text = alone.words.join(" ");
   if (before?.asked.is === "unsure" && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain)) {
-    const meant = before.asked.proposals[0]?.asked;
-    if (meant) return { asked: meant, text: before.text };
+    const { understood: query } = before.asked;
+    if (query) return { asked: { is: "query", query }, text: before.text };
   }
   const spoken = before ? whomSpokenOf(alone, signsOf(alone, known), before, isFirm(known)) : {};
   const sentence = withWhom(alone, spoken, known);
@@ -100,7 +100,7 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone);
-  return turn(whole(question, sentence, isOn && isOfText && !isStrange ? before : undefined, reader));
+  return turn(whole(sentence, isOn && isOfText && !isStrange ? before : undefined, reader));
 }
 
 /** Whoever was spoken of is named, too. */

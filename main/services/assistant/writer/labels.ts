@@ -141,15 +141,13 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
 }
 
-/** "Da incassare, Hotel Miramare Srl, in scadenza settembre 2026". */
-export function whatWasRead(query: Query, context: AiContext): string {
-  const { only = {}, rows } = query;
-  const { party = [], without = [], company = [], matter = [] } = only;
+/** Of whom, of what and of when: "Hotel Miramare Srl, in scadenza settembre 2026". */
+function conditionsOf(query: Query, context: AiContext): string[] {
+  const { party = [], without = [], company = [], matter = [] } = query.only ?? {};
   const names = (ids: string[]) => listed([...new Set(ids.map((id) => partyName(id, context)))]);
   const whose =
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
-    rows.map((one) => subjectOf(one, query)).join(" + "),
     matter.length > 0 && `"${matter[0]}"`,
     // One may be entered as customer and as supplier.
     party.length > 0 && names(party),
@@ -157,9 +155,50 @@ export function whatWasRead(query: Query, context: AiContext): string {
     whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     timeLabel(query),
     ...boundsOf(query),
-  ]
-    .filter(Boolean)
-    .join(", ");
+  ].filter((one): one is string => Boolean(one));
+}
+
+/** "Da incassare, Hotel Miramare Srl, in scadenza settembre 2026". */
+export function whatWasRead(query: Query, context: AiContext): string {
+  return [query.rows.map((one) => subjectOf(one, query)).join(" + "), ...conditionsOf(query, context)].join(", ");
+}
+
+const questions: Record<RowKind, Subject> = {
+  sales: {
+    all: "quanto ho fatturato",
+    open: "quanto devo incassare",
+    late: "quanto mi devono i clienti in ritardo",
+    draft: "quali fatture sono in bozza",
+    unsent: "quali fatture devo ancora inviare",
+    refused: "quali fatture sono state scartate",
+  },
+  purchases: {
+    all: "quanto ho speso",
+    open: "quanto devo pagare ai fornitori",
+    late: "quanto devo ai fornitori di scaduto",
+  },
+  taxes: { all: "quanto devo versare di tasse", paid: "quante tasse ho versato", late: "quali tasse sono in ritardo" },
+  collections: { all: "quanto ho incassato" },
+  payments: { all: "quanto ho pagato" },
+  result: { all: "quanto ho guadagnato" },
+  money: { all: "quanto ho in banca" },
+  work: { all: "cosa ho da fare" },
+  requests: { all: "quali documenti mancano", done: "quali documenti sono arrivati" },
+  companies: { all: "quali aziende ci sono" },
+  parties: { all: "chi sono i clienti" },
+  reminders: { all: "quali solleciti ho mandato" },
+  assets: { all: "quali beni ammortizzabili ho" },
+  journal: { all: "quali movimenti ci sono in prima nota" },
+};
+
+/** A query as somebody would ask it: "Quanto devo incassare (Hotel Miramare Srl)?" */
+export function asQuestion(query: Query, context: AiContext): string {
+  const { state, only, ask } = query;
+  const said = query.rows.map((rows) => (state && questions[rows][state]) || questions[rows].all);
+  const kinds = (only?.kind ?? []).flatMap((kind) => kindNames[kind] ?? []);
+  const conditions = [...kinds, ...conditionsOf(query, context)].join(", ");
+  const question = listed(said).replace(/^quanto/, ask === "when" ? "quando" : "quanto");
+  return `${question}${conditions && ` (${conditions})`}?`;
 }
 
 /** How the key of a group reads. */
