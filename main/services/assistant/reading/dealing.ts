@@ -60,6 +60,8 @@ function isOwedMoney({ phrases, words, parties }: Sentence, after: number): bool
 
 function ofNoun({ phrases, past, due }: Sentence, noun: Dealing): Dealing {
   const has = (...signs: string[]) => phrases.some(means(...signs));
+  // "Partite aperte"
+  if (has("credits") && has("debts")) return { stage: "open", isExplicit: false };
   // "Chi è indietro coi pagamenti?"
   const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
   // "Come siamo messi con gli incassi?"
@@ -104,7 +106,11 @@ function ofVerb(
     (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
-    companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
+    companies.length > 0 &&
+    !isToBe &&
+    (/\b(?:gli|le)$/.test(before) ||
+      (words[to] === clientMark && /\bchi\b/.test(before)) ||
+      words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");

@@ -42,7 +42,10 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["journal", { rows: ["journal"] }],
   ["closing whether|way !result !loss", { rows: ["work"], state: "done" }],
   ["closing !result !loss", { rows: ["work"], state: "open" }],
-  ["todo !document !money !invoice !tax !deadline !paper !result", { rows: ["work"], state: "open" }],
+  [
+    "todo !customer !supplier !document !money !invoice !tax !deadline !paper !result",
+    { rows: ["work"], state: "open" },
+  ],
 
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
@@ -57,6 +60,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["hand to-me firm company !ask !money-word", { rows: ["requests"], state: "open" }],
   ["send firm company done !invoice !exchange !tax", { rows: ["requests"], state: "done" }],
   ["send firm company !invoice !exchange !tax", { rows: ["requests"], state: "open" }],
+  ["send to-me firm", { rows: ["requests"], state: "open" }],
   ["send to-me|adviser !invoice", { rows: ["requests"], state: "open" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
@@ -103,7 +107,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
 
   // Who pays whom, and how far it is.
   ["takings|get costs|payments", { rows: ["collections", "payments"] }],
-  ["credits debts", { rows: ["sales", "purchases"], state: "open" }],
+  ["credits debts", { rows: "documents", state: "open" }],
   ["or get give", { rows: ["sales", "purchases"], state: "open" }],
   ["get supplier|adviser !firm", { rows: ["purchases"] }],
   ["of=days moved|average|habit out", { rows: ["payments"], value: "days" }],
