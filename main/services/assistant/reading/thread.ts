@@ -26,6 +26,8 @@ const ofThat = new RegExp(
     "\\bquell[aeio] (?:d|di|del|della|dell|dei|a|ad|al|con|per|scadut\\w|arretrat\\w|x\\w+)\\b",
     "\\b(?:tra|fra|di) (?:loro|questi|queste|quelli|quelle)\\b",
     "^quando e stat\\w l ultima volta$|\\bc e altro$|^ce n(?: e|e sono) ",
+    // "Dove lo segno?", "come glielo mando?"
+    "^(?:e )?(?:come|dove|quando|entro quando) (?:l[oaie]|gli|gliel\\w) \\w+",
     // "L'ha pagata?", "posso usarlo?", "lo posso usare?", "la mando?"
     "\\b(?:l|la|lo|le|li|gliel\\w) (?:ho|hai|ha|abbiamo|hanno|devo|dobbiamo)\\b",
     "\\b\\w+[aei]r(?:l[oaie]|ne)\\b|\\b(?:l[oaie]|ne|gliel\\w) (?:si|posso|puo|deve)\\b",
@@ -119,13 +121,13 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
 const ofThird =
   /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da|mette|mettono)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
-/** "Da chi ha comprato?" is asked of somebody. */
+/** "Da chi ha comprato?" and "quali fatture ha pagato?" are asked of somebody. */
 const ofAnybody =
-  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|quali|quale|quanti|qualcuno|ognuno|ciascuno|miei|nostri)\b/;
+  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|miei|nostri|(?:qual\w+|quanti) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
 const ofMyself = /\b(?:ho|abbiamo|devo|dobbiamo|mi|elenco|lista)\b/;
 const ofHim = /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|quello (?:paga|ha|deve))\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
-const ofThing = /\b(?:scad\w+|tocca|si \w+[aeo](?:no)?|c e|ci sono|metto|detraggo)\b/;
+const ofThing = /\b(?:scad\w+|tocca|si \w+[aeo](?:no)?|c e|sono|metto|detraggo)\b/;
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
   const { plain, companies, parties, documents } = sentence;
