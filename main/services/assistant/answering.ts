@@ -9,6 +9,7 @@ import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { flatRateTaxes } from "./writer/flat-rate";
 import { companyName, listed } from "./writer/labels";
+import { rowLine } from "./writer/rows";
 import { type Told, tell } from "./writer/tell";
 
 // From a query to its answer.
@@ -40,11 +41,11 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   // Who has to withhold nothing means what is withheld from him.
   const isOfWithheld =
     told.isEmpty && query.rows[0] === "taxes" && query.only?.kind?.every((one) => one === "ritenute");
-  const arrived =
-    told.isEmpty && query.rows[0] === "requests" && query.state === "open"
-      ? answerQuery({ ...query, state: "done", ask: "amount", per: undefined }, context)
-      : undefined;
-  if (arrived && !arrived.isEmpty) return { ...arrived, text: `${told.text}\n${arrived.text}` };
+  const isOfMissing = told.isEmpty && query.rows[0] === "requests" && query.state === "open";
+  const arrived = isOfMissing ? run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows : [];
+  if (arrived.length > 0) {
+    return { ...told, text: `Non manca nulla. ${arrived.map((row) => rowLine(row, own)).join("; ")}.`, isEmpty: false };
+  }
   const withheld = isOfWithheld
     ? answerQuery(
         { ...query, rows: ["collections"], state: undefined, value: "withheld", time: ownTime(query) },
@@ -87,9 +88,11 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
     only?.kind?.every((kind) =>
       kind !== "inps" ? ofIncome.has(kind) : company?.inpsManagement === "gestione_separata",
     ) ?? !only?.matter;
-  const isAsked = rows.every((one) => one === "taxes") && state === "open" && !value && isOfIncome;
+  // "L'INPS è già compresa?" is asked where nothing was paid of it.
+  const isOfState = state === "open" ? ask !== "whether" : found.rows.length === 0 && only?.kind?.join() === "inps";
+  const isAsked = rows.every((one) => one === "taxes") && isOfState && !value && isOfIncome;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
-  const estimate = isAsked && isUnknown && ask !== "whether" ? flatRateTaxes(context) : undefined;
+  const estimate = isAsked && isUnknown ? flatRateTaxes(context) : undefined;
   if (!estimate) return told;
   const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };

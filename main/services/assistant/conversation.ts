@@ -96,7 +96,12 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first) || isOfAssistant(first));
   const isAside = isPastime(question) && !asked.some(({ is }) => is === "query");
   if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
-    return refusal(reason, reason === "ambiguous" && first?.is === "unsure" ? offered(first.understood, context) : []);
+    return refusal(
+      reason,
+      reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2
+        ? offered(first.understood, context)
+        : [],
+    );
   }
   return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>
     answerAll(asked, own),

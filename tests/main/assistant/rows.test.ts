@@ -148,7 +148,7 @@ test("what clients have handed in is told by the title of the request, and so is
     "No. Fatture acquisto aprile: entro il 20/05/2026.",
   );
   expect(asked({ rows: ["requests"], state: "open", ask: "amount" })).toContain("Alfa S.r.l.: Fatture acquisto aprile");
-  expect(
-    asked({ rows: ["requests"], state: "open", ask: "amount", only: { ...ofAlfa, matter: ["inventario"] } }),
-  ).toMatch(/Inventario: caricato il 12\/05\/2026, da controllare$/);
+  expect(asked({ rows: ["requests"], state: "open", ask: "amount", only: { ...ofAlfa, matter: ["inventario"] } })).toBe(
+    "Non manca nulla. Inventario: caricato il 12/05/2026, da controllare.",
+  );
 });

@@ -88,8 +88,10 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
   const isNote = row.kind.includes("creditNote") && total < 0;
   const isRunning = rows === "taxes" && isApart && left !== undefined && !states.includes("open");
   const amount = exceeds(Math.abs(total), 0) && rows !== "taxes" ? formatEuro(isNote ? -total : total) : undefined;
+  const { credit = 0 } = row;
+  const soFar = left === 0 && credit > 0 ? `a credito di ${formatEuro(credit)}` : formatEuro(left ?? 0);
   const standing = isRunning
-    ? `periodo ancora in corso, finora ${formatEuro(left)}`
+    ? `periodo ancora in corso, finora ${soFar}`
     : paidInPart(row, context) + standingText(row);
   return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]
     .filter(Boolean)

@@ -9,7 +9,6 @@ import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/p
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
-import { monthsPeriod } from "../rows/taxes";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
 import type { Told } from "./tell";
@@ -21,11 +20,7 @@ export const figures: Record<string, Query | ((context: AiContext) => Query | st
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
-  // What the advance is reckoned on.
-  vatBefore: () => {
-    const december = monthsPeriod([`${Number(todayUtc().slice(0, 4)) - 1}-12`]);
-    return { rows: ["taxes"], only: { kind: ["iva"] }, ask: "amount", time: { periods: [december], by: "taxPeriod" } };
-  },
+  vatAdvance: { rows: ["taxes"], state: "open", only: { kind: ["iva"], matter: ["acconto"] }, ask: "when" },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
   openInvoices: { rows: ["sales"], state: "open", ask: "amount" },
   lateInvoices: { rows: ["sales"], state: "late", ask: "amount" },
@@ -36,7 +31,13 @@ export const figures: Record<string, Query | ((context: AiContext) => Query | st
 };
 
 /** What a text tells how to work out: whoever asks how much it is hears that first. */
-const workedOut = new Set(["flatRateTaxes", "flatRateLimit", "lateTaxes"]);
+const workedOut = new Set(["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance"]);
+
+/** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
+function isOfOwnSum(question: string): boolean {
+  const isOfRule = /\b(?:come|chi|cosa|cos|che|quando|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
+  return !/\b(?!20\d\d\b)\d/.test(question) && (/\bquant[oaie]\b/i.test(question) || !isOfRule);
+}
 
 interface Asking {
   question: string;
@@ -58,9 +59,7 @@ export function tellSection(
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`);
-  // "Quante tasse pago su 30.000 euro?" is asked of no one's own.
-  const isOfSum =
-    /^(?!.*\b(?!20\d\d\b)\d).*\bquant[oaie]\b/is.test(question) && section.beside.some((name) => workedOut.has(name));
+  const isOfSum = isOfOwnSum(question) && section.beside.some((name) => workedOut.has(name));
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
@@ -89,8 +88,7 @@ function ownFigure(name: string, about: QueryFilter, context: AiContext): Told |
   const query = typeof figure === "function" ? figure(context) : figure;
   if (typeof query === "string") return { text: query, named: {}, actions: [] };
   if (!query) return undefined;
-  // "L'acconto" is no part of the tax that it is reckoned on.
-  const matter = query.time ? undefined : about.matter;
+  const matter = query.only?.matter ?? about.matter;
   const told = answerQuery({ ...query, only: { ...query.only, ...about, matter } }, context);
   return told.isEmpty ? undefined : told;
 }
