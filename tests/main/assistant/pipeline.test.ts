@@ -104,6 +104,22 @@ test("a question on one of several clients rests on his data alone", async () =>
   ]);
 });
 
+test("whoever is held against another time is told with what has changed", async () => {
+  const data = firmOn("2026-05-15");
+  const isBetasApril = ({ companyId, issueDate }: { companyId: string; issueDate: string }) =>
+    companyId === data.companies[1]!.id && issueDate.startsWith("2026-04");
+  const app = application({ ...data, invoices: data.invoices.filter((one) => !isBetasApril(one)) });
+  const { content } = await app.command("partner", "ai.ask", {
+    question: "Quale azienda ha fatturato meno ad aprile rispetto a marzo?",
+  });
+  expect(content.replaceAll("\u00a0", " ").split("\n").slice(0, 4)).toEqual([
+    "Beta S.n.c.: 0,00 € contro 1.000,00 €, 1.000,00 € di meno.",
+    "Vendite, aprile 2026, contro marzo 2026:",
+    "- Beta S.n.c.: 0,00 € contro 1.000,00 €, 1.000,00 € di meno",
+    "- Alfa S.r.l.: 1.000,00 € contro 1.000,00 €, uguale",
+  ]);
+});
+
 test("what wasn't understood whole is asked back, apart from what is told of its field", async () => {
   const { ask, model } = await firmWithModel();
   model.reply = "";

@@ -110,10 +110,11 @@ function partsOf(
   const isOfPeople =
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
   if (query.rows[0] === "parties" && !isOfPeople && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
-  // "Quanti clienti ho avuto nel 2026?" Registers know no times.
-  if (query.rows[0] === "parties" && sentence.past && !Array.isArray(query.ask)) {
+  // "Quanti clienti ho avuto nel 2026?", "quale azienda cresce di più?" Registers know no times.
+  const isOfTime = query.rows[0] === "parties" || (query.rows[0] === "companies" && sentence.past?.comparedWith);
+  if (isOfTime && sentence.past && !Array.isArray(query.ask)) {
+    query.per = query.rows[0] === "companies" ? "company" : "party";
     query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
-    query.per = "party";
   }
   const only = filterOf(sentence, query, known, things);
   if (Object.keys(only).length > 0) query.only = only;
@@ -267,11 +268,15 @@ function periodsOf({ period }: AskedTime): Period[] {
   return (period.parts ?? [period]).map(toPeriod);
 }
 
+/** "Chi ha comprato meno dell'anno scorso?" holds everybody against himself; one month is never another. */
+const comparable = new Set<Query["per"]>([undefined, "party", "company", "account"]);
+
 export function compare(query: Query, sentence: Sentence): void {
   const { comparedWith } = sentence.past ?? {};
-  if (comparedWith && !query.against && !query.per && !owed.has(query.state)) {
+  if (comparedWith && !query.against && comparable.has(query.per) && !owed.has(query.state)) {
     query.against = { time: { from: comparedWith.from, to: comparedWith.to } };
-    delete query.first;
+    const which = /\b(?:cal|diminu|sces|scend)\w+/.test(sentence.plain) ? "least" : "most";
+    query.first = query.per && (query.first ?? { which, of: "amount" });
   }
 }
 

@@ -1,7 +1,7 @@
 import type { AiAction } from "../../../../shared/contracts";
 import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { descending } from "../../../../shared/lists";
+import { ascending, descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -76,7 +76,7 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const { ask, first } = query;
   if (Array.isArray(ask)) return fieldLines(found, ask, read, context);
   if (holds !== undefined) return verdict(found, read, context);
-  if (before) return comparison(found, read);
+  if (before) return query.per ? changesOf(found, read, context) : comparison(found, read);
   if (ask === "average") return [average(found, read), ...(query.per === "day" ? [] : groupLines(found, context))];
   if (ask === "when") return dates(found, read, context);
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
@@ -207,6 +207,29 @@ function comparison({ query, rows, before }: Found, read: string): string[] {
     `${read}: ${figureText(rows, query)}. Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
     `Differenza${sameDays ? " allo stesso giorno" : ""}: ${formatEuro(difference)}${share}, cioe ${word}.`,
   ];
+}
+
+/** "Chi ha comprato meno dell'anno scorso?" */
+function changesOf({ query, groups, before }: Found, read: string, context: AiContext): string[] {
+  const { whole, sameDays = whole } = before!;
+  const all = new Map([...sameDays.groups, ...groups].map((group) => [group.key, group]));
+  const amountIn = (own: readonly Group[], key: string) => own.find((group) => group.key === key)?.amount ?? 0;
+  const isOfLess = query.first?.which === "least";
+  const changes = [...all.values()]
+    .map(({ key, rows }) => {
+      const [now, then] = [amountIn(groups, key), amountIn(sameDays.groups, key)];
+      return { name: groupName(key, query, rows, context), now, then, more: roundMoney(now - then) };
+    })
+    .toSorted(isOfLess ? ascending(({ more }) => more) : descending(({ more }) => more));
+  const line = ({ name, now, then, more }: (typeof changes)[number]) => {
+    const difference = more === 0 ? "uguale" : `${formatEuro(Math.abs(more))} di ${more < 0 ? "meno" : "piu"}`;
+    return `${name}: ${formatEuro(now)} contro ${formatEuro(then)}, ${difference}`;
+  };
+  const label = `${periodLabel(whole.query.time!.periods[0]!)}${sameDays === whole ? "" : " fino allo stesso giorno"}`;
+  const [first] = changes;
+  const isSo = first && exceeds(isOfLess ? -first.more : first.more, 0);
+  const none = `${query.per === "account" ? "Niente" : "Nessuno"} in ${isOfLess ? "calo" : "aumento"}`;
+  return [`${isSo ? line(first) : none}.`, `${read}, contro ${label}:`, ...listOf(changes, line)];
 }
 
 function average({ query, rows, groups }: Found, read: string): string {
