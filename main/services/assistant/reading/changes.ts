@@ -40,8 +40,9 @@ export function continued(
     return { ...old, rows: [...new Set([...old.rows, ...alone.query.rows])], state: "open" };
   if (alone && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
-  // What it was held against isn't asked for again.
-  const { against: _, ...whole } = old;
+  // What it was held against isn't asked for again, but of another.
+  const isOfOther = ["party", "company", "matter"].some((sign) => signs.has(sign)) && !sentence.past;
+  const whole = isOfOther ? old : { ...old, against: undefined };
   const query = changes.reduce<Query>(
     (changed, change) => change(changed, { ...next, named: before.named ?? {}, listed: before.listed ?? {} }),
     whole,
@@ -224,6 +225,9 @@ const inState: Change = (query, { sentence, signs }) => {
   }
   const ask = askSaid(sentence);
   const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);
+  // "Quali sono scadute?" - "e Rossi quando scade?"
+  if (ask === "when" && signs.has("falls") && query.state === "late" && !query.only?.document)
+    return { ...query, state: "open" };
   if (!wasJudged && !/\bera\b/.test(sentence.plain)) return query;
   // "Ha pagato?" - "quando scade il resto?", "chi è messo peggio?", "quant'era?"
   if (signs.has("first") || (ask === "when" && signs.has("falls"))) return { ...query, state: "open" };
@@ -286,11 +290,13 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
   const isOfInvoice = first && !per && isOfPeople(query) && /\b(?:la|le) (?:piu|meno)\b/.test(sentence.plain);
-  // "La prossima quando la pago?" is never the one that was told.
+  // "La prossima quando la pago?" is never the one that was told, "e l'ultimo?" isn't one of that month.
   const isNext = first?.which === "next" && query.rows[0] === "taxes";
+  const isLast = first?.which === "last" && !sentence.past;
   return {
     ...query,
-    ...(isNext && { time: undefined, state: "open" }),
+    ...((isNext || isLast) && { time: undefined }),
+    ...(isNext && { state: "open" }),
     // "Da chi?" after one client of the firm is asked of his customers.
     per: isOfInvoice ? undefined : per === "company" && only.company?.length === 1 ? "party" : (per ?? query.per),
     first: first ?? query.first,

@@ -29,7 +29,7 @@ const ofThat = new RegExp(
     // "Dove lo segno?", "come glielo mando?"
     "^(?:e )?(?:come|dove|quando|entro quando) (?:l[oaie]|gli|gliel\\w) \\w+",
     // "L'ha pagata?", "posso usarlo?", "lo posso usare?", "la mando?"
-    "\\b(?:l|la|lo|le|li|gliel\\w) (?:ho|hai|ha|abbiamo|hanno|devo|dobbiamo)\\b",
+    "\\b(?:l|la|lo|le|li|gliel\\w) (?:(?:ho|hai|ha|abbiamo|hanno|avev\\w+) (?:gia |mai |ancora )?\\w+[aiuets]t?[oaie]|(?:devo|dobbiamo) (?:gia |ancora )?\\w+[aei]re)\\b",
     "\\b\\w+[aei]r(?:l[oaie]|ne)\\b|\\b(?:l[oaie]|ne|gliel\\w) (?:si|posso|puo|deve)\\b",
     "\\bl[oaie] (?:compr|pag|mand|invi|vers|registr|us|scaric|vend|prend|mett)h?(?:o|a|e|iamo|ano|ono)\\b",
     // "È già stato pagato?", "entro quando va pagato?"
@@ -83,8 +83,9 @@ const ofCase = /^(?:e |ma |allora )?se (?!.*\b(?:quant\w|qual\w|chi|cosa|che|com
 
 /** "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?" nor "e il 770?" */
 function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefined): boolean {
-  const { plain, words } = sentence;
-  const isOwn = own?.left.length === 0 && (words.length > 3 || signs.has("kind"));
+  const { plain } = sentence;
+  const isAsked = ["ask", "whether", "per", "kind"].some((sign) => signs.has(sign));
+  const isOwn = own?.left.length === 0 && isAsked;
   const hasNoun = ["matter", "party", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
   return (/^(?:e|ed|allora|quindi|anche|o|invece)\b/.test(plain) && !isOwn) || (refersBack(sentence) && !hasNoun);
 }
@@ -123,7 +124,7 @@ const ofThird =
   /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da|mette|mettono)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
 /** "Da chi ha comprato?" and "quali fatture ha pagato?" are asked of somebody. */
 const ofAnybody =
-  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|miei|nostri|(?:qual\w+|quanti) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
+  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|miei|nostri|(?:qual\w+|quanti|qual e (?:il|la|l)) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
 const ofMyself = /\b(?:ho|abbiamo|devo|dobbiamo|mi|elenco|lista)\b/;
 const ofHim = /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|quello (?:paga|ha|deve))\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */

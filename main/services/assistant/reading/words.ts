@@ -97,6 +97,8 @@ const typedVerbs: [RegExp, string][] = [
   [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
   [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
   [/\bm (?=ha\b|hanno\b|e\b)/g, "mi "],
+  [/\b(\w+i)am\b/g, "$1amo"],
+  [/\bquande\b/g, "quand e"],
   [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
   [/\bquanto e(?= \w+t[oa]\b)/g, "quanto"],
 ];
