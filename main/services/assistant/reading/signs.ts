@@ -1,4 +1,4 @@
-import { dealingOf } from "./dealing";
+import { dealingOf, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
@@ -38,62 +38,67 @@ export function isWhether({ plain, saysIs }: Sentence): boolean {
 }
 
 export function signsOf(sentence: Sentence, known: Known): Signs {
-  const { phrases, parties, companies, documents, words } = sentence;
-  const signs = new Set(phrases.flatMap(({ meanings }) => meanings));
-  for (const sign of [...signs]) signs.add(sign.split("=")[0]!);
+  const { phrases, parties, companies, documents, words, plain, past, amount, atLeast } = sentence;
+  const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
   const has = (...names: string[]) => names.some((name) => signs.has(name));
-  // "I clienti" of a firm are the companies whose books it keeps.
-  if (isFirm(known) && companies.length === 0 && has("clients")) signs.add("firm-clients");
-  if (isFirm(known)) signs.add("firm");
-  else if (/\bclienti\b/.test(sentence.plain)) signs.add("clients");
-  const named = sideOfNamed(sentence, known);
-  const dealing = dealingOf(sentence, isFirm(known));
-  const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
-  const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
-  // A number alone doesn't say whose document it is.
-  const isOfAnySide = documents.length > 0 && !named;
-  const side = isOfAnySide
-    ? undefined
-    : ((dealing?.isExplicit ? dealing.side : undefined) ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
-  const isOfMoney = dealing !== undefined;
   const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
-  add(side ?? "", side);
-  add(dealing?.stage ?? "", isOfMoney);
-  add("open", has("late") && dealing?.stage !== "moved");
-  add("billed", !isOfMoney && has("invoice") && !has("open", "late"));
-  // A firm asks for its clients' deadlines, not for what they owe to suppliers.
-  add("owing", has("owe") && !has("give"));
-  const isOfDuties = has("deadline") || (has("owing") && sentence.past?.preposition === "per");
-  add("tax", isFirm(known) && isOfDuties && !has("suppliers"));
-  add("money", isOfMoney);
-  add("supplier", named === "out" || has("named"));
-  add("customer", named === "in");
-  add("document", documents.length > 0);
-  add("sum", sentence.amount !== undefined);
-  add("whether", isWhether(sentence) && !has("ask") && !/ o (?:da|di) /.test(sentence.plain));
-  add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(sentence.plain));
-  add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
-  add("average", has("ask=average"));
-  // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
-  const { preposition, period } = sentence.past ?? {};
-  add("dated", period && !/^(?:e|d\w*)$/.test(preposition!) && (preposition || !isOfMonths(period)));
-  add("compared", sentence.past?.comparedWith);
-  // "Ho più da prendere o da dare?"
-  add("or", / o (?:da|di) /.test(sentence.plain));
-  // "Me l'hanno scartata, cosa devo fare?"
-  add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(sentence.plain));
+  const isOfFirm = isFirm(known);
+  const named = sideOfNamed(sentence, known);
+  const dealing = dealingOf(sentence, isOfFirm);
+
+  // Of whom and what.
+  add("firm", isOfFirm);
+  // "I clienti" of a firm are the companies whose books it keeps.
+  add("firm-clients", isOfFirm && companies.length === 0 && has("clients"));
+  add("clients", !isOfFirm && /\bclienti\b/.test(plain));
   add("company", companies.length > 0);
   add("party", parties.length > 0);
-  const verb = phrases.find(({ meanings }) => ["send", "hand", "post", "arrive"].some((one) => meanings.includes(one)));
-  if (verb) {
-    const before = words.slice(Math.max(0, verb.from - 5), verb.from).join(" ");
-    const isPending = /\b(?:non|mai|da|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w)\b/.test(before);
-    add("pending", isPending);
-    add("done", !isPending);
-  }
+  add("customer", named === "in");
+  add("supplier", named === "out" || has("named"));
+  add("document", documents.length > 0);
+  add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
+
+  // On which side, and how far. A number alone doesn't say whose document it is.
+  const isOfAnySide = documents.length > 0 && !named;
+  const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
+  const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
+  const said = dealing?.isExplicit ? dealing.side : undefined;
+  const side = isOfAnySide ? undefined : (said ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
+  add(side!, side);
+  add("money", dealing);
+  add(dealing?.stage ?? "", dealing);
+  add("open", has("late") && !has("moved"));
+  add("billed", !dealing && has("invoice") && !has("open"));
+  add("owing", has("owe") && !has("give"));
+  // "Ho più da prendere o da dare?"
+  add("or", / o (?:da|di) /.test(plain));
+
+  // What is asked.
+  add("whether", isWhether(sentence) && !has("ask", "or"));
+  add("average", has("ask=average"));
+  add("sum", amount !== undefined);
+  add("compared", past?.comparedWith);
+  add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(plain));
+  // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
+  add("dated", past && !/^(?:e|d\w*)$/.test(past.preposition) && (past.preposition || !isOfMonths(past.period)));
+  // "Me l'hanno scartata, cosa devo fare?"
+  add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(plain));
   // "Chi supera i 50.000 euro?" is asked of no tax regime.
-  const bound = sentence.atLeast?.amount;
-  if (bound !== undefined && bound !== 85000 && bound !== 100000) signs.delete("limit");
+  if (atLeast?.amount && atLeast.amount !== 85000 && atLeast.amount !== 100000) signs.delete("limit");
+
+  // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
+  const isOfDuties = has("deadline", "falls") || (has("owing") && past?.preposition === "per");
+  add("tax", isOfFirm && isOfDuties && !has("suppliers", "invoice", "document"));
+  add("tax", has("duty") && !has("in", "supplier", "suppliers", "thing"));
+  // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
+  const isHandedIn = isOfFirm && (has("to-me") || (companies.length > 0 && !has("invoice", "exchange", "tax")));
+  const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));
+  add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
+  add("paper", has("register") && has("arrive", "want"));
+  const deed = phrases.find(means("send", "hand", "post", "arrive"));
+  const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
+  const isPending = /\b(?:non|mai|da|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w)\b/.test(before);
+  add(isPending ? "pending" : "done", deed);
   signs.delete("-");
   return signs;
 }
