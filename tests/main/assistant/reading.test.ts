@@ -80,6 +80,8 @@ describe("a question by itself", () => {
       "quanto devo ai fornitori tra scaduti e novembre?",
       { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
     ],
+    // A month that is paid is its invoice.
+    ["il canile ottobre me l'ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel, time: october }],
     // Whoever names a time asks for what there was.
     ["le fatture di ottobre", { ...sold, time: october }],
     // How one asks, and why.

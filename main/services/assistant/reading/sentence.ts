@@ -5,7 +5,7 @@ import { isMark, isNameWord, type KnownNames, whomIn } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
-import { plainText, spellOut, withoutGreeting, withWholeVerbs } from "./words";
+import { plainText, spellOut, withoutGreeting, withWhatIsPaid, withWholeVerbs } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
@@ -42,7 +42,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isNameWord(word, known) ||
     lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
-  const plain = spellOut(withWholeVerbs(usual), vocabulary, isKnown);
+  const isOfClients = known.companies.length > 1 && !known.chosen;
+  const plain = withWhatIsPaid(spellOut(withWholeVerbs(usual), vocabulary, isKnown), isOfClients);
   const { rest, ...numbers } = readNumbers(plain);
   const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);

@@ -61,8 +61,10 @@ const words = {
     "in corso|corrente|scors[oa]|passat[oa]|prossim[oa]|che viene|entrante|prima|precedente|dopo|successiv[oa]|seguente",
   gone: "scors[oaie]|passat[oaie]|ultim[oaie]|quest[ie]",
   digits: "20[0-4]\\d",
-  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo)|(?:un|due|tre) ann[oi] fa)|scors[oa]|passat[oa]|precedente|prossim[oa]",
+  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo)|(?:un|due|tre) ann[oi] fa)|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
+  nowadays:
+    "(?:in|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
   limit: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
   of: "di |del ",
 };
@@ -260,11 +262,17 @@ const forms: Form[] = [
   ],
   // As seen from today, or from what was spoken of
   [
-    "anno (?:scorso|passato) (?:in questo periodo|a quest epoca) / stesso (?:mese|periodo|trimestre) {year}",
+    "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year}",
     (_, { before, today }) => {
-      const { from, to } = before ?? around(today, "mese");
+      const { from, to } = before ?? around(today, "anno");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
+  ],
+  // "L'anno scorso quanto avevo fatturato a quest'ora?"
+  [
+    "{nowadays}",
+    (_, { before, today }) =>
+      before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
   ],
   [
     "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)",

@@ -106,3 +106,15 @@ const typedVerbs: [RegExp, string][] = [
 export function withWholeVerbs(plain: string): string {
   return typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plain);
 }
+
+const month = `(?=(?:${monthNames.join("|")})\\b)`;
+const paidMonth = new RegExp(`(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald|vers)at[oaie](?: gia)? )${month}`);
+const monthPaidToMe = new RegExp(
+  `(?<!\\b(?:di|del|a|ad|in|per) )\\b${month}(?=\\w+ [mc]e l ha(?:nno)? (?:gia )?(?:pag|sald)at)`,
+);
+
+/** "Il comune ha pagato luglio?" is asked of the invoice of that month, "Rossi ha versato luglio?" of its VAT. */
+export function withWhatIsPaid(plain: string, isOfClients: boolean): string {
+  const what = isOfClients || /\bversat/.test(plain) ? "l iva di " : "la fattura di ";
+  return plain.replace(paidMonth, what).replace(monthPaidToMe, what);
+}
