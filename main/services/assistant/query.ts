@@ -81,7 +81,8 @@ export interface Query {
   per?: "party" | "company" | "day" | "month" | "quarter" | "year" | "account";
   /** "Gli ultimi cinque incassi": how many of them. */
   first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date"; count?: number };
-  against?: { time: Period } | { limit: number };
+  /** A time that nobody has said is only a guess: "le spese sono aumentate?" */
+  against?: { time: Period; isGuess?: boolean } | { limit: number };
 }
 
 /** One thing that can be counted, added up or named, whatever it is. */

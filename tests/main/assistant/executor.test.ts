@@ -350,6 +350,19 @@ test("against an earlier year stand the whole of it and its same months", () => 
   expect([before!.whole, before!.sameDays!].map(({ rows, query }) => sumOf(rows, query))).toEqual([1000, 700]);
 });
 
+test("a time of which nothing is known is held against no other", () => {
+  const compared = (time: Period, against: object) => {
+    const { query } = run({ ...sales, only: rossi, time: own(time), against } as Query, rowsOf);
+    return [query.time?.periods[0], query.against];
+  };
+  // A first year is held against itself, unless the other was named.
+  const half = { time: { from: "2026-03-01", to: "2026-08-31" }, against: { from: "2025-09-01", to: "2026-02-28" } };
+  expect(compared(year(2025), { time: year(2024), isGuess: true })).toEqual([half.time, { time: half.against }]);
+  expect(compared(year(2025), { time: year(2024) })).toEqual([year(2025), { time: year(2024) }]);
+  vi.setSystemTime("2027-01-05");
+  expect(compared(year(2027), { time: year(2026) })).toEqual([year(2026), { time: year(2025) }]);
+});
+
 test("beside what falls due in a month stands what has fallen due before", () => {
   const found = run({ ...taxes, state: "open", only: { company: ["alfa"] }, time: due(month("2026-09")) }, rowsOf);
   expect([found.rows, found.arrears].map((rows) => rows.map(({ id }) => id))).toEqual([["august-vat"], ["july"]]);

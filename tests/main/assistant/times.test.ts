@@ -71,7 +71,7 @@ test.each([
   ["ottobre rispetto all'anno prima", "ottobre 2026", "ottobre 2025"],
   ["fatturato rispetto all'anno scorso", "2026", "2025"],
   ["il trimestre rispetto a quello prima", "4° trimestre 2026", "3° trimestre 2026"],
-  ["le spese sono aumentate?", "dal 01/05/2026 al 31/10/2026", "dal 01/11/2025 al 30/04/2026"],
+  ["le spese sono aumentate?", "2026", "2025"],
   ["gli ultimi tre mesi contro i tre precedenti", "dal 01/08/2026 al 31/10/2026", "dal 01/05/2026 al 31/07/2026"],
   ["il primo semestre è andato meglio del secondo?", "dal 01/01/2026 al 30/06/2026", "dal 01/07/2026 al 31/12/2026"],
   ["l'ultimo trimestre è andato meglio del precedente?", "3° trimestre 2026", "2° trimestre 2026"],

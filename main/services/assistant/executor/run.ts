@@ -44,10 +44,32 @@ const arising = new Set<RowKind>(["sales", "purchases", "result", "collections",
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
   const known = runInYears(asked, rowsOf);
+  const other = comparable(known);
+  if (other) return run(other, rowsOf);
   const found = known.rows.length > 0 ? known : { ...known, nearest: nearestOf(known.query, rowsOf) };
   return asked.ask === "average" && asked.per === "month"
     ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
     : found;
+}
+
+/** What can be held against each other where one of two times has nothing. */
+function comparable({ query, rows, before }: Found): Query | undefined {
+  const { time, against } = query;
+  if (!before || !time || !against || !("time" in against)) return undefined;
+  const today = todayUtc();
+  const [month, last] = [today.slice(0, 7), Number(against.time.from.slice(0, 4))];
+  const between = (from: number, to: number): Period => ({
+    from: `${monthsAfter(month, from)}-01`,
+    to: addDaysIso(`${monthsAfter(month, to)}-01`, -1),
+  });
+  // "La luce è aumentata rispetto all'anno scorso?" in January: the bills of two whole years tell it.
+  const isOfYear = time.periods[0]?.to === `${today.slice(0, 4)}-12-31` && against.time.to === `${last}-12-31`;
+  if (rows.length === 0 && before.whole.rows.length > 0 && isOfYear && month.slice(5) < "04")
+    return { ...query, time: { ...time, periods: [against.time] }, against: { time: yearOf(last - 1) } };
+  // Whoever keeps his books here for a year has no other yet.
+  if (against.isGuess && before.whole.rows.length === 0)
+    return { ...query, time: { ...time, periods: [between(-6, 0)] }, against: { time: between(-12, -6) } };
+  return undefined;
 }
 
 /** All that there is, whenever it was. */
@@ -186,6 +208,8 @@ function lastTwelveMonths({ ask, per, first }: Query): Query["time"] {
   return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to }], by: "own" };
 }
 
+const yearOf = (year: number): Period => ({ from: `${year}-01-01`, to: `${year}-12-31` });
+
 /** This year and the one before, for what arises over time. */
 function assumedYears(query: Query): Query["time"][] {
   const { rows, state, ask, only, first, per, value, against } = query;
@@ -200,7 +224,7 @@ function assumedYears(query: Query): Query["time"][] {
   const year = Number(todayUtc().slice(0, 4));
   const isOfUsual = ask === "average" || first !== undefined || per !== undefined || value === "days";
   if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths(query)];
-  return [year, year - 1].map((one) => ({ periods: [{ from: `${one}-01-01`, to: `${one}-12-31` }], by: "own" }));
+  return [year, year - 1].map((one) => ({ periods: [yearOf(one)], by: "own" }));
 }
 
 /** The total of one customer or supplier. */

@@ -272,9 +272,9 @@ function periodsOf({ period }: AskedTime): Period[] {
 const comparable = new Set<Query["per"]>([undefined, "party", "company", "account"]);
 
 export function compare(query: Query, sentence: Sentence): void {
-  const { comparedWith } = sentence.past ?? {};
+  const { comparedWith, isGuess } = sentence.past ?? {};
   if (comparedWith && !query.against && comparable.has(query.per) && !owed.has(query.state)) {
-    query.against = { time: { from: comparedWith.from, to: comparedWith.to } };
+    query.against = { time: { from: comparedWith.from, to: comparedWith.to }, ...(isGuess && { isGuess }) };
     const which = /\b(?:cal|diminu|sces|scend)\w+/.test(sentence.plain) ? "least" : "most";
     query.first = query.per && (query.first ?? { which, of: "amount" });
   }

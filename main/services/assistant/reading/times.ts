@@ -11,7 +11,7 @@ import {
   ofDays,
   shifted,
 } from "./periods";
-import { around, type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
+import { type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
 
 // What a question as a whole says of time: one, several, from one to another, or one held against another.
 
@@ -19,6 +19,8 @@ export interface AskedTime {
   period: AskedPeriod;
   /** "Piu di ottobre": what it is held against. */
   comparedWith?: AskedPeriod;
+  /** Whether neither of them was said: "le spese sono aumentate?" */
+  isGuess?: boolean;
   /** "Di ottobre", "a ottobre": the word before it. */
   preposition: string;
   /** "Entro venerdi": up to its end, and whatever is late. */
@@ -126,7 +128,7 @@ const grows =
 const thanBefore =
   /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)$)/;
 
-type Held = Pick<AskedTime, "period" | "comparedWith">;
+type Held = Pick<AskedTime, "period" | "comparedWith" | "isGuess">;
 
 function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): Held {
   const times = mentions.map(({ period }) => period);
@@ -188,11 +190,8 @@ function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   return running;
 }
 
-/** "Sto crescendo?" is asked of the last six months that are over: some bills come every two or three. */
+/** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */
 function recently({ before, today }: Moment): Held {
-  const month = around(today, "mese");
-  const usual = ofDays(monthsFrom(month.from, -6), addDaysIso(month.from, -1));
-  // "E l'anno scorso? Quindi siamo andati meglio?"
-  const recent = before && isYear(before) ? latestYear(today) : (before ?? usual);
-  return held(recent, shifted(recent, -1));
+  const recent = before && !isYear(before) ? before : latestYear(today);
+  return { ...held(recent, shifted(recent, -1)), isGuess: !before };
 }
