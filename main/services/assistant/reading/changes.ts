@@ -38,7 +38,10 @@ export function continued(
   // "Quanto ho in banca?" - "e se pago i fornitori?"
   if (old.rows[0] === "money" && alone && (signs.has("if") || /\banche\b/.test(plain)))
     return { ...old, rows: [...new Set([...old.rows, ...alone.query.rows])], state: "open" };
-  if (alone && hasOwnRows(old, next))
+  // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
+  const { rows, state, only, against } = alone?.query ?? {};
+  const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;
+  if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
   // What it was held against isn't asked for again, but of another.
   const isOfOther = ["party", "company", "matter"].some((sign) => signs.has(sign)) && !sentence.past;

@@ -3,6 +3,7 @@ import type { Query } from "../query";
 import type { Asked } from "./asked";
 import { askSaid, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
+import { phrasesIn, type Said } from "./lexicon";
 import { customerMark, supplierMark } from "./names";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -24,21 +25,25 @@ function withoutMarks(words: readonly string[]): string {
 }
 
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
-function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor }: Language): TextGuess[] {
+function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexicon }: Language): TextGuess[] {
   const text = withoutMarks(sentence.words);
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
     descending(({ confidence }) => confidence),
   );
   if (!before || (alone[0] && alone[0].confidence > (refersBack(sentence) ? 0.98 : 0.9))) return alone;
-  const spoken = withoutMarks(spokenIn(before).split(" "));
+  // "Posso scaricare il gasolio?" - "e il telefono?" asks whether that can be deducted.
+  const isThing = ({ meanings: [meaning] }: Said) => meaning === "matter" || meaning === "trade";
+  const words = spokenIn(before).split(" ");
+  const things = sentence.phrases.some(isThing) ? phrasesIn(words, lexicon).filter(isThing) : [];
+  const spoken = withoutMarks(words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to)));
   const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   const isOfRule = askSaid(sentence) !== undefined;
   const suits = ({ label, confidence }: TextGuess) =>
     confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
-  const fitOf = ({ label, confidence }: TextGuess) => confidence * (fits.get(label) ?? 0.001);
+  const fitOf = ({ label, confidence }: TextGuess) => confidence * (things.length > 0 ? 1 : (fits.get(label) ?? 0.001));
   const found = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
   return [...found.filter(suits), ...found, ...alone];
 }

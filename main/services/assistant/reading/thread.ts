@@ -18,7 +18,7 @@ export interface Turn {
 
 /** "E arrivato", typed so, is no "and". */
 const connective =
-  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con|se)\b/;
+  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con|se|idem|uguale|stessa (?:cosa|domanda)|lo stesso)\b/;
 /** Said of what was spoken of. */
 const ofThat = new RegExp(
   [
@@ -34,6 +34,8 @@ const ofThat = new RegExp(
     "\\bl[oaie] (?:compr|pag|mand|invi|vers|registr|us|scaric|vend|prend|mett)h?(?:o|a|e|iamo|ano|ono)\\b",
     // "È già stato pagato?", "entro quando va pagato?"
     "^(?:ed )?(?:e|era) (?:gia |ancora )?(?:stat\\w )?(?:gia )?(?!andat)\\w+[aiu]t[oa]$|\\bva \\w+[aiu]t[oa]$",
+    // "Ha pagato?" after one invoice
+    "^(?:(?:mi|ci) )?(?:ha|hanno) (?:gia |ancora )?pagato$",
     // "Tutte pagate?", "quanto in più di dicembre?"
     "^(?:tutt[oaie] |gia )?\\w+[aiu]t[oaie]$|^(?:e )?(?:di )?quanto (?:in )?(?:piu|meno)\\b",
     // "Quante ne abbiamo pagate?", "quante sono pagate?", "quali no?"
@@ -83,11 +85,13 @@ const ofCase = /^(?:e |ma |allora )?se (?!.*\b(?:quant\w|qual\w|chi|cosa|che|com
 
 /** "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?" nor "e il 770?" */
 function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefined): boolean {
-  const { plain } = sentence;
+  const { plain, words } = sentence;
   const isAsked = ["ask", "whether", "per", "kind"].some((sign) => signs.has(sign));
   const isOwn = own?.left.length === 0 && isAsked;
   const hasNoun = ["matter", "party", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
-  return (/^(?:e|ed|allora|quindi|anche|o|invece)\b/.test(plain) && !isOwn) || (refersBack(sentence) && !hasNoun);
+  const isAddition =
+    words.length <= 2 || /^(?:e|ed|allora|quindi|anche|o|invece|poi|stessa|idem|lo stesso)\b/.test(plain);
+  return (isAddition && !isOwn) || (refersBack(sentence) && !hasNoun);
 }
 
 /** Too short to be asked alone, or begun as part of what was said. */
@@ -124,7 +128,7 @@ const ofThird =
   /\b(?:gli|lui|lei|\w+r(?:gli|le)|(?:fatto|lavorato) insieme|con loro|suo|sua|suoi|sue|(?:mi|ci) (?:ha|aveva|deve|paga|da|mette|mettono)|(?<!\bsi )(?:ha|hanno|aveva|avevano|deve|puo|sta|rischia|sfora|supera|incassa|paga|versa|compra|spende|guadagna)|(?:il|la) (?:prim|second|terz)[oa]|^(?:e )?quanto (?:(?:mi|ci) )?costan?o?(?: al mese| all anno)?$|^(?:ed? )?(?:un )?buon pagatore)\b/;
 /** "Da chi ha comprato?" and "quali fatture ha pagato?" are asked of somebody. */
 const ofAnybody =
-  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|miei|nostri|(?:qual\w+|quanti|qual e (?:il|la|l)) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
+  /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|mi[aeo]i?|nostr[aeio]|(?:qual\w+|quanti|qual e (?:il|la|l)) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
 const ofMyself = /\b(?:ho|abbiamo|devo|dobbiamo|mi|elenco|lista)\b/;
 const ofHim = /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|quello (?:paga|ha|deve))\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
