@@ -230,17 +230,17 @@ function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: A
         ? `ne ${isOver ? "restavano" : "restano"} ${formatEuro(left)}`
         : `superato di ${formatEuro(-left)}`;
       const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
-      return isOver ? `${told}.` : `${told}; ${roomLeft(left, sum({ rows: ["sales"], state: "open" }))}`;
+      return isOver ? `${told}.` : `${told}; ${roomLeft(limit, left, sum({ rows: ["sales"], state: "open" }))}`;
     }),
   );
   return { text: lines.join("\n"), named: { company: companyIds }, actions: [] };
 }
 
 /** What is billed and may still come in this year. */
-function roomLeft(left: number, open: number): string {
+function roomLeft(limit: number, left: number, open: number): string {
   const rest = roundMoney(left - open);
   const room = exceeds(rest, 0)
     ? `ci stanno ancora ${formatEuro(rest)} di nuove fatture`
     : `supera il limite di ${formatEuro(-rest)}`;
-  return `da incassare ${formatEuro(open)}: incassando tutto entro l'anno ${room}.`;
+  return `da incassare ${formatEuro(open)}: incassando tutto entro l'anno arrivi a ${formatEuro(roundMoney(limit - rest))}, ${room}.`;
 }

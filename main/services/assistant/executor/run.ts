@@ -28,10 +28,12 @@ export interface Found {
   groups: Group[];
   /** Of a question whether something is so. */
   holds?: boolean;
+  /** What is paid was paid in time; only what is still open is late. */
+  wasInTime?: boolean;
   /** Fell due before the time that was asked for, and is still open. */
   arrears: Row[];
-  /** Where there is nothing of the time that is asked, what is next to it. */
-  nearest?: Row;
+  /** Where there is nothing of the time that is asked, what is next to it: all of one day. */
+  nearest?: Row[];
   /** The earlier time as a whole, and up to the same day. */
   before?: { whole: Found; sameDays?: Found };
 }
@@ -75,15 +77,16 @@ function comparable({ query, rows, before }: Found): Query | undefined {
 /** All that there is, whenever it was. */
 const ever: Period = { from: "", to: "" };
 
-function nearestOf({ rows, state, only, time }: Query, rowsOf: RowsOf): Row | undefined {
+function nearestOf({ rows, state, only, time }: Query, rowsOf: RowsOf): Row[] | undefined {
   const [period] = time?.periods ?? [];
   if (!time || !period) return undefined;
   const by = time.by === "own" ? "own" : "due";
   const dayOf = ({ date = "", dueDate = date }: Row) => (by === "own" ? date : dueDate);
   const distance = (row: Row) =>
     Math.max(daysBetween(dayOf(row), period.from || period.to), daysBetween(period.to || period.from, dayOf(row)));
-  const others = runIn({ rows, state, only, ask: "amount", time: { periods: [ever], by } }, rowsOf).rows;
-  return others.filter((row) => dayOf(row) && (!state || isInState(row, state))).toSorted(ascending(distance))[0];
+  const found = runIn({ rows, state, only, ask: "amount", time: { periods: [ever], by } }, rowsOf).rows;
+  const others = found.filter((row) => dayOf(row) && (!state || isInState(row, state))).toSorted(ascending(distance));
+  return others.length > 0 ? others.filter((row) => dayOf(row) === dayOf(others[0]!)) : undefined;
 }
 
 /** All whole months count for a mean, those without anything, too; unless a time is said, since there is something. */
@@ -126,7 +129,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   // "Quando pago l'IVA di questo trimestre?"
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
-  const isOpen = (row: Row) => isOfTax || !isForgotten(row);
+  const isOpen = (row: Row) => !isForgotten(row) || (isOfTax && timely.every((one) => one.isApart || isForgotten(one)));
   const counts = (row: Row) =>
     (!row.isApart && isOpen(row)) ||
     isAskedApart(row, query) ||
@@ -154,6 +157,11 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     query,
     closed,
     rows,
+    wasInTime:
+      query.state === "inTime" &&
+      candidates.some(({ paidDate }) => paidDate) &&
+      rows.length > 0 &&
+      rows.every(({ states }) => states.includes("open")),
     apart: timely.filter((row) => !counts(row) && !found.includes(row)),
     groups,
     // "Mi aveva già dato 5000 euro?"
@@ -247,8 +255,9 @@ function isRunning({ key }: Group): boolean {
 function isInState(row: Row, state: RowState | undefined): boolean {
   const { rows, states } = row;
   // What is still open is in time as long as its day isn't past.
-  if (state === "inTime") return daysOf(row) <= 0;
-  if (state === "delayed") return daysOf(row) > 0;
+  const isLate = !states.includes("done") && daysOf(row) > 0;
+  if (state === "inTime") return !isLate;
+  if (state === "delayed") return isLate;
   if (state === "posted") return !states.includes("unposted");
   return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
 }
@@ -266,9 +275,10 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   const isOver = isNarrow && candidates.every(({ states }) => !states.includes("open"));
   if (ask === "whether" || ask === "why") return judged(candidates, state === "late" && isOver ? "delayed" : state);
   const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
-  return found.length === 0 && isForAll(state) && isNarrow && candidates.length > 0
-    ? { holds: false, decisive: candidates }
-    : { decisive: found };
+  if (found.length > 0 || !isNarrow || candidates.length === 0) return { decisive: found };
+  // "Di quanto è in ritardo?" may be asked of what isn't, or isn't any more.
+  if (state === "late") return judged(candidates, isOver ? "delayed" : state);
+  return isForAll(state) ? { holds: false, decisive: candidates } : { decisive: found };
 }
 
 /** "Riesco a pagare i fornitori?" is asked of what is in the bank and what is owed. */
@@ -290,14 +300,17 @@ function isForAll(state: RowState): boolean {
 
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
 function judged(rows: Row[], state: RowState): { holds?: boolean; decisive: Row[] } {
-  if (rows.length === 0) return { decisive: [] };
+  // What nobody has asked for or begun isn't done.
+  if (rows.length === 0) return { holds: state === "done" ? false : undefined, decisive: [] };
   // Of whom nothing was owed, he has paid it.
   const isSuch = (row: Row) => isInState(row, state) || (state === "paid" && row.states.includes("done"));
   const such = rows.filter(isSuch);
   const others = rows.filter((row) => !isSuch(row));
   if (isForAll(state)) return { holds: others.length === 0, decisive: others.length > 0 ? others : such };
   // Of a few invoices that aren't late it is told how they stand, of all that there are it isn't.
-  const few = others.length > 5 ? [] : others;
+  const open =
+    state === "late" || state === "delayed" ? others.filter(({ states }) => states.includes("open")) : others;
+  const few = [others, open].find(({ length }) => length <= 5) ?? [];
   return { holds: such.length > 0, decisive: such.length > 0 ? such : few };
 }
 
@@ -324,11 +337,14 @@ function nearest(rows: Row[], query: Query): Row[] {
   const asksForDay = ask === "when" && !time;
   if (first?.which === "least" && first.of === "date")
     return rows.toSorted(ascending((row) => dayOf(row, query))).slice(0, 1);
+  const today = todayUtc();
   if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
-    return rows.toSorted(descending((row) => dayOf(row, query))).slice(0, first?.count ?? 1);
+    // The last tax is none that is still ahead, nor one of which nothing was owed.
+    const over = rows.filter((row) => !row.states.includes("done") && dayOf(row, query) <= today);
+    const last = asksForRest(query) || over.length === 0 ? rows : over;
+    return last.toSorted(descending((row) => dayOf(row, query))).slice(0, first?.count ?? 1);
   }
   if (first?.which !== "next" && !asksForDay) return rows;
-  const today = todayUtc();
   const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
   const next = inOrder.find((row) => dayOf(row, query) >= today);
   return next ? inOrder.filter((row) => dayOf(row, query) === dayOf(next, query)) : inOrder;

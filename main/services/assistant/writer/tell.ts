@@ -6,7 +6,7 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isForgotten, isOfSomebody } from "../executor/run";
-import { asksForRest, sumOf } from "../executor/worth";
+import { asksForRest, countOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
 import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
@@ -68,7 +68,10 @@ function nothing({ query, holds, nearest }: Found, read: string, context: AiCont
   const where = nearest ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
   const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
-  return [`${verdict}${read}: ${said}.`, ...(nearest ? [`Il piu vicino: ${rowLine(nearest, context)}.`] : [])];
+  const [next, ...others] = nearest ?? [];
+  const sum = others.length > 0 && isOfMoney(query) ? `${figureText(nearest!, query)}: ` : "";
+  const lines = (nearest ?? []).slice(0, 5).map((row) => rowLine(row, context));
+  return [`${verdict}${read}: ${said}.`, ...(next ? [`Il piu vicino: ${sum}${lines.join("; ")}.`] : [])];
 }
 
 function bodyOf(found: Found, read: string, context: AiContext): string[] {
@@ -172,7 +175,8 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   const read = isInTime ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
-  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : yesOrNo(holds, query);
+  const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : yesOrNo(holds, query);
+  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
   if (query.ask === "amount" && isOpen) {
@@ -244,7 +248,10 @@ function average({ query, rows, groups }: Found, read: string): string {
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
   const unit = query.per === "month" ? "al mese" : query.per === "day" ? "al giorno" : "l'uno";
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
-  return `${read}: in media ${formatEuro(mean)} ${unit}${vat}.`;
+  const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
+  const number = String(Math.round((countOf(rows) / count) * 10) / 10).replace(".", ",");
+  const each = isOfSales ? ` (${number === "1" ? "1 documento" : `${number} documenti`})` : "";
+  return `${read}: in media ${formatEuro(mean)} ${unit}${vat}${each}.`;
 }
 
 function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
@@ -308,6 +315,9 @@ function ofBalance({ query, rows }: Found, { balance }: AiContext): string | und
   return `Il bilancio del ${balance!.year}, fatto dalla sola prima nota, chiude a ${formatEuro(result)}.`;
 }
 
+/** Of a firm's clients those are named whose VAT falls due in the time that is asked. */
+const mostRunning = 8;
+
 function remarks(found: Found, context: AiContext): string[] {
   const { query, closed, apart } = found;
   const { state, ask, value, per } = query;
@@ -323,7 +333,7 @@ function remarks(found: Found, context: AiContext): string[] {
     ofBalance(found, context),
     running.length > 0 &&
       value !== "credit" &&
-      context.companyCount === 1 &&
+      (context.companyCount === 1 || (query.time && running.length <= mostRunning)) &&
       `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
     unknown.length > 0 &&
       `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${unknown.length > 4 ? " e altri" : ""}.`,
