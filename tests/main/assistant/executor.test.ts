@@ -254,6 +254,26 @@ test("whether it was late is asked of the days, and whether the last one was pai
   expect(holds([open, later], { state: "paid" })).toBe(false);
 });
 
+test("who was in time until now is told from who wasn't, and what nobody owed is never late", () => {
+  const kept = sale("kept", "verdi", "2026-05-01", 100, {
+    ...{ states: paid, left: 0, dueDate: "2026-05-31", paidDate: "2026-05-30" },
+  });
+  const open = sale("open", "verdi", "2026-07-01", 100, { states: late, left: 100, dueDate: "2026-07-31" });
+  const broken = { ...kept, id: "broken", paidDate: "2026-06-20" };
+  const asked = (...rows: Row[]) => {
+    const found = run({ rows: ["sales"], state: "inTime", ask: "whether", only: { party: ["verdi"] } }, () => rows);
+    return [found.holds, found.wasInTime];
+  };
+  expect([asked(kept), asked(kept, open), asked(kept, broken)]).toEqual([
+    [true, false],
+    [false, true],
+    [false, false],
+  ]);
+  const nothing = row("taxes", "nothing", { kind: ["ritenute"], dueDate: "2026-08-20", left: 0, states: ["done"] });
+  const query: Query = { ...taxes, state: "late", ask: "whether", time: due(month("2026-08", 31)) };
+  expect(run(query, () => [nothing]).holds).toBe(false);
+});
+
 test("whether there is enough is told by what is in the bank and what is owed", () => {
   const enough = (more: Partial<Query>) =>
     run({ rows: ["money", "purchases"], state: "open", ask: "whether", ...more }, rowsOf).holds;
@@ -373,7 +393,10 @@ test("beside what falls due in a month stands what has fallen due before", () =>
 test("a customer's total is that of all years, and where a time has nothing what is next to it is named", () => {
   const { rows, query } = run({ ...sales, only: rossi }, rowsOf);
   expect([sumOf(rows, query), query.time]).toEqual([2500, undefined]);
-  const nearest = (period: Period) => run({ ...sales, only: rossi, time: own(period) }, rowsOf).nearest?.id;
+  const nearest = (period: Period) =>
+    run({ ...sales, only: rossi, time: own(period) }, rowsOf)
+      .nearest?.map(({ id }) => id)
+      .join();
   expect([month("2025-04"), month("2025-10"), month("2026-07"), month("2025-11")].map(nearest)).toEqual([
     "old",
     "autumn",

@@ -48,7 +48,7 @@ export function run(asked: Query, rowsOf: RowsOf): Found {
   const known = runInYears(asked, rowsOf);
   const other = comparable(known);
   if (other) return run(other, rowsOf);
-  const found = known.rows.length > 0 ? known : { ...known, nearest: nearestOf(known.query, rowsOf) };
+  const found = known.rows.every(isNothing) ? { ...known, nearest: nearestOf(known.query, rowsOf) } : known;
   return asked.ask === "average" && asked.per === "month"
     ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
     : found;
@@ -74,12 +74,21 @@ function comparable({ query, rows, before }: Found): Query | undefined {
   return undefined;
 }
 
+/** A tax of which nothing was owed. */
+export function isNothing({ rows, states }: Row): boolean {
+  return rows === "taxes" && states.includes("done");
+}
+
 /** All that there is, whenever it was. */
 const ever: Period = { from: "", to: "" };
 
-function nearestOf({ rows, state, only, time }: Query, rowsOf: RowsOf): Row[] | undefined {
+function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
+  const { rows, state, only, time } = query;
   const [period] = time?.periods ?? [];
   if (!time || !period) return undefined;
+  // Whoever asks what was paid wants to know first what wasn't.
+  const open = state === "paid" ? nearestOf({ ...query, state: "open" }, rowsOf) : undefined;
+  if (open) return open;
   const by = time.by === "own" ? "own" : "due";
   const dayOf = ({ date = "", dueDate = date }: Row) => (by === "own" ? date : dueDate);
   const distance = (row: Row) =>

@@ -1,6 +1,14 @@
 import { paysCorporateTax } from "../../../../shared/companies";
 import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
-import { dateIso, isValidPeriod, monthLabel, monthsOfQuarter, quarterOf, todayUtc } from "../../../../shared/dates";
+import {
+  dateIso,
+  isValidPeriod,
+  monthLabel,
+  monthsAfter,
+  monthsOfQuarter,
+  quarterOf,
+  todayUtc,
+} from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
@@ -70,19 +78,22 @@ const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consu
 
 function taxRow(account: TaxAccount, company: Company): Row {
   const { companyId, deadlineId, deadlineType, tax, period, title, dueDate, owed = 0, left, paid, paidOn } = account;
+  // People call them by the month in which they were withheld, the calendar by the one in which they are due.
+  const isWithheld = tax === "ritenute";
+  const month = isWithheld ? monthsAfter(period, -1) : period;
   // Who has no staff may owe none.
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
   return {
     rows: "taxes",
     id: deadlineId,
-    title,
+    title: isWithheld ? `${title} (trattenute in ${monthLabel(month)})` : title,
     companyId,
-    matter: tax === "ritenute" ? [title, ...withheldFrom] : [title],
+    matter: isWithheld ? [title, ...withheldFrom] : [title],
     kind: [...kindOf(account, company), "f24"],
     date: dueDate,
     dueDate,
     paidDate: left === 0 ? paidOn : undefined,
-    taxPeriod: periodOf(period),
+    taxPeriod: periodOf(month),
     net: owed,
     total: owed,
     left,

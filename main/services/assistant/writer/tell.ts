@@ -5,7 +5,7 @@ import { ascending, descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { type Found, type Group, isForgotten, isOfSomebody } from "../executor/run";
+import { type Found, type Group, isForgotten, isNothing, isOfSomebody } from "../executor/run";
 import { asksForRest, countOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
@@ -60,7 +60,16 @@ function yesOrNo(holds: boolean | undefined, query: Query): string {
 
 const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail", "irpef", "ires", "irap"]);
 
-function nothing({ query, holds, nearest }: Found, read: string, context: AiContext): string[] {
+/** What is next to a time that has nothing. */
+function nextTo({ query, nearest = [] }: Found, context: AiContext): string[] {
+  if (nearest.length === 0) return [];
+  const sum = nearest.length > 1 && isOfMoney(query) ? `${figureText(nearest, query)}: ` : "";
+  const lines = nearest.slice(0, 5).map((row) => rowLine(row, context));
+  return [`Il piu vicino: ${sum}${lines.join("; ")}.`];
+}
+
+function nothing(found: Found, read: string, context: AiContext): string[] {
+  const { query, holds, nearest } = found;
   // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
   const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
   const isFollowed = !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true);
@@ -68,10 +77,7 @@ function nothing({ query, holds, nearest }: Found, read: string, context: AiCont
   const where = nearest ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
   const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
-  const [next, ...others] = nearest ?? [];
-  const sum = others.length > 0 && isOfMoney(query) ? `${figureText(nearest!, query)}: ` : "";
-  const lines = (nearest ?? []).slice(0, 5).map((row) => rowLine(row, context));
-  return [`${verdict}${read}: ${said}.`, ...(next ? [`Il piu vicino: ${sum}${lines.join("; ")}.`] : [])];
+  return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }
 
 function bodyOf(found: Found, read: string, context: AiContext): string[] {
@@ -175,6 +181,11 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   const read = isInTime ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
+  // Of a tax that nobody owed "yes, paid" would be untrue.
+  if (rows.every(isNothing)) {
+    const lines = rows.map((row) => rowLine(row, context));
+    return [`Non c'era nulla da versare. ${lines.join("; ")}.`, ...nextTo(found, context)];
+  }
   const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : yesOrNo(holds, query);
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
