@@ -32,7 +32,9 @@ export function means(...signs: readonly string[]) {
 export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | undefined {
   const { phrases, words } = sentence;
   const has = (...signs: string[]) => phrases.some(means(...signs));
-  const verb = phrases.find(means(...verbs));
+  const noun = phrases.find(means(...Object.keys(nouns)));
+  // "Ho fatto il bonifico?", "che spese ho fatto?"
+  const verb = phrases.find((one) => means(...verbs)(one) && !(noun && means("deed")(one)));
   if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!, isOfFirm);
   const owe = phrases.find(means("owe"));
   if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", isOfFirm);
@@ -44,7 +46,6 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   const want = phrases.find(means("want"));
   if (isOfMoney && want)
     return { side: ofMyself.test(words[want.to - 1]!) ? "in" : "out", stage: "open", isExplicit: true };
-  const noun = phrases.find(means(...Object.keys(nouns)));
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
 
@@ -58,16 +59,22 @@ function isOwedMoney({ phrases, words, parties }: Sentence, after: number): bool
   return !isDeed && (isOfMoney || parties.length > 0);
 }
 
-function ofNoun({ phrases, past, due }: Sentence, noun: Dealing): Dealing {
+function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing {
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // "Partite aperte"
   if (has("credits") && has("debts")) return { stage: "open", isExplicit: false };
   // "Chi è indietro coi pagamenti?"
-  const isOfOthers = !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
+  // "Il debito di Ferri con me", "il cliente con il debito più alto"
+  const isOfOthers =
+    !has("me") &&
+    (noun.isExplicit ? noun === nouns.debts && has("to-me", "clients") : has("per=party", "clients", "of=days"));
   // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"
   const isAhead = (past?.period.from ?? "") > todayUtc() || (has("me") && (due?.period.from ?? "") > todayUtc());
-  const isOpen = has("open", "late", "first=next") || isAhead || (noun.stage === "moved" && has("standing"));
+  const isOpen =
+    has("open", "late", "first=next") ||
+    isAhead ||
+    (noun.stage === "moved" && (has("standing", "owe") || /\b(?:va|da) fa/.test(plain)));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
 
@@ -142,7 +149,7 @@ function ofVerb(
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isOwnDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
-  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine || isToBe);
+  const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };
 }
