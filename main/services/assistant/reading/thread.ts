@@ -97,7 +97,6 @@ function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefine
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
   if (asked.is === "section") return isPartOfText(sentence, signs, own);
-  if (asked.is === "unsure" && !asked.understood) return false;
   const { plain, words } = sentence;
   const isShort = words.length <= 5;
   // "Dai clienti", "a gennaio?"
@@ -108,19 +107,13 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfOther =
     ["matter", "party", "company", "document", "law"].some((sign) => signs.has(sign)) ||
     unknownWords(sentence).length > 0;
-  if ((ofThat.test(plain) && words.length <= 12 && !isOfOther) || ofCase.test(plain)) return true;
-  if (!own) return isBegun || isShort;
-  const isOfRegisters = own.query.rows.some((one) => one === "parties" || one === "companies");
-  const isOfTheirs =
-    ((signs.has("clients") || signs.has("suppliers")) && signs.has("open")) ||
-    ((signs.has("party") || (signs.has("matter") && signs.has("late"))) && signs.has("whether"));
-  // "Cosa scade a dicembre?", but not "quando scade?"
-  const isOfDeadlines = signs.has("falls") && !signs.has("ask=when");
-  const hasRows =
-    hasOwnTopic(signs) || isOfRegisters || isOfDeadlines || signs.has("money") || signs.has("invoice") || isOfTheirs;
+  if ((ofThat.test(plain) && !isOfOther) || ofCase.test(plain)) return true;
+  // "Cosa scade a dicembre?", but not "quando scade?"; "ci sono bollette scadute?"
+  const isOfThings = /^(?:che )?cosa .*scad|^(?:ci sono|quant[ie] sono (?:i|le|gli)) /.test(plain);
   // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
-  const isSameDeed = signs.has("company") && !hasOwnTopic(signs) && queryIn(asked)?.rows[0] === "taxes";
-  return hasRows && !(isShort && isSameDeed) ? isBegun && words.length <= 9 : isBegun || isShort;
+  const isSameDeed = isShort && signs.has("company") && !hasOwnTopic(signs) && queryIn(asked)?.rows[0] === "taxes";
+  const isWhole = own && (hasOwnTopic(signs) || isOfThings || signs.has("money") || signs.has("invoice"));
+  return isWhole && !isSameDeed ? isBegun && words.length <= 9 : isBegun || isShort;
 }
 
 /** "Quanto mi ha pagato?", "gli", "lui": somebody who was named before. */
