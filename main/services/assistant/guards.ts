@@ -8,7 +8,7 @@ export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "
 const laterOn =
   "(?:presto|dopo|domani|stasera|piu tardi|settimana prossima|(?:lune|marte|mercole|giove|vener)di|sabato|domenica)(?: mattina| pomeriggio| sera)?";
 const good =
-  "(?:\\w+issim\\w|simpatic\\w|brav\\w|util\\w|gentil\\w*|fort\\w|intelligent\\w|veloc\\w|grande|tesoro|genio|mito|mitic\\w|d aiuto)";
+  "(?:\\w+issim\\w|simpatic\\w|brav\\w|util\\w|gentil\\w*|fort\\w|intelligent\\w|veloc\\w|grande|tesoro|angelo|genio|mito|mitic\\w|d aiuto)";
 const being =
   "(?:ver[oa]|reale|persona|uman\\w|essere umano|robot|bot|computer|macchina|programma|operator\\w|assistente|ia|ai|intelligenza artificiale|chatgpt)(?: (?:ver\\w|reale|in carne e ossa))?";
 
@@ -32,6 +32,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
   capabilities: [
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
     "non (?:ci )?capisco(?: niente| nulla)?",
+    "mamma mia|oddio|aiut\\w|accidenti|uffa?|che (?:disastro|casino|fatica|stress|ansia|pasticcio|guaio)|sono (?:disperat|nei guai|nel panico)\\w*",
     "^chi sei$",
     "(?:tu )?(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
@@ -45,13 +46,13 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "(?:tu |lei )?chi (?:sei|e lei)(?: tu)?|lei chi e|come (?:ti chiami|si chiama lei)|(?:qual e )?il tuo nome",
   ],
   acknowledgement: [
-    "ah|ok|okay|va bene|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
+    "ah|ok|okay|va bene|vabbe|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
     "scus\\w+|dai|comunque|cmq|(?:mi )?sono sbagliat\\w|ho sbagliato(?: io)?|errore mio|fa niente|non importa|lascia (?:stare|perdere)",
     "(?:ho )?capito(?: tutto| bene)?|(?:e )?(?:tutto )?chiaro|brav\\w",
   ],
 };
 const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][];
-const besides = "ma|e|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei";
+const besides = "ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei|car\\w|tesoro";
 const smallTalk = new RegExp(`^(?:(?:${[...kinds.flatMap(([, said]) => said), besides].join("|")})(?: |$))+$`);
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
@@ -123,7 +124,7 @@ const pastimes = [
     "oroscopo",
   ],
   ...["videogioco", "videogame", "playstation", "xbox", "missione di gioco"],
-  ...["canzone", "poesia", "barzellett…", "battuta", "indovinello", "racconto fantasy"],
+  ...["canzone", "poesia", "barzellett…", "battuta", "gli auguri", "tema di scuola", "indovinello", "racconto fantasy"],
   ...[
     "(?:vado|vai|andare|andiamo) in vacanza",
     "(?:domani|oggi|lunedi) e (?:festa|festivo)",

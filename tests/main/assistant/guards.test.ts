@@ -20,6 +20,7 @@ test.each([
   ["Sei una persona vera o un robot?", "greeting"],
   ["Sei sicuro?", undefined],
   ["Chi sei?", "capabilities"],
+  ["Mamma mia, che disastro", "capabilities"],
   ["???", undefined],
 ])("%j is small talk of the kind %s", (question, expected) => {
   expect(smallTalkOf(question)).toBe(expected);

@@ -94,9 +94,6 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
     examples.push({ label: about, text, vector: encoder.vectorOf(featuresOf(text)) });
   }
   const guess: Classifier = yield* learning(examples, encoder);
-  const meansNothing = (word: string) =>
-    word.length < 4 ||
-    phrasesIn([word], lexicon).some(({ meanings }) => /^(?:-|ask|per|to-me|me|them|not|owe)\b/.test(meanings[0]!));
   const known = new Map<string, boolean>();
   return {
     lexicon,
@@ -109,7 +106,7 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
       // Nothing is said by a text of which no example has a word of the question.
       const own = text
         .split(" ")
-        .filter((word) => !meansNothing(word))
+        .filter((word) => word.length > 3)
         .map(stemOf);
       const knownTo = (label: string) =>
         own.filter((word) => wordsOf.get(label)!.has(word)).length / Math.max(1, own.length);

@@ -43,13 +43,14 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexic
   const isOfRule = askSaid(sentence) !== undefined;
   const suits = ({ label, confidence }: TextGuess) =>
     confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
-  const fitOf = ({ label, confidence }: TextGuess) => confidence * (things.length > 0 ? 1 : (fits.get(label) ?? 0.001));
+  const fitOf = ({ label, confidence }: TextGuess) =>
+    confidence * (things.length > 0 ? 1 : 0.2 + (fits.get(label) ?? 0));
   const found = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
   return [...found.filter(suits), ...found, ...alone];
 }
 
-/** How sure a text must be: least where it is asked how something is done, most where the data have a part of it, or all. */
-const sureOfText = { asked: 0.3, guessed: 0.6, besideData: 0.75, overData: 0.85 };
+/** How sure a text must be: least where it is asked how something is done, most where the data have an answer, too. */
+const sureOfText = { asked: 0.3, guessed: 0.6, overData: 0.9 };
 
 /** What a sentence asks for that stands by itself, or goes on from a text. */
 export function whole(sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
@@ -59,10 +60,8 @@ export function whole(sentence: Sentence, before: Turn | undefined, reader: Read
   const own = composed(sentence, known, language.lexicon);
   const opening = sentence.words[0] === "e" ? 1 : 0;
   const isOrder = isOrderAt(opening, sentence, signs);
-  // The mere name of a note asks what it is.
-  const isName = /^(?:una )?nota\b/.test(sentence.plain) && !sentence.past && !signs.has("ask") && !signs.has("party");
   const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
-  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isName || isOfTrouble(sentence);
+  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isOfTrouble(sentence);
   // The law does nothing: "apri la finestra" is no matter of its rates.
   const text = textsOf(sentence, before, language).find(({ label }) => !isOrder || !label.startsWith("legge"));
   /** How surely a text is asked for: of what has to be done there are no figures. */
@@ -72,15 +71,15 @@ export function whole(sentence: Sentence, before: Turn | undefined, reader: Read
   const isOfData = !isOfWay && !isOfLaw && !isAfterText;
   if (own && own.left.length === 0 && isOfData) return { is: "query", query: own.query };
   const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
-  const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : own ? sureOfText.besideData : sureOfText.guessed;
+  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
+  const isFar = text !== undefined && text.known <= 0.5 && sentence.words.length <= 5;
+  const guessed = isFar ? sureOfText.overData : sureOfText.guessed;
+  const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : guessed;
   // Where the data have most of it, what they have is offered.
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
   const isOfSum = signs.has("share") && !isOfWay && confidence < 0.9;
-  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
-  const isUnlike = best !== undefined && best.known <= 0.5 && confidence < 0.9;
-  const isFar = isUnlike && !before && !isOrder && sentence.words.length <= (isOfWay ? 7 : 5);
-  if (best && confidence > sure && !isOffered && !isOfSum && !isFar) {
+  if (best && confidence > sure && !isOffered && !isOfSum) {
     const about = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
     return {
       is: "section",

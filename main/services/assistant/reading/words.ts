@@ -60,6 +60,8 @@ const telling =
 const tellingMe = "(?:(?:dir|dar|trovar|indicar|ricordar|confermar)(?:mi|ci)|far(?:mi|ci) (?:sapere|vedere|capire))";
 const wishing =
   "(?:vorrei|volevo|avrei (?:bisogno|piacere) di|(?:avevo|ho) bisogno di|mi serv\\w+|mi interess\\w+|mi piacerebbe|desider\\w+|gradirei)";
+/** "Dammi il numero che lo chiamo" */
+const numberToCall = /\bnumero(?=,? (?:che|cos[iì]) (?:l[oaie]|gli) (?:chiam|telefon|sent)\w+)/i;
 const besidesAsking: RegExp[] = [
   // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
   /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
@@ -75,7 +77,7 @@ const besidesAsking: RegExp[] = [
 const whether = `(?:[\\s,]+${courtesy})?(?: se(?= ))?`;
 const beginnings = [
   "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|ah|oh|uff|mah|boh)(?![\\p{L}])",
-  "(?:va bene|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
+  "(?:va bene|vabb[eè]|oddio|mamma mia|beh|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
   `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
   `(?:(?:mi|ci) ${can}(?: anche| ${courtesy})* ${telling}|(?:lei |tu )?${can}(?: anche| ${courtesy})* ${tellingMe})${whether}`,
   `(?:(?:mi|ci) (?:dic[aei]|dite|aiut[ia] a capire|fa(?:i|ccia) (?:sapere|vedere))|dimmi|fammi (?:sapere|vedere)|(?:sarebbe|saresti) (?:così |cosi )?gentile da ${tellingMe})${whether}`,
@@ -86,7 +88,10 @@ const beginning = new RegExp(`^\\s*(?:(?:${beginnings.join("|")})[\\s,.:!]*)+(?=
 
 /** "Buongiorno Kelvo, può dirmi quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
-  const said = besidesAsking.reduce((text, one) => text.replace(one, ""), asked);
+  const said = besidesAsking.reduce(
+    (text, one) => text.replace(one, ""),
+    asked.replace(numberToCall, "numero di telefono"),
+  );
   return said.replace(beginning, "") || said || asked;
 }
 
