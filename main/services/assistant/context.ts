@@ -14,6 +14,7 @@ import type {
   DashboardFigures,
   DataAuditReport,
   F24OperationalItem,
+  F24Row,
   FiscalDeadline,
   FixedAsset,
   Invoice,
@@ -65,7 +66,7 @@ import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
-import { listComingVatAdvances, listVatPeriods } from "../taxes/periods";
+import { companyF24Rows, listComingVatAdvances, listVatPeriods } from "../taxes/periods";
 import { listTaxes } from "../taxes/taxes";
 import { computeVatRegisters } from "../vat/registers";
 import type { Quotes } from "./knowledge/quotes";
@@ -123,6 +124,8 @@ export interface AiContext {
   reviewDocuments: StudioReviewDocument[];
   professionalNotes: ProfessionalNote[];
   cashDocuments: CashLedgerDocument[];
+  /** What each F24 form pays, by its id: older ones don't say it themselves. */
+  f24Rows: ReadonlyMap<string, F24Row[]>;
   vatRegisters: VatRegisterEntry[];
   vatLiquidations: VatLiquidation[];
   sdiLogs: SdiLogEntry[];
@@ -244,6 +247,7 @@ export function aiContext(
         ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),
       ),
     cashDocuments: () => only(canUse("cash"), () => standing(ofCompanies(data.cashLedgerDocuments))),
+    f24Rows: () => new Map(companyIds.flatMap((companyId) => [...companyF24Rows(data, companyId)])),
     vatRegisters: () => only(canUse("iva"), () => computeVatRegisters(data, scope)),
     vatLiquidations: () => only(canUse("iva"), () => ofCompanies(data.vatLiquidations)),
     sdiLogs: () => only(canUse("sdi"), () => logsOf(data.sdiLogs, context.invoices)),

@@ -187,7 +187,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
 function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
-  const isOfNext = !time && (first?.which === "next" || (ask === "amount" && found.length === 0));
+  const isOfNext = !time && (first?.which === "next" || ((ask === "amount" || ask === "when") && found.length === 0));
   const isKnown = found.some((row) => isAhead(row) && !row.isApart);
   if ((state && state !== "open") || value || !(isOfNext || time) || isKnown) return found;
   const running = rows

@@ -206,8 +206,8 @@ function paymentsOf({ payments, paymentStatus, paidAt, date, total: amount }: Ca
 }
 
 /** A form may pay several taxes, each with its part of the money. */
-function paidWith(document: CashLedgerDocument): { kind: Kind[]; share: number }[] {
-  const rows = f24Rows(document);
+function paidWith(document: CashLedgerDocument, context: AiContext): { kind: Kind[]; share: number }[] {
+  const rows = document.type === "f24" ? (context.f24Rows.get(document.id) ?? f24Rows(document)) : [];
   if (rows.length === 0) return [{ kind: [document.type === "f24" ? "f24" : "receipt"], share: 1 }];
   const kindOf = ({ tax }: F24Row): Kind[] => (isOfVat({ tax }) ? ["iva"] : tax === "ritenute" ? ["ritenute"] : []);
   return rows.map((row) => ({ kind: ["f24", ...kindOf(row)], share: row.amount / f24Total(rows) }));
@@ -248,7 +248,11 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
     .flatMap((document): Row[] => {
       const { id, companyId, type, subjectId, subjectName, description, dueDate, accountCode } = document;
       const paid = paymentsOf(document).flatMap((payment) =>
-        paidWith(document).map(({ kind, share }) => ({ ...payment, kind, amount: roundMoney(payment.amount * share) })),
+        paidWith(document, context).map(({ kind, share }) => ({
+          ...payment,
+          kind,
+          amount: roundMoney(payment.amount * share),
+        })),
       );
       return paid.map(({ date, amount, kind }, place) => ({
         rows,

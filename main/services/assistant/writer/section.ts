@@ -15,7 +15,7 @@ import type { Told } from "./tell";
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
 export const figures: Record<string, Query | ((context: AiContext) => Query | string | undefined)> = {
-  vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "amount" },
+  vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "when" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
@@ -30,13 +30,17 @@ export const figures: Record<string, Query | ((context: AiContext) => Query | st
   flatRateTaxes,
 };
 
-/** What a text tells how to work out: whoever asks how much it is hears that first. */
-const workedOut = new Set(["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance"]);
+/** What a text tells how to work out, and when to pay: whoever asks how much or when it is hears that first. */
+const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance"];
+const days = ["flatRateTaxes", "vatAdvance", "vatToPay"];
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
-function isOfOwnSum(question: string): boolean {
-  const isOfRule = /\b(?:come|chi|cosa|cos|che|quando|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
-  return !/\b(?!20\d\d\b)\d/.test(question) && (/\bquant[oaie]\b/i.test(question) || !isOfRule);
+function asksForOwn(question: string, { beside }: KnowledgeSection<string>): boolean {
+  if (/\b(?!20\d\d\b)\d/.test(question)) return false;
+  const isOfDay = /\bquando\b/i.test(question);
+  const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
+  const asked = isOfDay ? days : /\bquant[oaie]\b/i.test(question) || !isOfRule ? sums : [];
+  return beside.some((name) => asked.includes(name));
 }
 
 interface Asking {
@@ -58,19 +62,19 @@ export function tellSection(
   const content = textFor(section, said, accountingRegime && accountingRegime === "forfettario");
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
-  const told = own.map((one) => `Nei tuoi dati: ${one.text.split("\n")[0]}`);
-  const isOfSum = isOfOwnSum(question) && section.beside.some((name) => workedOut.has(name));
+  const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
+  const isOwnFirst = asksForOwn(question, section);
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
   const text = [
     isOrder && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
-    ...(isOfSum ? told : []),
+    ...(isOwnFirst ? told : []),
     `${section.title}:`,
     validityOf(section),
     first && `- ${first}`,
     other ? content : withOwnNames(content, context),
-    ...(isOfSum ? [] : told),
+    ...(isOwnFirst ? [] : told),
     intent && everydayAnswer(intent, context).text,
   ];
   const [invoiceId] = about.document ?? [];
@@ -81,6 +85,12 @@ export function tellSection(
     ...own.flatMap(({ actions: others }) => others),
   ];
   return { text: text.filter(Boolean).join("\n"), named: about, actions };
+}
+
+/** What it says first, and what is overdue. */
+function firstOf({ text }: Told): string {
+  const [first, second = ""] = text.split("\n");
+  return second.startsWith("Gia scaduti") ? `${first} ${second}` : first!;
 }
 
 function ownFigure(name: string, about: QueryFilter, context: AiContext): Told | undefined {
