@@ -183,6 +183,10 @@ describe("a question by itself", () => {
       },
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", time: taxOfSeptember }],
+    ["iva settembre da versare", { ...vat, state: "open", time: taxOfSeptember }],
     [
       "ho pagato l'acconto iva?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["iva"], matter: ["acconto"] } },
@@ -273,6 +277,10 @@ test.each<[string[], Query]>([
   [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
   [["chi deve soldi a Montebello?"], { ...owed, per: "party", only: { company: ["farm"] } }],
   [["a chi deve soldi Montebello?"], { ...owing, per: "party", only: { company: ["farm"] } }],
+  [
+    ["chi è indietro con settembre?"],
+    { rows: ["work"], state: "open", ask: "amount", per: "company", only: { kind: ["closure"] }, time: taxOfSeptember },
+  ],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.
   [

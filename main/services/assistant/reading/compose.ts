@@ -1,4 +1,4 @@
-import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { daysBetween, monthNames, todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths } from "./periods";
@@ -182,6 +182,8 @@ export function thingsIn(sentence: Sentence, things: readonly string[][]): strin
   return [...listed, ...unknownWords(sentence).flatMap(({ word, isThing }) => (isThing ? [[word]] : []))];
 }
 
+const paidByForm = new Set<Kind>(["iva", "ritenute", "inps", "inail", "irpef", "ires", "irap", "tributi_locali"]);
+
 export function filterOf(
   sentence: Sentence,
   { rows }: Pick<Query, "rows">,
@@ -198,7 +200,9 @@ export function filterOf(
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
-  const kind = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
+  const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
+  // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
+  const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0 && rows.every((one) => one === "sales" || one === "purchases"))
@@ -222,6 +226,7 @@ export function filterOf(
 // When
 
 const owed = new Set<Query["state"]>(["open", "late"]);
+const namesMonth = new RegExp(`\\b(?:${monthNames.join("|")}|(?:prim|second|terz|quart|[1-4])\\w* trimestre)\\b`);
 
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
@@ -236,12 +241,15 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isForPast = past.preposition === "per" && past.period.to < todayUtc() && !isSoon(due);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
-    // "IVA novembre", "quanta IVA a ottobre?"
-    const isOfVat =
-      only?.kind?.join() === "iva" && !["money", "duty", "open", "deadline"].some((one) => signs.has(one));
-    // "Le scadenze di settembre" fall due then.
-    const isOfPeriod = (isOf || isForPast) && !signs.has("deadline");
-    if (isOfPeriod || isOfVat || signs.has("closing")) return { periods: periodsOf(past), by: "taxPeriod" };
+    const isOfVat = only?.kind?.join() === "iva";
+    // "Quanta IVA a ottobre?"
+    const isOfNoDay = !["money", "duty", "open", "deadline"].some((one) => signs.has(one));
+    // "IVA novembre da versare", "agosto, l'IVA quando scade?"
+    const isNamed = /^(?:iva|liquidazione|)$/.test(past.preposition) && namesMonth.test(sentence.plain);
+    // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
+    const isOfPeriod = (isOf || isForPast) && (isOfVat || !signs.has("deadline"));
+    if (isOfPeriod || (isOfVat && (isOfNoDay || isNamed)) || signs.has("closing"))
+      return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   // "Scadenze di dicembre" fall due then, "Hera di dicembre: importo e scadenza" is an invoice of that month.

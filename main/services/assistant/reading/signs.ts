@@ -26,14 +26,15 @@ const finite =
 const listing =
   /\b(?:chi|cui|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|(?:a|di|in|con) che)\b|^(?:e )?(?:che|(?:gli|le|i) \w+ che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
-/** "Fattura Dalia pagata?" */
-const ofOneInvoice = /^(?:la )?fattura .*\b(?:pag|incass|sald|invi|registr|consegn)at[ao]$/;
+/** "Fattura Dalia pagata?", "IVA luglio versata?", "pagata o no?" */
+const ofOneThing =
+  /^(?:la |l )?(?:fattura|iva|f24|ritenuta) .*\b(?:pag|vers|incass|sald|invi|registr|consegn)at[ao]$|\bo no$/;
 
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
 
 export function isWhether({ plain, saysIs }: Sentence): boolean {
-  const hasVerb = saysIs || finite.test(plain) || ofOneInvoice.test(plain);
+  const hasVerb = saysIs || finite.test(plain) || ofOneThing.test(plain);
   return hasVerb && !listing.test(plain.replace(ofLast, ""));
 }
 
