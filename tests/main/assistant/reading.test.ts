@@ -185,7 +185,7 @@ describe("a question by itself", () => {
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
-    ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", time: taxOfSeptember }],
+    ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["iva settembre da versare", { ...vat, state: "open", time: taxOfSeptember }],
     [
       "ho pagato l'acconto iva?",

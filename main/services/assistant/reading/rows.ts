@@ -79,7 +79,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax get|sales", { rows: ["sales"], value: "vat" }],
   ["tax moved|buy", { rows: ["taxes"], state: "paid" }],
   ["tax firm deadline|falls !ask !whether", { rows: ["taxes"], state: "open", ask: "when" }],
-  ["tax open|give|owing|deadline|want", { rows: ["taxes"], state: "open" }],
+  ["tax open|give|owing|deadline|falls|want", { rows: ["taxes"], state: "open" }],
   ["tax costs !to-me", { rows: ["purchases"], value: "vat" }],
   ["kind=iva invoice|bills", { rows: "documents", value: "vat" }],
   ["tax", { rows: ["taxes"] }],
