@@ -62,7 +62,7 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
   not: ({ state, ask, atLeast }) => state !== undefined || ask === "why" || atLeast !== undefined,
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
-  "vat-credit": ({ value }) => value === "credit",
+  "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
   // "Ho chiuso l'anno in utile?"
   closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
   except: ({ only }) => only?.without !== undefined,

@@ -44,7 +44,7 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   if (isOfMoney && arrive) return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
   // "Aspetto dei soldi", "chi vuole soldi?"
   const want = phrases.find(means("want"));
-  if (isOfMoney && want)
+  if (want && (isOfMoney || has("ask=amount")))
     return { side: ofMyself.test(words[want.to - 1]!) ? "in" : "out", stage: "open", isExplicit: true };
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
@@ -67,7 +67,9 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
   // "Il debito di Ferri con me", "il cliente con il debito più alto"
   const isOfOthers =
     !has("me") &&
-    (noun.isExplicit ? noun === nouns.debts && has("to-me", "clients") : has("per=party", "clients", "of=days"));
+    (noun.isExplicit
+      ? noun === nouns.debts && (has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
+      : has("per=party", "clients", "of=days"));
   // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"
   const isAhead = (past?.period.from ?? "") > todayUtc() || (has("me") && (due?.period.from ?? "") > todayUtc());
@@ -138,13 +140,14 @@ function ofVerb(
       [parties.length > 0 || (!isOfFirm && (has("clients") || (has("per=party") && companies.length === 0))), "in"],
       [true, "out"],
     ],
-    get: [[true, "in"]],
+    // "Quanto deve prendere da noi?"
+    get: [[true, /^da (?:me|noi)\b/.test(after) ? "out" : "in"]],
     sell: [[true, isToMe ? "out" : "in"]],
   };
   const side = rules[kind].find(([holds]) => holds)?.[1];
 
   const isMoney = kind === "give" || kind === "get";
-  const isHabit = has("late", "in-time", "of=days", "ask=average");
+  const isHabit = has("late", "in-time", "of=days") || (side === "in" && has("ask=average"));
   const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);

@@ -92,7 +92,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["takings|get costs|payments", { rows: ["collections", "payments"] }],
   ["credits debts", { rows: "documents", state: "open" }],
   ["or get give", { rows: ["sales", "purchases"], state: "open" }],
-  ["get supplier|adviser !firm", { rows: ["purchases"] }],
+  ["take supplier|adviser|thing !firm !open", { rows: ["purchases"] }],
   ["of=days moved|average|habit out", { rows: ["payments"], value: "days" }],
   ["of=days moved|average|habit", { rows: ["collections"], value: "days" }],
   ["late moved in per=party|ask=why", { rows: ["collections"], state: "late" }],

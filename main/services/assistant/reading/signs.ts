@@ -24,17 +24,16 @@ const finite =
   /\b(?:ho|ha|hanno|abbiamo|avev\w+|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga(?:no|va|vano)?|manca|mancano|bast[ao]|bastano|aspett\w+|scade|avanza|quadra|quadrano|torna|tornano)\b/;
 /** Who says so wants a figure, or to have them named. */
 const listing =
-  /\b(?:chi|cui|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|(?:a|di|in|con) che)\b|^(?:e )?(?:che|(?:gli|le|i) \w+ che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
+  /\b(?:chi|cui|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|(?:a|di|in|con) che)\b|^(?:e )?(?:che|ultim\w+|(?:gli|le|i) \w+ che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
-/** "Fattura Dalia pagata?", "IVA luglio versata?", "pagata o no?" */
-const ofOneThing =
-  /^(?:la |l )?(?:fattura|iva|f24|ritenuta) .*\b(?:pag|vers|incass|sald|invi|registr|consegn)at[ao]$|\bo no$/;
+/** "Fattura Dalia pagata?", "gennaio, l'affitto, pagato o no?" */
+const ofOne = /(?<!\bnon )\b(?:pag|incass|sald|vers|invi|registr|consegn)at[oa]$|\bo no$/;
 
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
 
-export function isWhether({ plain, saysIs }: Sentence): boolean {
-  const hasVerb = saysIs || finite.test(plain) || ofOneThing.test(plain);
+export function isWhether({ plain, saysIs, phrases }: Sentence): boolean {
+  const hasVerb = phrases.some(means("in-time")) || saysIs || finite.test(plain) || ofOne.test(plain);
   return hasVerb && !listing.test(plain.replace(ofLast, ""));
 }
 
