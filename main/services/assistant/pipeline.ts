@@ -61,7 +61,10 @@ export function refusal(reason: Refusal, offered: readonly string[] = []): AiAns
 }
 
 export function answerEveryday(intent: OperationalIntent, setting: Setting): Promise<AiAnswer> {
-  return withGrounds({ ...everydayAnswer(intent, setting.context), intent, isComplete: true }, setting);
+  return withGrounds(
+    { ...everydayAnswer(intent, setting.context, setting.question), intent, isComplete: true },
+    setting,
+  );
 }
 
 /** Answers what was asked at once, each question by itself; what answers two of them is told once. */

@@ -1,5 +1,7 @@
 import type { AreaModule, OperationalIntent } from "../../../../shared/contracts";
+import { ascending } from "../../../../shared/lists";
 import type { AiContext } from "../context";
+import { speaksOf } from "../executor/matching";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { listOf, rowLine } from "../writer/rows";
@@ -85,14 +87,15 @@ export function isIntent(name: string): name is OperationalIntent {
   return name in answers;
 }
 
-/** Its opening and the four texts, and below them what they count. */
-export function everydayAnswer(intent: OperationalIntent, context: AiContext): Told {
+/** Its opening and the four texts, and below them what they count: first what the question names, as the LIPE. */
+export function everydayAnswer(intent: OperationalIntent, context: AiContext, question = ""): Told {
   const { parts, area } = answers[intent];
   const [title, , seen] = area ?? [""];
   const texts = isOpenTo(intent, context)
     ? parts(context)
     : { ...unavailableModule(title, context), counted: seen?.(context) };
-  const { counted = [] } = texts;
+  const words = question.split(/[^\p{L}\d]+/u).filter((word) => word.length > 2);
+  const counted = (texts.counted ?? []).toSorted(ascending(({ title }) => (speaksOf(words, title) ? 0 : 1)));
   return {
     text: [formatAnswer(texts, context), ...listOf(counted, (row) => rowLine(row, context))].join("\n"),
     named: namedIn(counted),

@@ -153,8 +153,11 @@ function fieldOf({ fields, dueDate, dues }: Row, field: RowField): string | unde
 function fieldLines({ rows: all, query }: Found, fields: RowField[], read: string, context: AiContext): string[] {
   // "Di chi è la più alta?"
   const rows = query.first ? all.slice(0, 1) : all;
+  // Whoever wants to ring somebody can write to him.
+  const instead = (row: Row, field: RowField) =>
+    field === "phone" && row.fields?.email ? `non indicato, email ${row.fields.email}` : "non indicato";
   const told = (row: Row) =>
-    fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || "non indicato"}`).join(", ");
+    fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
   if (fields.includes("account") && query.rows.some((kind) => kind !== "parties")) {
     const counts = new Map<string, number>();
     for (const row of rows) counts.set(told(row), (counts.get(told(row)) ?? 0) + 1);
