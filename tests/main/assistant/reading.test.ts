@@ -210,6 +210,8 @@ describe("a question by itself", () => {
         ...{ only: { kind: ["iva"] }, time: taxOfSeptember },
       },
     ],
+    ["chi non paga in tempo?", { ...owed, state: "late", per: "party" }],
+    ["ritenuta da versare, quant'è?", { ...vat, state: "open", only: { kind: ["ritenute"] } }],
     ["cosa vuole la silvia da me?", { ...owed, rows: ["requests"] }],
     ["qual è la pec del canile?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
   ])("%j", async (question, query) => {
@@ -277,6 +279,10 @@ test.each<[string[], Query]>([
   [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
   [["chi deve soldi a Montebello?"], { ...owed, per: "party", only: { company: ["farm"] } }],
   [["a chi deve soldi Montebello?"], { ...owing, per: "party", only: { company: ["farm"] } }],
+  [
+    ["Montebello ha versato settembre?"],
+    { ...vat, state: "paid", ask: "whether", only: { company: ["farm"], kind: ["iva"] }, time: taxOfSeptember },
+  ],
   [
     ["chi è indietro con settembre?"],
     { rows: ["work"], state: "open", ask: "amount", per: "company", only: { kind: ["closure"] }, time: taxOfSeptember },

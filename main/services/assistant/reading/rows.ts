@@ -49,7 +49,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["paper !kind=f24 done", { rows: ["requests"], state: "done" }],
   ["paper !kind=f24", { rows: ["requests"], state: "open" }],
   ["want supplier", { rows: ["purchases"], state: "open" }],
-  ["adviser open|want !money", { rows: ["requests"], state: "open" }],
+  ["adviser open|want !money !tax", { rows: ["requests"], state: "open" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive invoice !customer !clients !whether", { rows: ["purchases"] }],

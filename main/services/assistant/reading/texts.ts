@@ -104,14 +104,16 @@ function isOfFigures({ words }: Sentence, { textsFor }: Language): boolean {
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known }: TextGuess,
-  { companies, documents, past }: Sentence,
+  { companies, documents, past, amount }: Sentence,
   query: Query | undefined,
 ): boolean {
   // "Spese di dicembre"; but the law has its months: "l'IVA va a dicembre o a gennaio?"
   const isOfTime = past !== undefined && !label.startsWith("legge");
-  const isOfDueDate = query?.ask === "when" && query.rows[0] === "taxes";
-  const isOfOwn =
-    isOfTime || isOfDueDate || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
+  // What is to be paid or handed in, and what was withheld, the data have as well, but not "la ritenuta su 1.000 euro".
+  const isOfTax =
+    query?.rows[0] === "taxes" && amount === undefined && (query.state !== undefined || query.ask === "when");
+  const isOfOwed = isOfTax || query?.rows[0] === "requests" || query?.value === "withheld";
+  const isOfOwn = isOfTime || isOfOwed || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
   return label !== notInData && known > 0.6 && !isOfOwn;
 }
 

@@ -230,7 +230,7 @@ const forms: Form[] = [
   ],
   [
     // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
-    "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni)\\b|,|/)",
+    "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)",
     ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
   ],
   [
