@@ -87,6 +87,8 @@ describe("a question by itself", () => {
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
     ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
+    ["che disastro! Passiamo a Bruni: mi tiri fuori quanto mi deve, che gli scrivo?", { ...owed, only: ofFarrier }],
+    ["sommando tutto, quanto devo onestamente a Bruni?", { ...owing, only: ofFarrier }],
     ["quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
     ["quanti clienti non pagano?", { ...owed, ask: "number", per: "party" }],
     ["chi mi compra di più?", { ...sold, per: "party", first: most }],

@@ -76,8 +76,8 @@ const besidesAsking: RegExp[] = [
 /** "Buongiorno", "mi può dire per cortesia se", "avrei bisogno di sapere": how one begins is no part of what is asked. */
 const whether = `(?:[\\s,]+${courtesy})?(?: se(?= ))?`;
 const beginnings = [
-  "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|ah|oh|uff|mah|boh)(?![\\p{L}])",
-  "(?:va bene|vabb[eè]|oddio|mamma mia|beh|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
+  "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
+  "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
   `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
   `(?:(?:mi|ci) ${can}(?: anche| ${courtesy})* ${telling}|(?:lei |tu )?${can}(?: anche| ${courtesy})* ${tellingMe})${whether}`,
   `(?:(?:mi|ci) (?:dic[aei]|dite|aiut[ia] a capire|fa(?:i|ccia) (?:sapere|vedere))|dimmi|fammi (?:sapere|vedere)|(?:sarebbe|saresti) (?:così |cosi )?gentile da ${tellingMe})${whether}`,
