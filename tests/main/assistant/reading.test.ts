@@ -80,6 +80,13 @@ describe("a question by itself", () => {
       "quanto devo ai fornitori tra scaduti e novembre?",
       { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
     ],
+    // A month beside the VAT is its own, whatever is asked of it.
+    ["settembre, l'iva quando scade?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
+    ["l'F24 dell'iva di settembre l'ho pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    [
+      "quanta iva devo versare questo mese?",
+      { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
+    ],
     // A month that is paid is its invoice.
     ["il canile ottobre me l'ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel, time: october }],
     // Whoever names a time asks for what there was.

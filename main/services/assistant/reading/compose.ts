@@ -1,4 +1,4 @@
-import { daysBetween, monthNames, todayUtc } from "../../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths } from "./periods";
@@ -226,7 +226,6 @@ export function filterOf(
 // When
 
 const owed = new Set<Query["state"]>(["open", "late"]);
-const namesMonth = new RegExp(`\\b(?:${monthNames.join("|")}|(?:prim|second|terz|quart|[1-4])\\w* trimestre)\\b`);
 
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
@@ -243,9 +242,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
     const isOfVat = only?.kind?.join() === "iva";
     // "Quanta IVA a ottobre?"
-    const isOfNoDay = !["money", "duty", "open", "deadline"].some((one) => signs.has(one));
+    const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
     // "IVA novembre da versare", "agosto, l'IVA quando scade?"
-    const isNamed = /^(?:iva|liquidazione|)$/.test(past.preposition) && namesMonth.test(sentence.plain);
+    const isNamed = /^(?:iva|liquidazione|)$/.test(past.preposition);
     // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
     const isOfPeriod = (isOf || isForPast) && (isOfVat || !signs.has("deadline"));
     if (isOfPeriod || (isOfVat && (isOfNoDay || isNamed)) || signs.has("closing"))
@@ -272,8 +271,11 @@ function upTo({ period }: AskedTime): Period {
   return { from: "", to: period.to };
 }
 
+/** Today is no time of its own beside a month. */
 function periodsOf({ period }: AskedTime): Period[] {
-  return (period.parts ?? [period]).map(toPeriod);
+  const parts = period.parts ?? [period];
+  const isToday = ({ from, to }: AskedPeriod) => from === todayUtc() && to === from;
+  return (parts.some(isOfMonths) ? parts.filter((one) => !isToday(one)) : parts).map(toPeriod);
 }
 
 /** "Chi ha comprato meno dell'anno scorso?" holds everybody against himself; one month is never another. */

@@ -327,7 +327,7 @@ const forms: Form[] = [
     `[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`,
     monthSaid,
   ],
-  ["{digits}", ({ digits }) => ofMonths(Number(digits), 1, 12)],
+  ["[anno |esercizio ]{digits} / (?<=\\bnel )2\\d", ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12)],
   [
     // "Il mese", "a fine anno", but not "il mese migliore"
     "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d)\\w*)",

@@ -21,7 +21,7 @@ export interface AskedTime {
   comparedWith?: AskedPeriod;
   /** Whether neither of them was said: "le spese sono aumentate?" */
   isGuess?: boolean;
-  /** "Di ottobre", "a ottobre": the word before it. */
+  /** "Di ottobre", "a ottobre", "questo mese": the word before it. */
   preposition: string;
   /** "Entro venerdi": up to its end, and whatever is late. */
   isUntil: boolean;
@@ -30,16 +30,22 @@ export interface AskedTime {
 /** Stands in a text for the time that it names. */
 export const timeMark = "xtempo";
 
+const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
+const shortBefore = /\b(di|d|del|a|in|per|entro) *$/;
+
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   const moment = { direction, before, isCompared: compares.test(text) || grows.test(text), today: todayUtc() };
   const mentions = mentionsIn(text, moment);
-  const opening = text.slice(0, mentions[0]?.start ?? 0);
+  // "Se verso oggi l'IVA di agosto" is asked of August.
+  const first = mentions.find(({ period }) => isOfMonths(period)) ?? mentions[0];
+  const opening = text.slice(0, first?.start ?? 0);
+  const isNow = text.startsWith("quest", first?.start);
   const held = mentions.length > 0 ? timeIn(text, mentions, moment) : grows.test(text) ? recently(moment) : undefined;
   return {
     time: held && {
       ...held,
-      preposition: /(\w+)(?: il| la| l| lo| i| gli| le)? *$/.exec(opening)?.[1] ?? "",
+      preposition: (isNow ? shortBefore : wordBefore).exec(opening)?.[1] ?? (isNow ? "questo" : ""),
       isUntil: (direction === "last"
         ? /\bentro(?: \w{1,2})? *$/
         : /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/
@@ -59,8 +65,8 @@ function withMarks(text: string, mentions: readonly Mention[], markOf: (place: n
 // From one to another
 
 const article = "(?: il| la| l| lo| i| gli| le)?";
-const risen = "(?:cresc|aument|cal|diminu|sal|scend|sces|cambi|vari)\\w+";
-const since = `(?<!\\b${risen} )\\b(?:da|dal|dall|dalla|dallo)${article}`;
+const risen = "(?:cresc|aument|cal(?:at|and)|diminu|sal(?:it|end)|scend|sces|cambi|variat)\\w+";
+const since = `(?<!\\b${risen}(?: \\w+){0,3} )\\b(?:da|dal|dall|dalla|dallo)${article}`;
 const evenly = "\\b(?:differenz|scostament|confront|paragon|meglio|peggio)";
 
 /** "Da novembre a gennaio", "dall'anno scorso a marzo" */

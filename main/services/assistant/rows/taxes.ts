@@ -36,6 +36,7 @@ function periodOf(text: string): Period | undefined {
 
 function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
   const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance, missedAdvance } = vatPeriod;
+  const { interestToPay = 0 } = vatPeriod;
   const { dueDate } = advance ?? vatPeriod;
   const months = vatPeriodMonths(company, period);
   const quarter = `${quarterOf(period)}° trimestre ${period.slice(0, 4)}`;
@@ -56,7 +57,8 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
     dueDate,
     paidDate: left === 0 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
-    net: balance,
+    // A quarter is paid with its interest.
+    net: roundMoney(balance + interestToPay),
     total: account?.owed ?? owed,
     left,
     paid,
