@@ -76,6 +76,9 @@ const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[
 const article = /^(?:il|lo|la|l|i|gli|le)$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
 
+/** "Guardando le fatture, chi mi deve di più?", "potrei sapere": verbs and adverbs that no list knows are said around the question. */
+const verb = /(?:mente|[ae]ndo|iamo|[aei]re(?:i|bbe)|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
+
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({ words, phrases, saysIs }: Sentence): { word: string; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
@@ -87,6 +90,7 @@ export function unknownWords({ words, phrases, saysIs }: Sentence): { word: stri
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) || (isOfTrade && article.test(before)) || (isAfterThing && !saysIs && before === "e");
+    if (!isThing && verb.test(word)) return [];
     isAfterThing ||= isThing;
     return [{ word, isThing }];
   });
