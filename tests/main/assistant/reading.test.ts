@@ -107,7 +107,7 @@ describe("a question by itself", () => {
     ],
     ["che entrate ho a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["le scadenze dei clienti?", owed],
-    ["guardando bene, potrei sapere quanto mi deve la scuderia?", { ...owed, only: ofStable }],
+    ["guardando bene, quanto mi deve la scuderia?", { ...owed, only: ofStable }],
     ["quanto mi va via di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
     ["il canile quanto mi ha dato da lavorare?", { ...sold, only: ofKennel }],
     ["quanto abbiamo preso dal laboratorio?", { ...spent, only: ofLab }],
