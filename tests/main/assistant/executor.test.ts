@@ -282,6 +282,16 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   expect(enough({ only: { matter: ["stipendi"] } })).toBeUndefined();
 });
 
+test("what is left of a document that is paid is nothing, and who isn't in credit is no creditor", () => {
+  const found = run({ ...sales, state: "open", only: { document: ["old"] } }, rowsOf);
+  expect([found.holds, found.rows.map(({ id }) => id)]).toEqual([false, ["old"]]);
+  const credits = run({ ...taxes, value: "credit" }, () => [
+    vat("one", month("2026-07", 31), "2026-08-20", 0, { credit: 7 }),
+    vat("other", month("2026-07", 31), "2026-08-20", 0, { credit: 0, companyId: "beta" }),
+  ]);
+  expect(credits.rows.map(({ id }) => id)).toEqual(["one"]);
+});
+
 test("whether an amount was paid is told by a payment of just that much", () => {
   const isPaid = (amount: number) =>
     run({ rows: ["sales"], ask: "whether", atLeast: { amount }, atMost: { amount } }, rowsOf).holds;

@@ -34,6 +34,23 @@ test.each<[asked: string, companyId: string, told: string]>([
   expect(text.replaceAll("\u00a0", " ")).toContain(told);
 });
 
+test("until June the tax of the year before is told, too: that is paid then", () => {
+  const estimate = (day: string) => {
+    const firm = firmOn(day);
+    const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00" }));
+    // What was collected in 2026 was collected the year before as well.
+    const earlier = firm.movements.map((one) => ({
+      ...one,
+      id: `${one.id}-b`,
+      date: one.date.replace("2026", "2025"),
+    }));
+    const data = { ...firm, companies, movements: [...firm.movements, ...earlier] };
+    return flatRateTaxes(contextOf(data, "partner", "delta"))!.match(/Stima per il \d+|Quella del \d+/g);
+  };
+  expect(estimate("2026-05-15")).toEqual(["Stima per il 2026", "Stima per il 2025", "Quella del 2025"]);
+  expect(estimate("2026-07-15")).toEqual(["Stima per il 2026"]);
+});
+
 test("who asks what the flat rate costs hears the estimate first, and of no INAIL without staff", () => {
   const firm = firmOn("2026-12-15");
   const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00", hasEmployees: false }));

@@ -287,6 +287,8 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   if (found.length > 0 || !isNarrow || candidates.length === 0) return { decisive: found };
   // "Di quanto è in ritardo?" may be asked of what isn't, or isn't any more.
   if (state === "late") return judged(candidates, isOver ? "delayed" : state);
+  // "Quanto manca sulla 2?" - it is paid.
+  if (state === "open" && only?.document) return { holds: false, decisive: candidates };
   return isForAll(state) ? { holds: false, decisive: candidates } : { decisive: found };
 }
 
@@ -330,7 +332,9 @@ function latestCredit(rows: Row[], { value }: Query): Row[] {
     rows.filter(({ credit }) => credit !== undefined),
     ({ companyId }) => companyId,
   );
-  return [...byCompany.values()].map((own) => own.toSorted(descending(({ dueDate = "" }) => dueDate))[0]!);
+  const last = [...byCompany.values()].map((own) => own.toSorted(descending(({ dueDate = "" }) => dueDate))[0]!);
+  // "Chi è a credito?" is asked of those alone.
+  return last.length > 1 ? last.filter(({ credit }) => credit) : last;
 }
 
 // Order

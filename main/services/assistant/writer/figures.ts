@@ -1,6 +1,6 @@
 import { daysBetween } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { exceeds, sumMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { asDue } from "../executor/matching";
 import { asksForRest, countOf, daysOf, lateCostOf, sumOf } from "../executor/worth";
@@ -66,7 +66,11 @@ export function figureText(rows: readonly Row[], query: Query): string {
     return `${partNames[kind]?.[asksForRest(query) ? 0 : 1] ?? kind} ${figureOf(own, { ...query, rows: [kind] })}`;
   });
   const isSum = new Set(kinds.map((kind) => ofIncome.has(kind))).size === 1;
-  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : ""}${parts.join("; ")}`;
+  // "Quanto mi resta in banca dopo le tasse?"
+  const [owned, owed] = [rows.filter((row) => row.rows === "money"), rows.filter((row) => !ofIncome.has(row.rows))];
+  const isRest = !isSum && owned.length > 0 && owned.length + owed.length === rows.length;
+  const rest = isRest ? `; restano ${formatEuro(roundMoney(sumOf(owned, query) - sumOf(owed, query)))}` : "";
+  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : ""}${parts.join("; ")}${rest}`;
 }
 
 function figureOf(given: readonly Row[], query: Query): string {

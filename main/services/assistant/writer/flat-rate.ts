@@ -1,3 +1,4 @@
+import type { Company } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
@@ -6,16 +7,38 @@ import type { AiContext } from "../context";
 import { sumOf } from "../executor/worth";
 import { sources } from "../rows/rows";
 
-/** About how much of a year goes to taxes: in the first months that of the year before, which is paid now. */
+/**
+ * About how much goes to taxes: of this year, and until its balance is paid in June of the year before. In the first months
+ * only that one tells something.
+ */
 export function flatRateTaxes(context: AiContext): string | undefined {
   const { text } = context.quoted("Percentuali del regime forfettario");
   const [company, ...others] = context.companies.values();
   const share = company && incomeShare(text, company.ateco);
   if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
   const [year, month] = todayUtc().split("-").map(Number) as [number, number];
-  const asked = String(month > 3 ? year : year - 1);
+  const years = [...(month > 3 ? [year] : []), ...(month < 7 ? [year - 1] : [])];
+  const estimates = years.flatMap((asked) => estimateOf(String(asked), share, text, company, context) ?? []);
+  if (estimates.length === 0) return undefined;
+  const [, days] = /^- Si paga: (.+)$/m.exec(text) ?? [];
+  // What is paid now is that of the year before.
+  const which = month < 7 ? `Quella del ${year - 1} si` : "Si";
+  return [
+    ...estimates,
+    ...(days ? [`${which} paga ${days}, con F24.`] : []),
+    ...(/Attenzione: .+$/.exec(text) ?? []),
+  ].join(" ");
+}
+
+function estimateOf(
+  year: string,
+  share: number,
+  text: string,
+  { inpsManagement }: Company,
+  context: AiContext,
+): string | undefined {
   const collected = sumOf(
-    sources.collections.rows(context).filter(({ date }) => date?.startsWith(asked)),
+    sources.collections.rows(context).filter(({ date }) => date?.startsWith(year)),
     {},
   );
   if (collected <= 0) return undefined;
@@ -26,15 +49,8 @@ export function flatRateTaxes(context: AiContext): string | undefined {
   };
   const [usual, reduced] = [part("Imposta"), part("Imposta dei primi anni")];
   const inps =
-    company.inpsManagement === "gestione_separata"
-      ? `circa ${part("Gestione Separata").sum} di INPS`
-      : "i contributi INPS";
-  const [, days] = /^- Si paga: (.+)$/m.exec(text) ?? [];
-  return [
-    `Stima per il ${asked}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}. L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`,
-    ...(days ? [`Si paga ${days}, con F24.`] : []),
-    ...(/Attenzione: .+$/.exec(text) ?? []),
-  ].join(" ");
+    inpsManagement === "gestione_separata" ? `circa ${part("Gestione Separata").sum} di INPS` : "i contributi INPS";
+  return `Stima per il ${year}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}. L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`;
 }
 
 /** "Imposta: 15%". */

@@ -55,6 +55,7 @@ function asksForDelay({ state }: Query): boolean {
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
 function yesOrNo(holds: boolean | undefined, query: Query): string {
   if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
+  if (query.state === "open" && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? "Si. " : "No. ";
 }
 
