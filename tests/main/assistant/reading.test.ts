@@ -380,6 +380,8 @@ test.each<[string[], object]>([
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
   ],
   [["dove la faccio una richiesta documenti?"], { section: "studio/Richiedere documenti al cliente" }],
+  // "Posso chiudere ottobre?" is told by the data.
+  [["chiudere ottobre come si fa?"], { section: "studio/Chiudere il mese" }],
   [["il programma è lento"], { section: "core/Chiedere assistenza" }],
   [["lo sdi mi ha rifiutato la fattura, e adesso?"], { section: "sdi/Fattura scartata" }],
   [

@@ -37,7 +37,11 @@ export function composed(
   if (!chosen) return undefined;
   const { choice, used } = chosen;
   const query = partsOf(choice, sentence, signs, known, language.things);
-  return { query, isOfWay: used.includes("way"), left: leftOver(sentence, query, [...used, ...alwaysUsed]) };
+  return {
+    query,
+    isOfWay: used.includes("way") && !signs.has("how"),
+    left: leftOver(sentence, query, [...used, ...alwaysUsed]),
+  };
 }
 
 /** What any question may say beside its rows. */

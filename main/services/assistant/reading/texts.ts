@@ -20,7 +20,7 @@ export interface Reader {
 
 /** Texts are asked for whoever it is about. */
 function withoutMarks(words: readonly string[]): string {
-  const usual: Record<string, string> = { [customerMark]: "cliente", [supplierMark]: "fornitore" };
+  const usual: Record<string, string> = { [customerMark]: "cliente", [supplierMark]: "fornitore", xtempo: "mese" };
   return words.flatMap((word) => usual[word] ?? (/^x[a-z]{4,}$/.test(word) ? [] : word)).join(" ");
 }
 

@@ -81,7 +81,7 @@ const beginnings = [
   `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
   `(?:(?:mi|ci) ${can}(?: anche| ${courtesy})* ${telling}|(?:lei |tu )?${can}(?: anche| ${courtesy})* ${tellingMe})${whether}`,
   `(?:(?:mi|ci) (?:dic[aei]|dite|aiut[ia] a capire|fa(?:i|ccia) (?:sapere|vedere))|dimmi|fammi (?:sapere|vedere)|(?:sarebbe|saresti) (?:così |cosi )?gentile da ${tellingMe})${whether}`,
-  `${wishing}(?: anche| ${courtesy})* (?:sape(?:re|rlo)|capire|chieder(?:e|ti|le|vi)|domandar(?:e|ti|le))(?: una cosa| un'info\\w*)?${whether}`,
+  `${wishing}(?: anche| ${courtesy})* (?:sape(?:re|rlo)|capire|(?:chiede|domanda)r(?:ti|le|vi|e(?= (?:una cosa|un'info|se|quant|qual|quando|come|cosa|dove|chi)\\w*)))(?: una cosa| un'info\\w*)?${whether}`,
   "(?:lei |tu )?sa(?:i|pete)?(?= (?:quant\\w|qual\\w?|chi|quando|come|cosa|dove|se|che|in|a) )",
 ];
 const beginning = new RegExp(`^\\s*(?:(?:${beginnings.join("|")})[\\s,.:!]*)+(?=\\p{L})`, "iu");
