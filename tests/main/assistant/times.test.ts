@@ -99,6 +99,8 @@ test.each([
   ["e l'anno scorso?", "2026-07-01", "2026-07-31", "luglio 2025"],
   ["e la prossima?", "2026-11-16", "2026-11-22", "dal 23/11/2026 al 29/11/2026"],
   ["e l'anno scorso a quest'ora?", "2026-01-01", "2026-12-31", "dal 01/01/2025 al 20/11/2025"],
+  ["e l'anno scorso fino ad aprile?", "2026-01-01", "2026-12-31", "dal 01/01/2025 al 30/04/2025"],
+  ["e nei primi mesi dell'anno?", "2026-10-01", "2026-10-31", "dal 01/01/2026 al 30/04/2026"],
   ["e l'ottobre prima?", "2026-10-01", "2026-10-31", "ottobre 2025"],
   ["e nel secondo?", "2026-07-01", "2026-09-30", "2° trimestre 2026"],
 ])("%j after %s to %s is %s", (question, from, to, label) => {

@@ -111,7 +111,9 @@ function isRule(
   const isOfTime = past !== undefined && !label.startsWith("legge");
   // What is to be paid or handed in, and what was withheld, the data have as well, but not "la ritenuta su 1.000 euro".
   const isOfTax =
-    query?.rows[0] === "taxes" && amount === undefined && (query.state !== undefined || query.ask === "when");
+    query?.rows[0] === "taxes" &&
+    amount === undefined &&
+    (query.state !== undefined || query.ask === "when" || query.time?.by === "taxPeriod");
   const isOfOwed = isOfTax || query?.rows[0] === "requests" || query?.value === "withheld";
   const isOfOwn = isOfTime || isOfOwed || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
   return label !== notInData && known > 0.6 && !isOfOwn;

@@ -64,7 +64,7 @@ const words = {
   year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo)|(?:un|due|tre) ann[oi] fa)|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
   nowadays:
-    "(?:in|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
+    "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
   limit: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
   of: "di |del ",
 };
@@ -316,9 +316,9 @@ const forms: Form[] = [
     },
   ],
   [
-    "(?:prim|ultim)i {count} mesi (?:dell anno|{year}) / primi {count} mesi",
+    "(?:prim|ultim)i {count} mesi (?:dell anno|{year}) / primi [{count} ]mesi[ dell anno| {year}]",
     ({ count, year, whole }, moment) => {
-      const length = countOf(count!);
+      const length = countOf(count ?? "quattro");
       return eachYear(whole!.startsWith("ultim") ? 13 - length : 1, length, year, moment);
     },
   ],

@@ -84,7 +84,7 @@ function open(from: string, { today, direction }: Moment): AskedPeriod {
 const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod][] = [
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`, stretch],
   [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #`, stretch],
-  ["# fino a\\w* #", stretch],
+  ["# fino a\\w* #", ({ from }, { to }) => ofDays(from, to)],
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`, (to, from, moment) => stretch(from, to, moment)],
   [
