@@ -261,7 +261,7 @@ test.each<[string[], Query]>([
     ["ho pagato l'iva di settembre?", "la prossima quando la pago?"],
     { ...vat, state: "open", ask: "when", first: next },
   ],
-  [["il canile ha pagato?", "quanto ci ha messo?"], { ...received, value: "days", only: ofKennel }],
+  [["il canile ha pagato?", "quanto ci ha messo?"], { ...received, ask: "average", value: "days", only: ofKennel }],
   [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
   [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],
   // With other rows whom and when stay.

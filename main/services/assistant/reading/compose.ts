@@ -132,6 +132,7 @@ function partsOf(
   const isJudged = query.ask === "whether" && query.state !== undefined;
   if (!query.per && !isJudged && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
+  if (query.value === "days" && !query.per) query.ask = "average";
   query.time = timeOf(query, sentence, signs);
   // "Tra arretrati e agosto" is all that is owed until then.
   if (query.state === "late" && sentence.past?.preposition === "e") {

@@ -57,11 +57,20 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...numbers,
     ...whom,
     plain,
-    phrases: phrasesIn(whom.words, lexicon),
+    phrases: withoutOwner(phrasesIn(whom.words, lexicon)),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
   };
+}
+
+/** "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several. */
+function withoutOwner(phrases: readonly Said[]): readonly Said[] {
+  const isOfSeveral = phrases.some(({ meanings }) =>
+    meanings.some((one) => /^(?:late|first=(?:most|least|worst))$/.test(one)),
+  );
+  const isOwner = ({ meanings }: Said) => isOfSeveral && meanings.includes("field=party");
+  return phrases.map((one) => (isOwner(one) ? { ...one, meanings: ["per=party"] } : one));
 }
 
 const isAhead = /\b(?:\w{3,}(?:er|ar|ir)|dovr|avr|potr|andr|vedr|sar|far|dar|vorr|verr|rimarr)(?:o|emo|a|anno)\b/;
