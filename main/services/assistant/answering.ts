@@ -53,6 +53,11 @@ export function answerQuery(asked: Query, context: AiContext): Told {
       )
     : undefined;
   if (withheld && !withheld.isEmpty) return withheld;
+  // "Il comune ha pagato la 10?" - that one is somebody else's.
+  const { party, ...unowned } = query.only ?? {};
+  const [whose] =
+    told.isEmpty && party && unowned.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
+  if (whose) return { ...told, text: `E di un altro: ${rowLine(whose, own)}.`, isEmpty: false };
   const [word, ...more] = query.only?.matter ?? [];
   if (!word || more.length > 0 || told.named.company?.length) return told;
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.

@@ -68,6 +68,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
 
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
   ["kind=ritenute suffered|to-me !open !late !way", { rows: ["collections"], value: "withheld" }],
+  ["advance open in|supplier|document !kind", { rows: "documents", state: "open" }],
   ["advance in|supplier|document !kind", { rows: "moves" }],
   ["vat-credit customer|clients|first !tax !firm", { rows: ["sales"], state: "open" }],
   ["vat-credit", { rows: ["taxes"], value: "credit" }],

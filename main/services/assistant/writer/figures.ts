@@ -5,6 +5,7 @@ import { counted } from "../../../../shared/text";
 import { asDue } from "../executor/matching";
 import { asksForRest, countOf, daysOf, lateCostOf, sumOf } from "../executor/worth";
 import type { Kind, Query, Row, RowKind } from "../query";
+import { formatIsoDate } from "../text";
 
 // What some rows come to, in words.
 
@@ -91,7 +92,7 @@ function figureOf(given: readonly Row[], query: Query): string {
       const { penalty, interest } = lateCostOf(row, query.paidOn);
       return penalty + interest;
     });
-    return `${amount}, di cui ${formatEuro(extra)} di sanzioni e interessi`;
+    return `${amount}, di cui ${formatEuro(extra)} di sanzioni e interessi, se paghi ${query.paidOn ? `il ${formatIsoDate(query.paidOn)}` : "oggi"}`;
   }
   if (query.value === "credit" || query.rows.every((kind) => kind === "money")) return amount;
   if (query.rows.every((kind) => kind === "result")) {

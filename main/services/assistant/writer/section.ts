@@ -18,6 +18,7 @@ export const figures: Record<string, Query | ((context: AiContext) => Query | st
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "when" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
+  suffered: { rows: ["collections"], value: "withheld", ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
   vatAdvance: { rows: ["taxes"], state: "open", only: { kind: ["iva"], matter: ["acconto"] }, ask: "when" },
@@ -39,7 +40,7 @@ function asksForOwn(question: string, { beside }: KnowledgeSection<string>): boo
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
   const isOfDay = /\bquando\b/i.test(question);
   const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
-  const asked = isOfDay ? days : /\bquant[oaie]\b/i.test(question) || !isOfRule ? sums : [];
+  const asked = isOfDay ? days : /\bquant[oaie]\b/i.test(question) ? [...sums, "suffered"] : isOfRule ? [] : sums;
   return beside.some((name) => asked.includes(name));
 }
 

@@ -93,7 +93,7 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const isOfThem = query.per === "party" || query.per === "company";
   const number = isOfThem ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
   const figure = figureText(found.rows, query);
-  const isCounted = ask === "number" && number !== "" && !figure.startsWith(number);
+  const isCounted = ask === "number" && query.value !== "withheld" && number !== "" && !figure.startsWith(number);
   const total = `${read}: ${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.${ofLastYear(found)}`;
   if (query.per) return [total, ...groupLines(found, context)];
   // "Qual e la fattura piu alta?" is answered by that one.
