@@ -99,7 +99,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("paper", has("register") && has("arrive", "want"));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
-  const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w)\b/.test(before);
+  const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);
   add(isPending ? "pending" : "done", deed);
   signs.delete("-");
   return signs;

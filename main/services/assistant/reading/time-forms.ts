@@ -330,7 +330,7 @@ const forms: Form[] = [
   ["[anno |esercizio ]{digits} / (?<=\\bnel )2\\d", ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12)],
   [
     // "Il mese", "a fine anno", but not "il mese migliore"
-    "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d)\\w*)",
+    "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)",
     ({ edge = "", span }, { before, today, direction }) => {
       const spoken = before && around(before.from, span!);
       if (spoken && before.to <= spoken.to) return spoken;

@@ -67,7 +67,7 @@ const besidesAsking: RegExp[] = [
   /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
   /[\s,]*\bkelvo\b/gi,
   // "Mi serve per la banca", "dammi il telefono che lo chiamo", "così faccio il bonifico"
-  /[?.,;]\s*(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
+  /(?:[?.,;]\s*|\s(?=che|perch))(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
   /[\s,]+(?:che|cos[iì]) (?:poi |ora |adesso |domani )?(?:l[oai]|gliel[oaei]) \w+(?:o|iamo)\b[^?]*\??\s*$/i,
   /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
   /[\s,]+cos[iì] (?:poi )?(?:(?:mi|gli|le) )?\w{3,}o\b[^?]*\??\s*$/i,
