@@ -108,7 +108,7 @@ function isRule(
   query: Query | undefined,
 ): boolean {
   // "Spese di dicembre"; but the law has its months: "l'IVA va a dicembre o a gennaio?"
-  const isOfTime = past !== undefined && !label.startsWith("legge");
+  const isOfTime = past !== undefined && !(label.startsWith("legge") && past.period.parts);
   // What is to be paid or handed in, and what was withheld, the data have as well, but not "la ritenuta su 1.000 euro".
   const isOfTax =
     query?.rows[0] === "taxes" &&
