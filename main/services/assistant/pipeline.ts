@@ -132,8 +132,9 @@ async function withGrounds(
 }
 
 /** When a tax is due is told all the same where the data have none of it, and what an advance is. */
-async function ruleFor({ ask, rows, only }: Query, installation: Installation) {
-  const { kind: kinds = ["redditi"], matter } = only ?? {};
+async function ruleFor({ ask, rows, only, time }: Query, installation: Installation) {
+  // "Quali adempimenti scadono questa settimana?" is asked of no tax alone.
+  const { kind: kinds = time ? [] : ["redditi"], matter } = only ?? {};
   if ((ask !== "when" && !matter) || rows[0] !== "taxes") return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));

@@ -313,7 +313,7 @@ export function orderOf(
   const has = (...names: string[]) => names.some((one) => signs.has(one));
   const per = valuesOf<Per>(sentence, "per");
   // "Chi ha più crediti?", "chi è in perdita?"
-  const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b/.test(plain);
+  const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer", "loss") ? "least" : undefined;
   const [said = isOfOne ? ofNoun : undefined] = valuesOf<Said>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";

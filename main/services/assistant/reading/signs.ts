@@ -97,6 +97,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
   add("paper", has("register") && has("arrive", "want"));
+  // "Dai clienti cosa deve ancora arrivare?"
+  add("paper", isOfFirm && has("clients") && has("arrive") && !has("invoice", "money"));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
   const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);
