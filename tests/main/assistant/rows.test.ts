@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
+import { allSections } from "../../../main/services/assistant/knowledge/guidance";
 import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
+import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
 import { invoice, keeping } from "../../support/books";
@@ -151,4 +153,18 @@ test("what clients have handed in is told by the title of the request, and so is
   expect(asked({ rows: ["requests"], state: "open", ask: "amount", only: { ...ofAlfa, matter: ["inventario"] } })).toBe(
     "Non manca nulla. Inventario: caricato il 12/05/2026, da controllare.",
   );
+});
+
+test("the codes of one's own taxes are those of the text, by month, by quarter and for the advance", async () => {
+  const sections = await allSections({ resourcesDir: "resources" });
+  const { content } = sections.find(({ beside }) => beside.includes("taxCodes"))!;
+  const period = (from: string, to: string) => ({ from: `${from}-01`, to: `${to}-28` });
+  const vat = (title: string, from: string, to = from) =>
+    codeOf({ title, kind: ["iva"], taxPeriod: period(from, to) }, content);
+  expect([vat("IVA", "2026-08"), vat("IVA", "2026-07", "2026-09"), vat("IVA", "2026-10", "2026-12")]).toEqual([
+    ...["6008", "6033", "6099"],
+  ]);
+  expect([vat("Acconto IVA", "2026-12"), vat("Acconto IVA", "2026-10", "2026-12")]).toEqual(["6013", "6035"]);
+  expect(codeOf({ title: "Ritenute", kind: ["ritenute"] }, content)).toBe("1040");
+  expect(codeOf({ title: "IRES", kind: ["ires"] }, content)).toBeUndefined();
 });

@@ -11,10 +11,14 @@ import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
+import { taxCodes } from "./tax-codes";
 import type { Told } from "./tell";
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
-export const figures: Record<string, Query | ((context: AiContext) => Query | string | undefined)> = {
+export const figures: Record<
+  string,
+  Query | ((context: AiContext, text: string, about: QueryFilter) => Query | string | undefined)
+> = {
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "when" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
@@ -29,6 +33,7 @@ export const figures: Record<string, Query | ((context: AiContext) => Query | st
   unsentInvoices: { rows: ["sales"], state: "unsent", ask: "amount" },
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
   flatRateTaxes,
+  taxCodes,
 };
 
 /** What a text tells how to work out, and when to pay: whoever asks how much or when it is hears that first. */
@@ -38,6 +43,7 @@ const days = ["flatRateTaxes", "vatAdvance", "vatToPay"];
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 function asksForOwn(question: string, { beside }: KnowledgeSection<string>): boolean {
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
+  if (/\bcodic[ei]\b/i.test(question) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
   const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
   const asked = isOfDay ? days : /\bquant[oaie]\b/i.test(question) ? [...sums, "suffered"] : isOfRule ? [] : sums;
@@ -62,7 +68,7 @@ export function tellSection(
   const said = [question, spokenOf, ...(about.kind ?? [])].join(" ");
   const content = textFor(section, said, accountingRegime && accountingRegime === "forfettario");
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
-  const own = section.beside.flatMap((name) => ownFigure(name, about, context) ?? []);
+  const own = section.beside.flatMap((name) => ownFigure(name, section, about, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
   const isOwnFirst = asksForOwn(question, section);
   const place = placeOf(section);
@@ -94,9 +100,14 @@ function firstOf({ text }: Told): string {
   return second.startsWith("Gia scaduti") ? `${first} ${second}` : first!;
 }
 
-function ownFigure(name: string, about: QueryFilter, context: AiContext): Told | undefined {
+function ownFigure(
+  name: string,
+  { content }: KnowledgeSection<string>,
+  about: QueryFilter,
+  context: AiContext,
+): Told | undefined {
   const figure = figures[name];
-  const query = typeof figure === "function" ? figure(context) : figure;
+  const query = typeof figure === "function" ? figure(context, content, about) : figure;
   if (typeof query === "string") return { text: query, named: {}, actions: [] };
   if (!query) return undefined;
   const matter = query.only?.matter ?? about.matter;

@@ -1,0 +1,53 @@
+import { monthLabel } from "../../../../shared/dates";
+import { ascending } from "../../../../shared/lists";
+import { exceeds } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import type { QueryFilter, Row } from "../query";
+import { taxRows } from "../rows/taxes";
+
+// With which codes one's own taxes are paid. The text has them: "agosto 6008", "professionisti e agenti 1040".
+
+const most = 3;
+
+/** Of what is to be paid next, the oldest first. */
+export function taxCodes(context: AiContext, text: string, { kind }: QueryFilter): string | undefined {
+  if (context.companyCount > 1) return undefined;
+  const due = taxRows(context)
+    .filter((row) => exceeds(row.left ?? 0, 0) && (!kind?.length || row.kind.some((one) => kind.includes(one))))
+    .sort(ascending(({ dueDate = "" }) => dueDate));
+  const told = due.flatMap((row) => {
+    const code = codeOf(row, text);
+    const late = row.states.includes("late") && row.kind.includes("iva") ? lateCodes(text) : "";
+    return code ? `${row.title}: codice ${code}${late}` : [];
+  });
+  return told.length > 0 ? `${told.slice(0, most).join("; ")}.` : undefined;
+}
+
+type Named = Pick<Row, "title" | "kind" | "taxPeriod">;
+
+const quarters: Record<string, string> = {
+  "03": "IVA di un trimestre.*primo",
+  "06": "IVA di un trimestre.*secondo",
+  "09": "IVA di un trimestre.*terzo",
+  "12": "Saldo dell'anno",
+};
+
+/** What stands before its code. */
+function nameOf({ title, kind, taxPeriod }: Named): string | undefined {
+  if (kind.includes("ritenute")) return "Ritenute\\*\\*: professionisti e agenti";
+  if (!kind.includes("iva") || !taxPeriod) return undefined;
+  const [first, last] = [taxPeriod.from.slice(0, 7), taxPeriod.to.slice(0, 7)];
+  if (title.startsWith("Acconto"))
+    return first === last ? "Acconto IVA di dicembre\\*\\*:" : "Acconto IVA di dicembre.*,";
+  return first === last ? `IVA di un mese.*${monthLabel(last).split(" ")[0]}` : quarters[last.slice(5)];
+}
+
+export function codeOf(row: Named, text: string): string | undefined {
+  const name = nameOf(row);
+  return name && new RegExp(`${name} (\\d{4})`).exec(text)?.[1];
+}
+
+function lateCodes(text: string): string {
+  const [, codes] = /IVA pagata in ritardo\*\*: (.+?)\.?$/m.exec(text) ?? [];
+  return codes ? `, in ritardo anche ${codes}` : "";
+}
