@@ -6,17 +6,14 @@ import { type Benchmark, milliseconds } from "./measure";
 export const assistant: Benchmark = {
   name: "Testi trovati, imparando dagli altri nove decimi degli esempi",
   async run() {
-    const { words, lessons } = await readLessons({ resourcesDir: "resources" });
+    const { lessons, ...others } = await readLessons({ resourcesDir: "resources" });
     const start = performance.now();
-    const steps = learningFrom(
-      words,
-      lessons.filter((_, place) => place % 10 > 0),
-    );
+    const steps = learningFrom({ ...others, lessons: lessons.filter((_, place) => place % 10 > 0) });
     let step = steps.next();
     while (!step.done) step = steps.next();
     const { textsFor } = step.value;
     const learnt = performance.now() - start;
-    const left = lessons.filter((_, place) => place % 10 === 0);
+    const left = lessons.filter(({ about }, place) => place % 10 === 0 && about.includes("/"));
     const right = left.filter(({ about, question }) => textsFor(plainText(question))[0]?.label === about).length;
     return [
       { label: "per imparare", value: milliseconds(learnt) },

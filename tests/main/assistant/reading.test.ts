@@ -377,6 +377,8 @@ test("two questions in one are two", async () => {
 
 test.each<[string[], object]>([
   [["come si corregge una fattura già mandata?"], { is: "section" }],
+  // No example has these two words, which are alike to others.
+  [["posso cestinare i faldoni vecchi?"], { section: "legge-documenti/Per quanti anni si tengono i documenti" }],
   // All words of it mean something in the data, too.
   [
     ["quanti giorni ho per fare la fattura?"],
@@ -393,7 +395,7 @@ test.each<[string[], object]>([
   ],
   [
     ["posso scaricare il pranzo con un cliente?", "e se pago in contanti?"],
-    { is: "section", section: "legge-incassi/Contanti" },
+    { is: "section", section: "legge-spese/Cene con clienti e cena di Natale" },
   ],
   [["paga l'f24 di ottobre"], { section: "f24/Dal modello al pagamento confermato", isOrder: true }],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],

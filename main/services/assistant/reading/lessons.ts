@@ -10,6 +10,8 @@ import { plainText } from "./words";
 
 /** Questions on figures are no matter of the texts. */
 const ofFigures = "figures";
+/** Nor is what has nothing to do with the trade. */
+const elsewhere = "elsewhere";
 
 /** What people ask as if it stood in their data: told apart from what does. */
 export const notInData = "limiti-responsabilita/Che cosa non è nei dati";
@@ -33,17 +35,30 @@ export interface TextGuess extends Guess {
   isText: number;
 }
 
+/** Words that stand for one another, by their stems: the lines of their kinds. */
+type Kinds = (word: string) => readonly string[];
+
 interface Lesson {
   about: string;
   question: string;
 }
 
-export async function readLessons(installation: Installation): Promise<{ words: string; lessons: Lesson[] }> {
-  const sections = await allSections(installation);
-  const [, ...figures] = (await readResource("ai-reading/figures.txt", installation)).trim().split("\n");
-  const all = [...sections, { id: ofFigures, questions: figures.flatMap((line) => line.split(" / ")) }];
+/** What is learnt from: the list of words, those that are alike, and the examples. */
+interface Material {
+  words: string;
+  alike: string;
+  lessons: readonly Lesson[];
+}
+
+export async function readLessons(installation: Installation): Promise<Material> {
+  const examplesOf = async (id: string) => {
+    const [, ...lines] = (await readResource(`ai-reading/${id}.txt`, installation)).trim().split("\n");
+    return { id, questions: lines.flatMap((line) => line.split(" / ")) };
+  };
+  const all = [...(await allSections(installation)), await examplesOf(ofFigures), await examplesOf(elsewhere)];
   return {
     words: await readResource("ai-reading/words.txt", installation),
+    alike: await readResource("ai-reading/alike.txt", installation),
     lessons: all.flatMap(({ id, questions }) => questions.map((question) => ({ about: id, question }))),
   };
 }
@@ -54,15 +69,26 @@ function fileOf(label: string): string {
 
 /** "Fattura" and "fatture". */
 function stemOf(word: string): string {
-  return word.length > 3 ? word.replace(/[aeiou]+$/, "") : word;
+  return word.length > 3 ? word.replace(/[aeiou]+$/, "").slice(0, 6) : word;
 }
 
-/** What is looked at: the words themselves, their order and their spelling. */
-function featuresOf(text: string): Features {
+function kindsIn(alike: string): Kinds {
+  const kinds = new Map<string, string[]>();
+  const lines = alike.split("\n").filter((line) => line && !line.startsWith("#"));
+  for (const [kind, line] of lines.entries()) {
+    for (const stem of new Set(line.split(/,? /).map(stemOf)))
+      kinds.set(stem, [...(kinds.get(stem) ?? []), `=${kind}`]);
+  }
+  return (word) => kinds.get(stemOf(word)) ?? [];
+}
+
+/** What is looked at: the words themselves, what they are alike, their order and their spelling. */
+function featuresOf(text: string, kindsOf: Kinds): Features {
   const found = new Map<string, number>();
   const words = text.split(" ");
   for (const [place, word] of words.entries()) {
     found.set(`'${word}`, 0.7);
+    for (const kind of kindsOf(word)) found.set(kind, 0.9);
     found.set(`'${words[place - 1] ?? ""} ${word}`, 0.4);
     // "Fatturazione" and a slip of the pen still look like "fattura".
     const spelt = ` ${word} `;
@@ -72,8 +98,9 @@ function featuresOf(text: string): Features {
 }
 
 /** Learns in short steps. */
-export function* learningFrom(list: string, lessons: readonly Lesson[]): Generator<void, Language> {
-  const lexicon = parseLexicon(list);
+export function* learningFrom({ words, alike, lessons }: Material): Generator<void, Language> {
+  const lexicon = parseLexicon(words);
+  const kindsOf = kindsIn(alike);
   const texts = lessons.map(({ about, question }) => ({ about, text: plainText(question) }));
   const vocabulary = new Map<string, number>();
   const wordsOf = new Map<string, Set<string>>();
@@ -81,17 +108,17 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
     const own = wordsOf.get(about) ?? new Set();
     for (const word of text.split(" ")) {
       vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
-      own.add(stemOf(word));
+      for (const one of [stemOf(word), ...kindsOf(word)]) own.add(one);
     }
     wordsOf.set(about, own);
   }
   for (const word of lexicon.words) vocabulary.set(word, (vocabulary.get(word) ?? 0) + 3);
   yield;
-  const encoder = yield* encoding(texts.map(({ text }) => featuresOf(text)));
+  const encoder = yield* encoding(texts.map(({ text }) => featuresOf(text, kindsOf)));
   const examples = [];
   for (const [place, { about, text }] of texts.entries()) {
     if (place % atOnce === 0) yield;
-    examples.push({ label: about, text, vector: encoder.vectorOf(featuresOf(text)) });
+    examples.push({ label: about, text, vector: encoder.vectorOf(featuresOf(text, kindsOf)) });
   }
   const guess: Classifier = yield* learning(examples, encoder);
   const known = new Map<string, boolean>();
@@ -104,13 +131,11 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
     vocabulary,
     textsFor(text) {
       // Nothing is said by a text of which no example has a word of the question.
-      const own = text
-        .split(" ")
-        .filter((word) => word.length > 3)
-        .map(stemOf);
-      const knownTo = (label: string) =>
-        own.filter((word) => wordsOf.get(label)!.has(word)).length / Math.max(1, own.length);
-      const guesses = guess(encoder.vectorOf(featuresOf(text)));
+      const own = text.split(" ").filter((word) => word.length > 3);
+      const isKnownTo = (label: string, word: string) =>
+        [stemOf(word), ...kindsOf(word)].some((one) => wordsOf.get(label)!.has(one));
+      const knownTo = (label: string) => own.filter((word) => isKnownTo(label, word)).length / Math.max(1, own.length);
+      const guesses = guess(encoder.vectorOf(featuresOf(text, kindsOf)));
       const isText = 1 - guesses.find(({ label }) => label === ofFigures)!.confidence;
       const texts = guesses
         .filter(({ label }) => label !== ofFigures)
@@ -119,6 +144,7 @@ export function* learningFrom(list: string, lessons: readonly Lesson[]): Generat
       const shareOf = (label: string) => files.get(fileOf(label))!.reduce((sum, { confidence }) => sum + confidence, 0);
       return texts
         .slice(0, 12)
+        .filter(({ label }) => label !== elsewhere)
         .map((one) => ({ ...one, known: knownTo(one.label), ofFile: shareOf(one.label), isText }))
         .filter(({ known }) => known >= 0.3);
     },
@@ -130,8 +156,7 @@ let learnt: Promise<Language> | undefined;
 /** Learnt once, step by step, so that the application stays free between them. */
 export function learn(installation: Installation): Promise<Language> {
   learnt ??= (async () => {
-    const { words, lessons } = await readLessons(installation);
-    const steps = learningFrom(words, lessons);
+    const steps = learningFrom(await readLessons(installation));
     for (let step = steps.next(); ; step = steps.next()) {
       if (step.done) return step.value;
       await setImmediate();

@@ -1,3 +1,4 @@
+import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { Query } from "../query";
 import type { Asked } from "./asked";
@@ -8,7 +9,7 @@ import { customerMark, supplierMark } from "./names";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { refersBack, spokenIn, type Turn } from "./thread";
+import { queryIn, refersBack, spokenIn, type Turn } from "./thread";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -28,9 +29,7 @@ function withoutMarks(words: readonly string[]): string {
 function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexicon }: Language): TextGuess[] {
   const text = withoutMarks(sentence.words);
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
-  const alone = [...textsFor(text), ...(sentence.parties.length > 0 ? textsFor(sentence.plain) : [])].toSorted(
-    descending(({ confidence }) => confidence),
-  );
+  const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   if (!before || (alone[0] && alone[0].confidence > (refersBack(sentence) ? 0.98 : 0.9))) return alone;
   // "Posso scaricare il gasolio?" - "e il telefono?" asks whether that can be deducted.
   const isThing = ({ meanings: [meaning] }: Said) => meaning === "matter" || meaning === "trade";
@@ -78,7 +77,7 @@ export function whole(sentence: Sentence, before: Turn | undefined, reader: Read
   // Where the data have most of it, what they have is offered.
   const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
-  const isOfSum = signs.has("share") && !isOfWay && confidence < 0.9;
+  const isOfSum = signs.has("share") && !isOfWay && confidence < 0.7;
   if (best && confidence > sure && !isOffered && !isOfSum) {
     const about = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
     return {
@@ -86,7 +85,7 @@ export function whole(sentence: Sentence, before: Turn | undefined, reader: Read
       section: best.label,
       about,
       ...(isOrder && { isOrder }),
-      ...(before && { spokenOf: spokenIn(before) }),
+      ...(before && { spokenOf: `${spokenIn(before)} ${monthsSaid(before)}` }),
     };
   }
   if (isOrder) return { is: "section", section: notDone, isOrder };
@@ -95,10 +94,17 @@ export function whole(sentence: Sentence, before: Turn | undefined, reader: Read
   return { is: "unsure", understood: own.query, words: own.left };
 }
 
-/** "L'ultima l'ha pagata?" */
+/** "Con che codice?" is asked of August's VAT. */
+function monthsSaid({ asked }: Turn): string {
+  const periods = queryIn(asked)?.time?.periods ?? [];
+  const months = periods.flatMap(({ from, to }) => (from.slice(0, 7) === to.slice(0, 7) ? Number(to.slice(5, 7)) : []));
+  return months.map((month) => monthNames[month - 1]).join(" ");
+}
+
+/** "L'ultima l'ha pagata?", but not the mere "e i costi?" */
 function isOfFigures({ words }: Sentence, { textsFor }: Language): boolean {
   const [text] = textsFor(withoutMarks(words));
-  return text !== undefined && text.isText < 0.2;
+  return words.length > 3 && text !== undefined && text.isText < 0.2;
 }
 
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
