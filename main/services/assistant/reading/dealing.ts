@@ -94,7 +94,7 @@ function ofVerb(
   kind: (typeof verbs)[number],
   isOfFirm: boolean,
 ): Dealing {
-  const { phrases, words, parties, companies } = sentence;
+  const { phrases, words, plain, parties, companies } = sentence;
   const isOwing = meanings.includes("owe");
   // "Portato a casa"
   const word = words.slice(from, to).find((one) => participle.test(one)) ?? words[to - 1]!;
@@ -141,7 +141,7 @@ function ofVerb(
       [true, "out"],
     ],
     // "Quanto deve prendere da noi?"
-    get: [[true, /^da (?:me|noi)\b/.test(after) ? "out" : "in"]],
+    get: [[true, /\bda (?:me|noi)$/.test(plain) ? "out" : "in"]],
     sell: [[true, isToMe ? "out" : "in"]],
   };
   const side = rules[kind].find(([holds]) => holds)?.[1];

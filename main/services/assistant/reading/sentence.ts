@@ -85,8 +85,8 @@ const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[
 const article = /^(?:il|lo|la|l|i|gli|le)$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
 
-/** "Guardando le fatture, chi mi deve di più?", "potrei sapere": verbs and adverbs that no list knows are said around the question. */
-const verb = /(?:mente|[ae]ndo|iamo|[aei]re(?:i|bbe)|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
+/** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
+const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({ words, phrases, saysIs }: Sentence): { word: string; isThing: boolean }[] {

@@ -82,7 +82,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("compared", past?.comparedWith);
   add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(plain));
   // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
-  add("dated", past && !/^(?:e|d\w*)$/.test(past.preposition) && (past.preposition || !isOfMonths(past.period)));
+  const isAt = past && /^(?:a|al|in|nel|nell)$/.test(past.preposition);
+  add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
   // "Me l'hanno scartata, cosa devo fare?"
   add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(plain));
   // "Chi supera i 50.000 euro?" is asked of no tax regime.
