@@ -240,7 +240,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
   if (isNow && (signs.has("if") || state === "late")) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
-  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle)$/.test(past.preposition);
+  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul)$/.test(past.preposition);
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
   const isForPast = past.preposition === "per" && past.period.to < todayUtc() && !isSoon(due);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);

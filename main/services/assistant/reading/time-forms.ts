@@ -278,8 +278,6 @@ const forms: Form[] = [
     "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)",
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   ],
-  // "L'anno scorso ad agosto"
-  ["anno (?:scorso|passato)(?=.* {month}\\b)", (_, { today }) => shifted(around(today, "anno"), -1)],
   [
     "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}",
     ({ side, span, unit, beside }, moment) => besideOf((unit ?? span)!, (side ?? beside)!, moment),
@@ -289,7 +287,7 @@ const forms: Form[] = [
     lately,
   ],
   [
-    "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|da qui a) ){count} {unit}",
+    "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}",
     ({ count, unit }, { today }) => ofDays(today, away(today, howMany(count, unit!), unit!)),
   ],
   ["{count} {unit} fa", ({ count, unit }, { today }) => around(away(today, -countOf(count!), unit!), unit!)],

@@ -88,7 +88,7 @@ const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`, (to, from, moment) => stretch(from, to, moment)],
   [
-    `\\bda qui (?:a|al|alla|fino a\\w*) #`,
+    `\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`,
     ({ to }, _, { today }) => ofDays(today, to < today ? monthsFrom(to, 12) : to),
   ],
   [`${since} #(?: in (?:poi|avanti))?`, ({ from }, _, moment) => open(from, moment)],
@@ -188,6 +188,8 @@ function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undef
 /** "Meglio di ottobre?" is asked of what was spoken of, or of the month that runs, "meglio di luglio 2025?" of this July. */
 function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   const { before, today } = moment;
+  // "Da quest'anno" is asked of this year.
+  if (other.to >= today) return other;
   if (before && (isYear(other) || spokenLike(other, moment))) return before;
   const later = isYear(other) ? latestYear(today) : moved(other, 12);
   if (later.from > other.from && later.to < today) return later;
