@@ -7,6 +7,7 @@ import { sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
+import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
 import { companyName, listed } from "./writer/labels";
 import { rowLine } from "./writer/rows";
@@ -84,20 +85,23 @@ function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Query | und
 
 const ofIncome = new Set<Kind>(["irpef", "redditi", "inps"]);
 
-/** Under the flat rate the income tax can be estimated before anybody has worked it out: that stands before its deadlines. */
+/** What can be said of a tax before anybody has worked it out: that of the flat rate, and the instalments of INPS. */
+function estimateOf({ kind, matter }: QueryFilter, context: AiContext): string | undefined {
+  const [company] = context.companies.values();
+  if (kind?.join() === "inps" && company?.inpsManagement !== "gestione_separata") return fixedContributions(context);
+  const isOfIncome = kind ? kind.every((one) => ofIncome.has(one)) : !matter;
+  return isOfIncome ? flatRateTaxes(context) : undefined;
+}
+
+/** An estimate stands before the deadlines that it is for. */
 function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const told = tell(found, context);
-  const { rows, state, ask, only, value } = query;
-  const [company] = context.companies.values();
-  const isOfIncome =
-    only?.kind?.every((kind) =>
-      kind !== "inps" ? ofIncome.has(kind) : company?.inpsManagement === "gestione_separata",
-    ) ?? !only?.matter;
+  const { rows, state, ask, only = {}, value } = query;
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
-  const isOfState = state === "open" ? ask !== "whether" : found.rows.length === 0 && only?.kind?.join() === "inps";
-  const isAsked = rows.every((one) => one === "taxes") && isOfState && !value && isOfIncome;
+  const isOfState = state === "open" ? ask !== "whether" : found.rows.length === 0 && only.kind?.join() === "inps";
+  const isAsked = rows.every((one) => one === "taxes") && isOfState && !value;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
-  const estimate = isAsked && isUnknown ? flatRateTaxes(context) : undefined;
+  const estimate = isAsked && isUnknown ? estimateOf(only, context) : undefined;
   if (!estimate) return told;
   const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };

@@ -61,3 +61,14 @@ test("who asks what the flat rate costs hears the estimate first, and of no INAI
   expect(told({ ask: "when" })).not.toContain("INAIL");
   expect(told({ only: { kind: ["iva"] } })).not.toContain("Stima");
 });
+
+test.each([
+  ["commercianti", /^Con le cifre del 2026 ogni rata fissa è di 1\.152,91\s€, 4\.611,64\s€ l'anno/],
+  ["artigiani", /^Con le cifre del 2026 ogni rata fissa è di 1\.130,34\s€/],
+  ["nessuna", /^(?!Con le cifre)/],
+] as const)("what %s pay to INPS in any case is told before its instalments", (inpsManagement, told) => {
+  const firm = firmOn("2026-07-15");
+  const companies = firm.companies.map((one) => ({ ...one, inpsManagement }));
+  const context = contextOf({ ...firm, companies }, "partner", "beta");
+  expect(answerQuery({ rows: ["taxes"], ask: "amount", only: { kind: ["inps"] } }, context).text).toMatch(told);
+});

@@ -1,4 +1,4 @@
-import { paysCorporateTax } from "../../../../shared/companies";
+import { isFlatRate, paysCorporateTax } from "../../../../shared/companies";
 import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
 import {
   dateIso,
@@ -79,16 +79,19 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consulente", "commercialista"];
 
 function taxRow(account: TaxAccount, company: Company): Row {
-  const { companyId, deadlineId, deadlineType, tax, period, title, dueDate, owed = 0, left, paid, paidOn } = account;
+  const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate } = account;
+  const { owed = 0, left, paid, paidOn } = account;
   // People call them by the month in which they were withheld, the calendar by the one in which they are due.
   const isWithheld = tax === "ritenute";
   const month = isWithheld ? monthsAfter(period, -1) : period;
+  const isOfFlatRate = taxType === "imposte_dirette" && isFlatRate(company, dueDate);
+  const name = isOfFlatRate ? title.replace(/^IRPEF\b/, "Imposta sostitutiva") : title;
   // Who has no staff may owe none.
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
   return {
     rows: "taxes",
     id: deadlineId,
-    title: isWithheld ? `${title} (trattenute in ${monthLabel(month)})` : title,
+    title: isWithheld ? `${title} (trattenute in ${monthLabel(month)})` : name,
     companyId,
     matter: isWithheld ? [title, ...withheldFrom] : [title],
     kind: [...kindOf(account, company), "f24"],
