@@ -96,6 +96,8 @@ describe("a question by itself", () => {
     ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
     ["che disastro! Passiamo a Bruni: mi tiri fuori quanto mi deve, che gli scrivo?", { ...owed, only: ofFarrier }],
     ["sommando tutto, quanto devo onestamente a Bruni?", { ...owing, only: ofFarrier }],
+    ["una domanda: le dispiace dirmi quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
+    ["potrebbe verificare se il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["che errore ha la fattura 12?", { ...sold, state: "refused", ask: "why", only: of12 }],
     ["la fattura 12 è andata?", { ...sold, state: "sent", ask: "whether", only: of12 }],
     ["il mese top", { ...sold, per: "month", first: most }],

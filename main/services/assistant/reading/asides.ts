@@ -13,6 +13,12 @@ const beforeNoun = /^(?:il|lo|la|l|i|gli|le|di|d|del|dell[ao]?|dei|degli|delle|p
 /** "Passami la mail", "mi direbbe", "potrei conoscere": what asks for the answer. */
 const request =
   /^(?:(?:poi|ora|adesso|allora|intanto) )?(?:(?:[mc]i )\p{L}+[aei]|\p{L}{2,}[aeim]mi|(?:vorrei|volevo|potrei|posso) \p{L}+(?:[ae]re|ire)) (?:fuori |giù |su )?(?!un[ao]? )(?=\p{L})/iu;
+const question = "(?:(?:a|da|di|con|per|in|su|entro|fino a) )?(?:quant|qual|chi|quando|come|cos|dove|perch)";
+/** "Le dispiace dirmi quanto", "potrebbe verificare se", "mi conferma che" */
+const introduction = new RegExp(
+  `^[^,:]*?(?<!\\p{L})(?:(?:[mctv]i|le) \\p{L}+|\\p{L}+(?:[mc]i|rebbe|resti|[aei]re)|sai?)(?: \\p{L}+)*? (?:(?:se|che) (?=\\p{L}+ )|(?=${question}))`,
+  "iu",
+);
 /** How something is told, never what: "onestamente", "sommando". */
 const manner = /^\w{3,}(?:mente|[ae]ndo(?:l[oaie]|mi|ci|ne)?)$/;
 /** "Che gli scrivo", "che devo chiamarli", "così lo avviso" */
@@ -28,27 +34,30 @@ export function withoutAsides(asked: string, { lexicon }: Language, known: Known
   const isUnknown = (word: string) =>
     word.length > 2 && !/\d/.test(word) && phrasesIn([word], lexicon).length === 0 && !isName(word);
 
+  const hasNoun = (words: string[]) =>
+    words.some((word, place) => isUnknown(word) && beforeNoun.test(words[place - 1] ?? ""));
+
   /** Whom it is about stays: "passiamo a Zanella:" */
   const trimmed = (clause: string, isFirst: boolean) => {
     const words = wordsOf(clause);
     // "Siringhe, quanto ho speso?"
     const isThing = isFirst && words.length === 1 && clause.endsWith(",");
-    const hasNoun = words.some((word, place) => isUnknown(word) && beforeNoun.test(words[place - 1] ?? ""));
     const isMeant = meaningsIn(clause) > 0 || /\d/.test(clause) || readTime(words.join(" "), "last").time;
-    return !words.some(isUnknown) || isThing || hasNoun || isMeant ? clause : words.filter(isName).join(" ");
+    return !words.some(isUnknown) || isThing || hasNoun(words) || isMeant ? clause : words.filter(isName).join(" ");
   };
 
   /** "Mi direbbe onestamente quanto ho speso?" */
   const bare = (clause: string) =>
     clause
+      .replace(introduction, (said) => (meaningsIn(said) === 0 && !hasNoun(wordsOf(said).slice(2)) ? "" : said))
       .replace(request, (said) => (meaningsIn(said.replace(/^(?:potrei|posso) /i, "")) === 0 ? "" : said))
       .replace(/(?<!(?:il|lo|la|i|gli|le|un|di|del|per) )(?<!\p{L})\p{L}{6,}/gu, (word) =>
         manner.test(plainText(word)) && isUnknown(plainText(word)) ? "" : word,
       );
 
   const [why = ""] = reason.exec(asked) ?? [];
-  const question = why && meaningsIn(why) === 0 ? asked.replace(why, "") : asked;
-  const clauses = question.split(/(?<=[.,:;!…]) +(?=\p{L})/u);
+  const rest = why && meaningsIn(why) === 0 ? asked.replace(why, "") : asked;
+  const clauses = rest.split(/(?<=[.,:;!…]) +(?=\p{L})/u);
   const counts = clauses.map(meaningsIn);
   const asking = counts.lastIndexOf(Math.max(...counts));
   return clauses.map((clause, place) => (place === asking ? bare(clause) : trimmed(clause, place === 0))).join(" ");

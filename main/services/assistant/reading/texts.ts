@@ -120,7 +120,7 @@ function isRule(
     query?.rows[0] === "taxes" &&
     amount === undefined &&
     (query.state !== undefined || query.ask === "when" || query.time?.by === "taxPeriod");
-  const isOfOwed = isOfTax || query?.rows[0] === "requests" || query?.value === "withheld";
+  const isOfOwed = isOfTax || (query?.rows[0] === "requests" && !query.only?.matter) || query?.value === "withheld";
   const isOfOwn = isOfTime || isOfOwed || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
   return label !== notInData && known > 0.6 && !isOfOwn;
 }

@@ -55,9 +55,9 @@ export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, 
 const courtesy =
   "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
 const can = "(?:pu(?:oi|ò|o'?)|potr(?:esti|ebbe)|potete|sa(?:i|prebbe|presti)?|sapete|riesc[ei] a)";
-const telling =
-  "(?:dire|dare|trovare|indicare|ricordare|aiutare a (?:sapere|capire)|confermare|far(?:e)? (?:sapere|vedere|capire))";
-const tellingMe = "(?:(?:dir|dar|trovar|indicar|ricordar|confermar)(?:mi|ci)|far(?:mi|ci) (?:sapere|vedere|capire))";
+const tell = "(?:di|da|trova|indica|ricorda|conferma|spiega|mostra|controlla|verifica|guarda|elenca)r";
+const telling = `(?:${tell}e|aiutare a (?:sapere|capire)|far(?:e)? (?:sapere|vedere|capire))`;
+const tellingMe = `(?:${tell}(?:mi|ci)|far(?:mi|ci) (?:sapere|vedere|capire))`;
 const wishing =
   "(?:vorrei|volevo|avrei (?:bisogno|piacere) di|(?:avevo|ho) bisogno di|mi serv\\w+|mi interess\\w+|mi piacerebbe|desider\\w+|gradirei)";
 /** "Dammi il numero che lo chiamo" */
@@ -80,6 +80,8 @@ const beginnings = [
   "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
   `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
   `(?:(?:mi|ci) ${can}(?: anche| ${courtesy})* ${telling}|(?:lei |tu )?${can}(?: anche| ${courtesy})* ${tellingMe})${whether}`,
+  `(?:lei |tu )?(?:${can} ${telling}|sa(?:i|pete)?) se(?= )`,
+  "(?:(?:mi|ci) )?conferm[ai] che(?= )",
   `(?:(?:mi|ci) (?:dic[aei]|dite|aiut[ia] a capire|fa(?:i|ccia) (?:sapere|vedere))|dimmi|fammi (?:sapere|vedere)|(?:sarebbe|saresti) (?:così |cosi )?gentile da ${tellingMe})${whether}`,
   `${wishing}(?: anche| ${courtesy})* (?:sape(?:re|rlo)|capire|(?:chiede|domanda)r(?:ti|le|vi|e(?= (?:una cosa|un'info|se|quant|qual|quando|come|cosa|dove|chi)\\w*)))(?: una cosa| un'info\\w*)?${whether}`,
   "(?:lei |tu )?sa(?:i|pete)?(?= (?:quant\\w|qual\\w?|chi|quando|come|cosa|dove|se|che|in|a) )",
