@@ -198,6 +198,11 @@ describe("a question by itself", () => {
       },
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    // On the 20th what was due in November is over.
+    [
+      "quanta iva devo pagare per novembre?",
+      { ...vat, state: "open", time: { by: "taxPeriod", periods: during("2026-11-01", "2026-11-30") } },
+    ],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
@@ -302,6 +307,8 @@ test.each<[string[], Query]>([
     ["chi è indietro con settembre?"],
     { rows: ["work"], state: "open", ask: "amount", per: "company", only: { kind: ["closure"] }, time: taxOfSeptember },
   ],
+  [["il più grosso per fatturato?"], { ...sold, per: "company", first: most }],
+  [["chi versa l'iva ogni tre mesi?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.
   [

@@ -240,12 +240,12 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
   if (isNow && (signs.has("if") || state === "late")) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
-  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul)$/.test(past.preposition);
+  const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
+  const isOfVat = only?.kind?.join() === "iva";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
-  const isForPast = past.preposition === "per" && past.period.to < todayUtc() && !isSoon(due);
+  const isForPast = past.preposition === "per" && isOver(past, isOfVat) && !isSoon(due);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
-    const isOfVat = only?.kind?.join() === "iva";
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
     // "IVA novembre da versare", "agosto, l'IVA quando scade?"
@@ -261,6 +261,12 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+}
+
+/** What was due in a month that runs is over after its 16th: then "l'IVA per novembre" is that of November itself. */
+function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
+  const today = todayUtc();
+  return period.to < today || (isOfVat && period.from < today && today.slice(8) > "16");
 }
 
 function isSoon({ period }: AskedTime): boolean {
@@ -317,11 +323,13 @@ export function orderOf(
   const ofNoun = has("more") ? "most" : has("fewer", "loss") ? "least" : undefined;
   const [said = isOfOne ? ofNoun : undefined] = valuesOf<Said>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
+  // "Il più grosso per fatturato?" A firm ranks its clients.
+  const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");
   const isOfThem =
     per.some((one) => one === "party" || one === "company") ||
     parties.length > 1 ||
     companies.length > 1 ||
-    (isRanked && has("clients", "suppliers") && per.length === 0);
+    (isRanked && per.length === 0 && (has("clients", "suppliers") || isOfFirm));
   const first = said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
   if (isOfThem) {
     const isOfTheirs =

@@ -120,7 +120,9 @@ function isRule(
     query?.rows[0] === "taxes" &&
     amount === undefined &&
     (query.state !== undefined || query.ask === "when" || query.time?.by === "taxPeriod");
-  const isOfOwed = isOfTax || (query?.rows[0] === "requests" && !query.only?.matter) || query?.value === "withheld";
+  const [rows] = query?.rows ?? [];
+  const isOfOwed =
+    isOfTax || rows === "companies" || (rows === "requests" && !query?.only?.matter) || query?.value === "withheld";
   const isOfOwn = isOfTime || isOfOwed || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
   return label !== notInData && known > 0.6 && !isOfOwn;
 }

@@ -117,7 +117,7 @@ export function withWholeVerbs(plain: string): string {
 const month = `(?=(?:${monthNames.join("|")})\\b)`;
 const paidMonth = new RegExp(`(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald|vers)at[oaie](?: gia)? )${month}`);
 const monthPaidToMe = new RegExp(
-  `(?<!\\b(?:di|del|a|ad|in|per) )\\b${month}(?=\\w+ [mc]e l ha(?:nno)? (?:gia )?(?:pag|sald)at)`,
+  `(?<!\\b(?:di|del|a|ad|in|per) )\\b${month}(?=\\w+ (?:[mc]e l ha(?:nno)? (?:gia )?(?:pag|sald)at|(?:di \\w+ )?(?:e )?(?:stato )?versato))`,
 );
 
 /** "Il comune ha pagato luglio?" is asked of the invoice of that month, "Rossi ha versato luglio?" of its VAT. */
