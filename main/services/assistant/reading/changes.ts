@@ -42,7 +42,7 @@ export function continued(
   const { rows, state, only, against } = alone?.query ?? {};
   const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;
   if (alone && !isSame && hasOwnRows(old, next))
-    return alone.left.length === 0 ? withOldParts(alone.query, old, signs) : undefined;
+    return alone.left.length === 0 ? withOldParts(alone.query, old, signs, plain) : undefined;
   // What it was held against isn't asked for again, but of another.
   const isOfOther = ["party", "company", "matter"].some((sign) => signs.has(sign)) && !sentence.past;
   const whole = isOfOther ? old : { ...old, against: undefined };
@@ -82,9 +82,11 @@ function trimmed({ only = {}, ...query }: Query): Query {
 }
 
 /** Other rows than before: whom and when stay. */
-function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): Query {
+function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, plain: string): Query {
   const { only = {}, time, rows } = old;
-  const isOfAll = ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign));
+  // "E il mio fatturato?"
+  const isOfAll =
+    ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign)) || /\b(?:mi[aeo]i?|sono|siamo)\b/.test(plain);
   const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
   const isSame = own.rows.some((one) => rows.includes(one));
   // What is owed is told until today, what has happened by its own day.
@@ -96,6 +98,8 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs): 
     // "Ho i soldi per pagarlo?"
     rows: own.rows[0] === "money" && own.rows.length > 1 ? ["money", ...rows] : own.rows,
     only: { ...whom, kind: isSame && own.rows[0] === "taxes" ? only.kind : undefined, ...said },
+    // "Confronta i ricavi con l'anno scorso" - "e i costi?"
+    against: own.against ?? (own.time || own.state ? undefined : old.against),
     time: own.time ?? (kept && { ...kept, by: own.state === "open" || own.rows[0] === "taxes" ? kept.by : "own" }),
   });
 }
@@ -260,6 +264,9 @@ const asked: Change = (query, { sentence, signs }) => {
   // "Quando scadeva?", "quando era da pagare?"
   if (ask === "when" && (signs.has("falls") || signs.has("open")) && only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
+  // "La pec?" - "e il telefono?" is a number, and no cost.
+  if (Array.isArray(query.ask) && /\b(?:telefono|numero|cellulare)\b/.test(sentence.plain))
+    return { ...query, ask: ["phone"], only: { ...only, matter: undefined } };
   if (Array.isArray(ask)) return { ...query, ask, state: only?.document ? undefined : query.state };
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"

@@ -32,9 +32,10 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexic
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   if (!before || (alone[0] && alone[0].confidence > (refersBack(sentence) ? 0.98 : 0.9))) return alone;
   // "Posso scaricare il gasolio?" - "e il telefono?" asks whether that can be deducted.
-  const isThing = ({ meanings: [meaning] }: Said) => meaning === "matter" || meaning === "trade";
+  const isThing = ({ meanings }: Said) => meanings.some((one) => /^(?:matter|trade|kind=)/.test(one));
   const words = spokenIn(before).split(" ");
-  const things = sentence.phrases.some(isThing) ? phrasesIn(words, lexicon).filter(isThing) : [];
+  const things =
+    sentence.phrases.some(isThing) && !refersBack(sentence) ? phrasesIn(words, lexicon).filter(isThing) : [];
   const spoken = withoutMarks(words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to)));
   const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.

@@ -50,7 +50,7 @@ const ofThat = new RegExp(
     "^(?:da|di) quant\\w (?:tempo|giorni|mesi)\\b",
     "^quant\\w+ (?:\\w+ )?(?:sono|fa|fanno|viene|vengono)(?: in tut\\w+| in totale)?$",
     "^(?:entro )?quando (?:era|e|andava|va) (?:da )?(?:pag|vers|incass|sald)\\w+$",
-    "^(?:quando|a quanto) (?:scade\\w*|era|e)$",
+    "^(?:quando|a quanto) (?:scade\\w*|era|e)$|^(?:e )?(?:entro )?quando si \\w+$",
   ].join("|"),
 );
 
@@ -86,7 +86,7 @@ const ofCase = /^(?:e |ma |allora )?se (?!.*\b(?:quant\w|qual\w|chi|cosa|che|com
 /** "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?" nor "e il 770?" */
 function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefined): boolean {
   const { plain, words } = sentence;
-  const isAsked = ["ask", "whether", "per", "kind"].some((sign) => signs.has(sign));
+  const isAsked = ["ask", "whether", "per"].some((sign) => signs.has(sign));
   const isOwn = own?.left.length === 0 && isAsked;
   const hasNoun = ["matter", "party", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
   const isAddition =
@@ -102,7 +102,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Dai clienti", "a gennaio?"
   const isAddition =
     words.length <= 3 && /^(?:d[aei]l?|d[ae]ll[ae]|d[ae]i|a|al|alla|ai|alle|di|per|con|in|nel) /.test(plain);
-  const isBegun = begins(sentence) || isAddition || /\bsu[oa]\b/.test(plain);
+  // "Qual è stato il suo mese migliore?" is asked of the time that was spoken of.
+  const isBest = signs.has("first") && /\bsu[oa]\b/.test(plain);
+  const isBegun = begins(sentence) || isAddition || isBest;
   // "Il bollo entro quando lo pago?" has its own noun.
   const isOfOther =
     ["matter", "party", "company", "document", "law"].some((sign) => signs.has(sign)) ||
