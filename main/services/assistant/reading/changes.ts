@@ -86,7 +86,9 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, p
   const { only = {}, time, rows } = old;
   // "E il mio fatturato?"
   const isOfAll =
-    ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign)) || /\b(?:mi[aeo]i?|sono|siamo)\b/.test(plain);
+    own.rows[0] === "companies" ||
+    ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign)) ||
+    /\b(?:mi[aeo]i?|sono|siamo)\b/.test(plain);
   const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
   const isSame = own.rows.some((one) => rows.includes(one));
   // What is owed is told until today, what has happened by its own day.

@@ -18,7 +18,7 @@ export interface Turn {
 
 /** "E arrivato", typed so, is no "and". */
 const connective =
-  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|con|se|idem|uguale|stessa (?:cosa|domanda)|lo stesso)\b/;
+  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|possibile|normale|giusto|gia|piu) )|ed|ma|quindi|allora|invece|anche|o|oppure|poi|solo|se|idem|uguale|stessa (?:cosa|domanda)|lo stesso)\b/;
 /** Said of what was spoken of. */
 const ofThat = new RegExp(
   [
@@ -59,7 +59,7 @@ const weak = new Set(
   [
     "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared or instalment except",
+    "thing matter trade going compared or instalment except",
   ].flatMap((line) => line.split(" ")),
 );
 
