@@ -59,7 +59,7 @@ const weak = new Set(
   [
     "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going compared or instalment except",
+    "thing matter trade going company-kind compared or instalment except",
   ].flatMap((line) => line.split(" ")),
 );
 
@@ -114,7 +114,13 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfThings = /^(?:che )?cosa .*scad|^(?:ci sono|quant[ie] sono (?:i|le|gli)) /.test(plain);
   // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
   const isSameDeed = isShort && signs.has("company") && !hasOwnTopic(signs) && queryIn(asked)?.rows[0] === "taxes";
-  const isWhole = own && (hasOwnTopic(signs) || isOfThings || signs.has("money") || signs.has("invoice"));
+  const isWhole =
+    own &&
+    (hasOwnTopic(signs) ||
+      isOfThings ||
+      (signs.has("company-kind") && !isBegun) ||
+      signs.has("money") ||
+      signs.has("invoice"));
   return isWhole && !isSameDeed ? isBegun && words.length <= 9 : isBegun || isShort;
 }
 
