@@ -113,7 +113,7 @@ const compares =
 const isEven =
   /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ )?#|#\d+ o(?:ppure)? (?:\w+ )?#.*\b(?:piu|meno|meglio|peggio)\b/;
 
-const than = "(?:di|del|dell|della|dello|dei|degli|delle|che)(?: (?!xsomma)\\w+){0,2}";
+const than = "(?:di|del|dell|della|dello|dei|degli|delle|che)(?: (?:a|ad|al|in|nel|nell))?(?: quell\\w+ d\\w+)?";
 /** What stands right before the time that another is held against. */
 const against = new RegExp(
   `(?:${[
@@ -132,7 +132,7 @@ const grows =
   /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
-  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)$)/;
+  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)$|(?:e|sono) (?:piu|meno) \w+$)/;
 
 type Held = Pick<AskedTime, "period" | "comparedWith" | "isGuess">;
 
