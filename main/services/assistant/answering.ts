@@ -39,37 +39,35 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   const told = withEstimate(query, run(byCompany(query, own), rowsOf), own);
-  // Who has to withhold nothing means what is withheld from him.
-  const isOfWithheld =
-    told.isEmpty && query.rows[0] === "taxes" && query.only?.kind?.every((one) => one === "ritenute");
-  const isOfMissing = told.isEmpty && query.rows[0] === "requests" && query.state === "open";
-  const arrived = isOfMissing ? run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows : [];
-  if (arrived.length > 0) {
-    return { ...told, text: `Non manca nulla. ${arrived.map((row) => rowLine(row, own)).join("; ")}.`, isEmpty: false };
-  }
-  const withheld = isOfWithheld
-    ? answerQuery(
-        { ...query, rows: ["collections"], state: undefined, value: "withheld", time: ownTime(query) },
-        context,
-      )
-    : undefined;
-  if (withheld && !withheld.isEmpty) return withheld;
-  // "Il comune ha pagato la 10?" - that one is somebody else's.
-  const { party, ...unowned } = query.only ?? {};
-  const [whose] =
-    told.isEmpty && party && unowned.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
-  if (whose) return { ...told, text: `E di un altro: ${rowLine(whose, own)}.`, isEmpty: false };
-  const [word, ...more] = query.only?.matter ?? [];
-  if (!word || more.length > 0 || told.named.company?.length) return told;
-  // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
-  const whole = answerQuery({ ...query, only: { ...query.only, matter: undefined } }, context);
-  return whole.isEmpty
-    ? told
-    : { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
+  return told.isEmpty ? (instead(told, query, own, rowsOf) ?? told) : told;
 }
 
-function ownTime({ time }: Query): Query["time"] {
-  return time && { ...time, by: "own" };
+/** What is told where a query comes to nothing, as far as it may have meant something else. */
+function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): Told | undefined {
+  const { rows, state, only = {}, time } = query;
+  const lines = (found: readonly Row[]) => found.map((row) => rowLine(row, context)).join("; ");
+  if (rows[0] === "requests" && state === "open") {
+    const arrived = run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows;
+    if (arrived.length > 0) return { ...told, text: `Non manca nulla. ${lines(arrived)}.`, isEmpty: false };
+  }
+  // Who has to withhold nothing means what is withheld from him.
+  if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
+    const own = time && { ...time, by: "own" as const };
+    const withheld: Query = { ...query, rows: ["collections"], state: undefined, value: "withheld", time: own };
+    const ofCustomers = answerQuery(withheld, context);
+    if (!ofCustomers.isEmpty) return ofCustomers;
+  }
+  // "Il comune ha pagato la 10?" - that one is somebody else's.
+  const { party, ...unowned } = only;
+  const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
+  if (others.length > 0) return { ...told, text: `E di un altro: ${lines(others)}.`, isEmpty: false };
+  // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
+  const [word, ...more] = only.matter ?? [];
+  if (!word || more.length > 0 || told.named.company?.length) return undefined;
+  const whole = answerQuery({ ...query, only: { ...only, matter: undefined } }, context);
+  return whole.isEmpty
+    ? undefined
+    : { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */
