@@ -466,6 +466,8 @@ test.each([
   ["la scuderia ha pagato?", true],
   ["quanto devo a Zeta?", true],
   ["la 12 è stata pagata?", true],
+  ["quanto devo al mascalcio?", true],
+  ["che iva metto sull'ambulatorio?", false],
   ["quali fatture devo ancora mandare?", false],
   ["ci sono F24 da pagare?", false],
 ])("%j names somebody: %j", async (question, isOfSomebody) => {

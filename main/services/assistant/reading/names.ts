@@ -64,8 +64,8 @@ const article = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|g
 const ofSubject = /^(?:il|lo|la|l|in)$/;
 
 /**
- * Everybody that a question names. A word names somebody if it means nothing else; one that others use, too, does so
- * without an article ("di riva") or with a capital, and that of a trade after one ("il dentista").
+ * Everybody that a question names. A word names somebody if it means nothing else, or has a capital; that of a trade
+ * does after an article ("il dentista").
  */
 function findNames<Item extends Named>(
   words: readonly string[],
@@ -79,18 +79,21 @@ function findNames<Item extends Named>(
   const callable = (place: number): Item[] => {
     const word = words[place]!;
     if (word.length < 2 || legalForms.has(word) || isMark(word)) return [];
-    const isAfterArticle = article.test(words[place - 1] ?? "");
+    const before = words[place - 1] ?? "";
+    const isAfterArticle = beforeTrade.test(before);
     const trade = lexicon.trades.find((names) => names.includes(word));
-    if (trade) return beforeTrade.test(words[place - 1] ?? "") || capitals.has(word) ? trade.flatMap(called) : [];
+    if (trade) return isAfterArticle || capitals.has(word) ? trade.flatMap(called) : [];
     const exact = called(word);
-    if (exact.length > 0) {
-      if (isListed(word)) return capitals.has(word) ? exact : [];
-      return !vocabulary.has(word) || capitals.has(word) || !isAfterArticle ? exact : [];
-    }
-    if (word.length < 5 || isListed(word) || vocabulary.has(word) || /\d/.test(word)) return [];
-    // "Termo" for "Termoforniture"
+    // "IVA sui serramenti" isn't asked of Serramenti Rossi by himself.
+    const isOfAll = isListed(word) || (article.test(before) && !isAfterArticle);
+    if (exact.length > 0) return !isOfAll || capitals.has(word) ? exact : [];
+    if (word.length < 5 || isListed(word) || /\d/.test(word)) return [];
+    // "Termo" for "Termoforniture", "il dentista" for "Studio Dentistico"
+    const stem = isAfterArticle ? word.slice(0, Math.max(5, word.length - 3)) : word;
     const isMeant = (name: string) =>
-      name[0] === word[0] && !isListed(name) && (isSlipOf(name, word) || name.startsWith(word));
+      name[0] === word[0] &&
+      !isListed(name) &&
+      (name.startsWith(stem) || (isSlipOf(name, word) && !vocabulary.has(word)));
     return indexes.flatMap((index) =>
       [...index].flatMap(([name, items]) => (name.length > 3 && isMeant(name) ? (items as Item[]) : [])),
     );
