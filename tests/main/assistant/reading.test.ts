@@ -386,6 +386,11 @@ test("two questions in one are two", async () => {
 
 test.each<[string[], object]>([
   [["come si corregge una fattura già mandata?"], { is: "section" }],
+  // The law has its months, too.
+  [
+    ["è arrivata una fattura di dicembre, l'iva va a dicembre o a gennaio?"],
+    { section: "legge-spese/In che mese si detrae l'IVA di una fattura ricevuta" },
+  ],
   // No example has these two words, which are alike to others.
   [["posso cestinare i faldoni vecchi?"], { section: "legge-documenti/Per quanti anni si tengono i documenti" }],
   // All words of it mean something in the data, too.

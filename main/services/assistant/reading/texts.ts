@@ -67,7 +67,7 @@ export function whole(sentence: Sentence, before: Turn | undefined, reader: Read
   /** How surely a text is asked for: of what has to be done there are no figures. */
   const confidence = text ? text.ofFile * (isOfWay ? 1 : text.isText) : 0;
   const isOfLaw = text !== undefined && confidence > sureOfText.overData && isRule(text, sentence, own?.query);
-  const isAfterText = before?.asked.is === "section" && !isOfFigures(sentence, language);
+  const isAfterText = before?.asked.is === "section" && !isOfFigures(sentence, signs, language);
   const isOfData = !isOfWay && !isOfLaw && !isAfterText;
   if (own && own.left.length === 0 && isOfData) return { is: "query", query: own.query };
   const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
@@ -103,24 +103,25 @@ function monthsSaid({ asked }: Turn): string {
 }
 
 /** "L'ultima l'ha pagata?", but not the mere "e i costi?" */
-function isOfFigures({ words }: Sentence, { textsFor }: Language): boolean {
+function isOfFigures({ words }: Sentence, signs: Signs, { textsFor }: Language): boolean {
   const [text] = textsFor(withoutMarks(words));
-  return words.length > 3 && text !== undefined && text.isText < 0.2;
+  return (signs.has("ask") || signs.has("money")) && text !== undefined && text.isText < 0.2;
 }
 
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
-  { label, known }: TextGuess,
+  { label, known, ofFile, isText }: TextGuess,
   { companies, documents, past, amount }: Sentence,
   query: Query | undefined,
 ): boolean {
   // "Spese di dicembre"; but the law has its months: "l'IVA va a dicembre o a gennaio?"
-  const isOfTime = past !== undefined && !(label.startsWith("legge") && past.period.parts);
+  const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
+  const isOfTime = past !== undefined && !isCertain && !(label.startsWith("legge") && past.period.parts);
   // What is to be paid or handed in, and what was withheld, the data have as well, but not "la ritenuta su 1.000 euro".
   const isOfTax =
     query?.rows[0] === "taxes" &&
     amount === undefined &&
-    (query.state !== undefined || query.ask === "when" || query.time?.by === "taxPeriod");
+    (query.ask === "when" || (!isCertain && (query.state !== undefined || query.time?.by === "taxPeriod")));
   const [rows] = query?.rows ?? [];
   const isOfOwed =
     isOfTax || rows === "companies" || (rows === "requests" && !query?.only?.matter) || query?.value === "withheld";
