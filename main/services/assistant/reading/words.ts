@@ -53,13 +53,7 @@ export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, 
 }
 
 const courtesy =
-  "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
-const can = "(?:pu(?:oi|ò|o'?)|potr(?:esti|ebbe)|potete|sa(?:i|prebbe|presti)?|sapete|riesc[ei] a)";
-const tell = "(?:di|da|trova|indica|ricorda|conferma|spiega|mostra|controlla|verifica|guarda|elenca)r";
-const telling = `(?:${tell}e|aiutare a (?:sapere|capire)|far(?:e)? (?:sapere|vedere|capire))`;
-const tellingMe = `(?:${tell}(?:mi|ci)|far(?:mi|ci) (?:sapere|vedere|capire))`;
-const wishing =
-  "(?:vorrei|volevo|avrei (?:bisogno|piacere) di|(?:avevo|ho) bisogno di|mi serv\\w+|mi interess\\w+|mi piacerebbe|desider\\w+|gradirei)";
+  "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)(?: (?:l'ignoranza|il disturbo|se (?:la|ti) disturbo))?|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
 /** "Dammi il numero che lo chiamo" */
 const numberToCall = /\bnumero(?=,? (?:che|cos[iì]) (?:l[oaie]|gli) (?:chiam|telefon|sent)\w+)/i;
 const besidesAsking: RegExp[] = [
@@ -73,20 +67,37 @@ const besidesAsking: RegExp[] = [
   /[\s,]+cos[iì] (?:poi )?(?:(?:mi|gli|le) )?\w{3,}o\b[^?]*\??\s*$/i,
   new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
 ];
-/** "Buongiorno", "mi può dire per cortesia se", "avrei bisogno di sapere": how one begins is no part of what is asked. */
-const whether = `(?:[\\s,]+${courtesy})?(?: se(?= ))?`;
-const beginnings = [
-  "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
-  "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
-  `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
-  `(?:(?:mi|ci) ${can}(?: anche| ${courtesy})* ${telling}|(?:lei |tu )?${can}(?: anche| ${courtesy})* ${tellingMe})${whether}`,
-  `(?:lei |tu )?(?:${can} ${telling}|sa(?:i|pete)?) se(?= )`,
-  "(?:(?:mi|ci) )?conferm[ai] che(?= )",
-  `(?:(?:mi|ci) (?:dic[aei]|dite|aiut[ia] a capire|fa(?:i|ccia) (?:sapere|vedere))|dimmi|fammi (?:sapere|vedere)|(?:sarebbe|saresti) (?:così |cosi )?gentile da ${tellingMe})${whether}`,
-  `${wishing}(?: anche| ${courtesy})* (?:sape(?:re|rlo)|capire|(?:chiede|domanda)r(?:ti|le|vi|e(?= (?:una cosa|un'info|se|quant|qual|quando|come|cosa|dove|chi)\\w*)))(?: una cosa| un'info\\w*)?${whether}`,
-  "(?:lei |tu )?sa(?:i|pete)?(?= (?:quant\\w|qual\\w?|chi|quando|come|cosa|dove|se|che|in|a) )",
-];
-const beginning = new RegExp(`^\\s*(?:(?:${beginnings.join("|")})[\\s,.:!]*)+(?=\\p{L})`, "iu");
+const opening = new RegExp(
+  `^\\s*(?:(?:${[
+    "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
+    "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
+    `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
+  ].join("|")})[\\s,.:!]*)+(?=\\p{L})`,
+  "iu",
+);
+
+const wordSet = (words: string) => new Set(words.split(" "));
+/** What one asks for an answer with, and the words around it: "mi può dire", "avrei bisogno di un'informazione". */
+const telling = wordSet(
+  "dire dirmi dirci dica dice dici dite dimmi direbbe diresti sapere saperlo sa sai sapete saprebbe sapresti chiedere chiederti chiederle chiedervi chiedo chiedevo domandare domando domanda domandavo informazione info curiosita dubbio conferma confermi confermare confermarmi verifica verifichi verificare controlla controlli controllare spiega spieghi spiegare spiegarmi indicare indicarmi indica indichi ricorda ricordi ricordare ricordarmi risulta",
+);
+const aroundTelling = wordSet(
+  "mi ci le ti vi lei tu puo puoi po potrebbe potresti potete riesce riesci a di da un una cosa vorrei volevo avrei avevo ho bisogno piacere serve servirebbe serviva interessa interesserebbe piacerebbe gradirei desidero desidererei sarebbe saresti possibile cosi gentile dispiace anche solo far fare farmi fammi fai faccia farebbe vedere capire per favore cortesia gentilmente cortesemente",
+);
+const isSaid = /^(?:dire|dirmi|dirci|dic[aei]|dimmi|sapere|saperlo|info|informazione)$/;
+const isQuestion = /^(?:quant\w*|qual\w*|chi|quando|quand|come|com|cosa|cos|dove|perche|in|a|da|di)$/;
+
+/** "Mi può dire per cortesia se", "avrei bisogno di sapere": how one asks is no part of what is asked. */
+function withoutAsking(said: string): string {
+  const words = [...said.matchAll(/\p{L}+|\d+/gu)].map(({ 0: word, index }) => ({ word: plainText(word), index }));
+  const end = words.findIndex(({ word }) => !telling.has(word) && !aroundTelling.has(word));
+  const asking = words.slice(0, end).findLastIndex(({ word }) => telling.has(word));
+  if (end < 1 || asking < 0) return said;
+  const [{ word: next } = { word: "" }, after] = words.slice(end);
+  if (after && /^(?:se|che)$/.test(next)) return said.slice(after.index);
+  const isAsked = isQuestion.test(next) || isSaid.test(words[asking]!.word);
+  return isAsked ? said.slice(words[asking + 1]!.index) : said;
+}
 
 /** "Buongiorno Kelvo, può dirmi quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
@@ -94,7 +105,7 @@ export function withoutGreeting(asked: string): string {
     (text, one) => text.replace(one, ""),
     asked.replace(numberToCall, "numero di telefono"),
   );
-  return said.replace(beginning, "") || said || asked;
+  return withoutAsking(said.replace(opening, "")) || said || asked;
 }
 
 const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
