@@ -142,11 +142,14 @@ function isOfObject(sentence: Sentence, text: TextGuess | undefined, { textsFor 
   return isListed || textsFor(object.join(" ")).some(({ label, known }) => label === text?.label && known === 1);
 }
 
-/** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?" */
+/** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
+const troubles = [
+  /^(?!per |a |con |entro |di )(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:che|cosa) (?:faccio|facciamo|si fa|(?:devo|posso|dobbiamo) fare))$/,
+  /^(?:(?:vorrei|voglio|volevo|vorremmo) )?(?!vedere|sapere|avere|conoscere)\w{3,}(?:[aei]re|rre)\b/,
+];
+
 function isOfTrouble({ plain }: Sentence): boolean {
-  return /^(?!per |a |con |entro |di )(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:che|cosa) (?:faccio|facciamo|si fa|(?:devo|posso|dobbiamo) fare))$/.test(
-    plain,
-  );
+  return troubles.some((one) => one.test(plain));
 }
 
 /** Whatever is to be done, a person does. */
