@@ -93,6 +93,7 @@ describe("a question by itself", () => {
     ["le fatture di ottobre", { ...sold, time: october }],
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
+    ["le risulta che il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
     ["che disastro! Passiamo a Bruni: mi tiri fuori quanto mi deve, che gli scrivo?", { ...owed, only: ofFarrier }],
     ["sommando tutto, quanto devo onestamente a Bruni?", { ...owing, only: ofFarrier }],

@@ -94,8 +94,10 @@ function withoutAsking(said: string): string {
   const asking = words.slice(0, end).findLastIndex(({ word }) => telling.has(word));
   if (end < 1 || asking < 0) return said;
   const [{ word: next } = { word: "" }, after] = words.slice(end);
-  if (after && /^(?:se|che)$/.test(next)) return said.slice(after.index);
-  const isAsked = isQuestion.test(next) || isSaid.test(words[asking]!.word);
+  const isOfSaying = isSaid.test(words[asking]!.word);
+  // "Mi dice che fatture mancano?" asks which, "mi conferma che ho pagato?" whether.
+  if (after && (next === "se" || (next === "che" && !isOfSaying))) return said.slice(after.index);
+  const isAsked = isQuestion.test(next) || isOfSaying;
   return isAsked ? said.slice(words[asking + 1]!.index) : said;
 }
 
