@@ -161,6 +161,12 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     100,
   ],
   [
+    "but is told where nothing else falls due then",
+    { ...taxes, state: "open", only: { company: ["alfa"] }, time: due(month("2026-10", 31)) },
+    ["september"],
+    10,
+  ],
+  [
     "by the period it is owed for",
     { ...taxes, only: { company: ["alfa"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
     ["july"],

@@ -153,7 +153,9 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     isOfLast ? nearest(candidates, { ...query, state: undefined }) : candidates,
     isOfPeriod ? { ...query, state: undefined } : query,
   );
-  const found = withRunning(nearest(latestCredit(decisive, query), query), isOfTax ? timely : [], query);
+  // Where nothing else falls due then, what is still running tells more than nothing.
+  const isOfRunning = isOfTax || (query.time?.by === "due" && decisive.length === 0);
+  const found = withRunning(nearest(latestCredit(decisive, query), query), isOfRunning ? timely : [], query);
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
