@@ -195,7 +195,10 @@ const ofCompany: Part[] = [
 function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): Told {
   const isOfParty = Boolean(only?.party?.length);
   const found = (isOfParty ? ofParty : ofCompany)
-    .map((part) => run({ ...part, only, time: part.state ? undefined : time, ask: "amount" }, rowsOf))
+    .map((part) => ({
+      ...run({ ...part, only, time: part.state ? undefined : time, ask: "amount" }, rowsOf),
+      lastYear: undefined,
+    }))
     .filter(({ rows }) => rows.length > 0);
   const told = found.map((one) => tell(one, context));
   const text = told.map((one) => one.text.split("\n")[0]).join("\n");

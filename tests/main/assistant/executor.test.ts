@@ -386,6 +386,13 @@ test("against an earlier year stand the whole of it and its same months", () => 
   expect([before!.whole, before!.sameDays!].map(({ rows, query }) => sumOf(rows, query))).toEqual([1000, 700]);
 });
 
+test("early in a year that nobody has named the one before is told beside it", () => {
+  const lastOf = (asked: Query) => run(asked, rowsOf).lastYear?.query.time;
+  expect(lastOf(sales)).toBeUndefined();
+  vi.setSystemTime("2026-03-20");
+  expect([lastOf(sales), lastOf({ ...sales, time: own(year(2026)) })]).toEqual([own(year(2025)), undefined]);
+});
+
 test("a time of which nothing is known is held against no other", () => {
   const compared = (time: Period, against: object) => {
     const { query } = run({ ...sales, only: rossi, time: own(time), against } as Query, rowsOf);

@@ -36,6 +36,8 @@ export interface Found {
   nearest?: Row[];
   /** The earlier time as a whole, and up to the same day. */
   before?: { whole: Found; sameDays?: Found };
+  /** Early in a year that nobody has named, the one before. */
+  lastYear?: Found;
 }
 
 /** States that an invoice has before anybody owes anything for it. */
@@ -121,10 +123,13 @@ function runInYears(asked: Query, rowsOf: RowsOf): Found {
   const years = asked.time ? [] : assumedYears(asked);
   const found = runIn(years[0] ? { ...asked, time: years[0] } : asked, rowsOf);
   const isOver = ({ rows, groups }: Found) => rows.length > 0 && !(asked.per && asked.first && groups.every(isRunning));
-  if (!years[1] || isOver(found)) return found;
+  if (!years[1]) return found;
+  const isEarly = todayUtc().slice(5, 7) < "04";
+  if (isOver(found) && !isEarly) return found;
   // In January the year that is over tells more.
-  const before = runIn({ ...asked, time: years[1] }, rowsOf);
-  return before.rows.length > 0 ? before : found;
+  const lastYear = runIn({ ...asked, time: years[1] }, rowsOf);
+  if (isOver(found)) return { ...found, lastYear };
+  return lastYear.rows.length > 0 ? lastYear : found;
 }
 
 function runIn(query: Query, rowsOf: RowsOf): Found {

@@ -111,8 +111,11 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
 
 const dated = new Set<Row["rows"]>(["sales", "purchases", "collections", "payments"]);
 
-/** Of somebody's total over several years what the last one has of it. */
-function ofLastYear({ query, rows }: Found): string {
+/** Of somebody's total over several years what the last one has of it; early in a year what there was in the one before. */
+function ofLastYear({ query, rows, lastYear }: Found): string {
+  if (lastYear && lastYear.rows.length > 0) {
+    return ` Nel ${lastYear.query.time!.periods[0]!.from.slice(0, 4)}: ${figureText(lastYear.rows, query)}.`;
+  }
   const isOfYears = isOfSomebody(query) && !query.time && !query.state && query.rows.every((kind) => dated.has(kind));
   const year = isOfYears ? latest(rows.map(({ date = "" }) => date))?.slice(0, 4) : undefined;
   const own = year ? rows.filter(({ date }) => date?.startsWith(year)) : rows;
