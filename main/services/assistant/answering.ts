@@ -60,7 +60,7 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   // "Il comune ha pagato la 10?" - that one is somebody else's.
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
-  if (others.length > 0) return { ...told, text: `E di un altro: ${lines(others)}.`, isEmpty: false };
+  if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.`, isEmpty: false };
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
   const [word, ...more] = only.matter ?? [];
   if (!word || more.length > 0 || told.named.company?.length) return undefined;

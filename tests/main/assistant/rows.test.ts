@@ -168,3 +168,13 @@ test("the codes of one's own taxes are those of the text, by month, by quarter a
   expect(codeOf({ title: "Ritenute", kind: ["ritenute"] }, content)).toBe("1040");
   expect(codeOf({ title: "IRES", kind: ["ires"] }, content)).toBeUndefined();
 });
+
+test("an invoice that isn't of whom the question names is said to be another's", () => {
+  const firm = firmOn("2026-05-15");
+  const context = contextOf(firm, "partner", "alfa");
+  const { id } = context.invoices.find(({ cycle }) => cycle === "attiva")!;
+  const asked = { rows: ["sales" as const], state: "paid" as const, ask: "whether" as const };
+  expect(answerQuery({ ...asked, only: { document: [id], party: ["nobody"] } }, context).text).toMatch(
+    /^È di un altro: Fattura .*, Cliente di alfa/,
+  );
+});
