@@ -204,6 +204,14 @@ describe("a question by itself", () => {
       "quanta iva devo pagare per novembre?",
       { ...vat, state: "open", time: { by: "taxPeriod", periods: during("2026-11-01", "2026-11-30") } },
     ],
+    [
+      "la ritenuta di settembre versata?",
+      { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] }, time: taxOfSeptember },
+    ],
+    [
+      "quando va pagato il terzo trimestre iva?",
+      { ...vat, state: "open", ask: "when", time: { by: "taxPeriod", periods: during("2026-07-01", "2026-09-30") } },
+    ],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
@@ -307,6 +315,11 @@ test.each<[string[], Query]>([
   [
     ["chi è indietro con settembre?"],
     { rows: ["work"], state: "open", ask: "amount", per: "company", only: { kind: ["closure"] }, time: taxOfSeptember },
+  ],
+  [["chi aspetta soldi?"], { ...owed, per: "company" }],
+  [
+    ["quali documenti ci deve Montebello?"],
+    { rows: ["requests"], state: "open", ask: "amount", only: { company: ["farm"] } },
   ],
   [["il più grosso per fatturato?"], { ...sold, per: "company", first: most }],
   [["chi versa l'iva ogni tre mesi?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],

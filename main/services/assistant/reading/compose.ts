@@ -77,13 +77,13 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
 };
 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
-  const { rows, only } = query;
+  const { only } = query;
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
   const said = sentence.phrases
     .filter(({ meanings }) => !meanings.some(isRead) || meanings.some((one) => onlyWith[one] && !isRead(one)))
     .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
-  const knowsThings = rows.some((one) => ofThings.has(one));
+  const knowsThings = isOfThings(query);
   const things = sentence.phrases.filter(isOfThing);
   return [
     ...said,
@@ -102,6 +102,11 @@ function isOfThing({ meanings }: { meanings: readonly string[] }): boolean {
 const ofThings = new Set<RowKind>([
   ...(["sales", "purchases", "collections", "payments", "assets", "requests", "work", "journal"] as const),
 ]);
+
+/** "La ritenuta dell'avvocato": it is known from whose bills it was withheld. */
+function isOfThings({ rows, only }: Pick<Query, "rows" | "only">): boolean {
+  return rows.some((one) => ofThings.has(one)) || only?.kind?.join() === "ritenute";
+}
 
 function partsOf(
   { ask, ...choice }: Choice,
@@ -196,18 +201,18 @@ export function filterOf(
   things: readonly string[][],
 ): QueryFilter {
   const { parties, companies, documents, phrases } = sentence;
+  const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
+  // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
+  const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   const adviser =
     phrases.some(({ meanings }) => meanings.includes("adviser")) &&
     rows.some((one) => one === "purchases" || one === "payments");
-  const matter = rows.some((one) => ofThings.has(one))
+  const matter = isOfThings({ rows, only: { kind } })
     ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
     : [];
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
-  const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
-  // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
-  const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0 && rows.every((one) => one === "sales" || one === "purchases"))
@@ -248,11 +253,13 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
-    // "IVA novembre da versare", "agosto, l'IVA quando scade?"
-    const isNamed = /^(?:iva|liquidazione|)$/.test(past.preposition);
+    // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
+    const isNamed =
+      !/^(?:quest\w|ad?|in|nell?|entro|per|fino)$/.test(past.preposition) &&
+      /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" "));
     // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
     const isOfPeriod = (isOf || isForPast) && (isOfVat || !signs.has("deadline"));
-    if (isOfPeriod || (isOfVat && (isOfNoDay || isNamed)) || signs.has("closing"))
+    if (isOfPeriod || (isOfVat && isOfNoDay) || (only?.kind?.length === 1 && isNamed) || signs.has("closing"))
       return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");

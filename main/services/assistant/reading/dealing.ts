@@ -45,7 +45,7 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   // "Aspetto dei soldi", "chi vuole soldi?"
   const want = phrases.find(means("want"));
   if (want && (isOfMoney || has("ask=amount")))
-    return { side: ofMyself.test(words[want.to - 1]!) ? "in" : "out", stage: "open", isExplicit: true };
+    return { side: ofMyself.test(words[want.to - 1]!) || isOfFirm ? "in" : "out", stage: "open", isExplicit: true };
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
 

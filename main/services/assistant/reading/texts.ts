@@ -56,7 +56,7 @@ const sureOfText = { asked: 0.3, guessed: 0.6, overData: 0.9 };
 export function whole(sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
   const { known, language } = reader;
   const signs = signsOf(sentence, known);
-  if (isOfOwnFee(sentence, known)) return { is: "section", section: notInData };
+  if (isOfOwnFee(sentence, known) && !signs.has("paper")) return { is: "section", section: notInData };
   const own = composed(sentence, known, language.lexicon);
   const opening = sentence.words[0] === "e" ? 1 : 0;
   const isOrder = isOrderAt(opening, sentence, signs);
@@ -169,8 +169,6 @@ function isOfOwnFee({ plain, companies, parties }: Sentence, known: Known): bool
     isFirm(known) &&
     companies.length > 0 &&
     parties.length === 0 &&
-    /\b(?:mi|ci) (?:dev\w+(?! (?:ancora )?(?:\w+ (?:document|cart)|mand|arriv|invi))|pag|ha pag)|\bmia parcella\b/.test(
-      plain,
-    )
+    /\b(?:mi|ci) (?:dev|pag|ha pag)|\bmia parcella\b/.test(plain)
   );
 }

@@ -76,7 +76,8 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 }
 
 /** From whose bills it is withheld. */
-const withheldFrom = ["parcelle", "professionisti", "avvocato", "notaio", "consulente", "commercialista"];
+const withheldFrom =
+  "parcelle professionisti avvocato notaio consulente commercialista architetto ingegnere geometra dottore".split(" ");
 
 function taxRow(account: TaxAccount, company: Company): Row {
   const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate } = account;
