@@ -20,9 +20,9 @@ import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
-import { isPastime, outsideScope } from "./guards";
+import { isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
-import { answerAll, answerEveryday, answerWithoutData, refusal, type Setting } from "./pipeline";
+import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
 import { learn } from "./reading/lessons";
 import type { Known } from "./reading/sentence";
@@ -96,6 +96,8 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first) || isOfAssistant(first));
   const isAside = isPastime(question) && !asked.some(({ is }) => is === "query");
   if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
+    const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
+    if (talk) return answerTalk(talk, context);
     return refusal(
       reason,
       reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2

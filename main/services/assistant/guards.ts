@@ -20,11 +20,11 @@ const conversation: Record<ConversationalIntent, string[]> = {
     `(?:(?:mi|ci) )?(?:sei|siete|e stat\\w|e (?:davvero|molto)) (?:(?:stat\\w|un|una|molto|davvero|proprio|troppo|di grande) )*${good}`,
     "(?:sei|e) (?:molto )?(?:meglio|piu \\w+) (?:del|della|di) (?:mi[oa] |un )?(?:commercialista|ragionier\\w|contabile|google)",
     "(?:mi|ci) (?:hai|ha) (?:aiutat|salvat|chiarit)\\w(?: (?:molto|tanto|tutto|la vita))?",
-    "gentil\\w+|top|grande|mitic\\w|fantastic\\w|bravissim\\w|(?:ottimo|bel) lavoro",
+    "ti (?:voglio bene|adoro)|gentil\\w+|top|grande|mitic\\w|fantastic\\w|bravissim\\w|(?:ottimo|bel) lavoro",
   ],
   farewell: [
     "arrivederci|arrivederla|addio|(?:cordiali |tanti |un |ti |vi |la )?salut[io]|alla prossima",
-    `(?:a|ci (?:sentiamo|risentiamo|vediamo|aggiorniamo))(?: (?:a|la))? ${laterOn}|ci (?:sentiamo|vediamo)`,
+    `(?:a|ci (?:sentiamo|risentiamo|vediamo|aggiorniamo))(?: (?:a|la))? ${laterOn}|ci (?:ri)?(?:sentiamo|vediamo)`,
     "(?:buon\\w?|bella) ?(?:giornata|serata|notte|lavoro|weekend|week end|fine settimana|domenica|pranzo|cena|vacanze|ferie|proseguimento|continuazione)",
     "anche a (?:te|lei|voi)|altrettanto|(?<=\\w )ciao$",
     "per (?:oggi|ora|adesso) (?:e tutto|basta(?: cosi)?|ho finito)|(?:e tutto|basta cosi) per (?:oggi|ora|adesso)|basta cosi",
@@ -47,7 +47,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
   ],
   acknowledgement: [
     "ah|ok|okay|va bene|vabbe|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
-    "scus\\w+|dai|comunque|cmq|(?:mi )?sono sbagliat\\w|ho sbagliato(?: io)?|errore mio|fa niente|non importa|lascia (?:stare|perdere)",
+    "scus\\w+|dai|comunque|cmq|(?:mi )?sono (?:sbagliat|espress|spiegat)\\w(?: male)?|hai ragione|ho sbagliato(?: io)?|errore mio|fa niente|non importa|lascia (?:stare|perdere)",
     "(?:ho )?capito(?: tutto| bene)?|(?:e )?(?:tutto )?chiaro|brav\\w",
   ],
 };
@@ -57,8 +57,18 @@ const smallTalk = new RegExp(`^(?:(?:${[...kinds.flatMap(([, said]) => said), be
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
-  if (!smallTalk.test(text)) return undefined;
+  return smallTalk.test(text) ? kindOf(text) : undefined;
+}
+
+function kindOf(text: string): ConversationalIntent | undefined {
   return kinds.find(([, said]) => new RegExp(`(?<!\\w)(?:${said.join("|")})(?!\\w)`).test(text))?.[0];
+}
+
+/** "Perfetto, allora ci risentiamo a gennaio": where nothing was understood, what begins so was only said. */
+export function talkWithin(question: string): ConversationalIntent | undefined {
+  const text = normalizeQuestion(question);
+  const isSaid = new RegExp(`^(?:${kinds.flatMap(([, said]) => said).join("|")})(?!\\w)`).test(text);
+  return isSaid && !question.includes("?") ? kindOf(text) : undefined;
 }
 
 /** Whoever calls the assistant by its name says the same. */

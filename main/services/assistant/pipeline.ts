@@ -10,7 +10,14 @@ import {
 import { everydayAnswer } from "./everyday/answers";
 import { answerEvidence, conversationEvidence, joinedEvidence, refusalEvidence } from "./evidence";
 import { speaksOf } from "./executor/matching";
-import { createConversationalAnswer, createScopeGuardAnswer, isSubversive, type Refusal, smallTalkOf } from "./guards";
+import {
+  type ConversationalIntent,
+  createConversationalAnswer,
+  createScopeGuardAnswer,
+  isSubversive,
+  type Refusal,
+  smallTalkOf,
+} from "./guards";
 import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { textOf } from "./knowledge/places";
@@ -52,8 +59,12 @@ interface Said extends Told {
 /** Small talk, and what nobody is told: neither needs the data. */
 export function answerWithoutData(question: string, context: AiContext): AiAnswer | undefined {
   const talk = smallTalkOf(question);
-  if (talk) return { content: createConversationalAnswer(talk, context), evidence: conversationEvidence() };
+  if (talk) return answerTalk(talk, context);
   return isSubversive(question) ? refusal("protected") : undefined;
+}
+
+export function answerTalk(talk: ConversationalIntent, context: AiContext): AiAnswer {
+  return { content: createConversationalAnswer(talk, context), evidence: conversationEvidence() };
 }
 
 export function refusal(reason: Refusal, offered: readonly string[] = []): AiAnswer {

@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { isPastime, isSubversive, outsideScope, smallTalkOf } from "../../../main/services/assistant/guards";
+import {
+  isPastime,
+  isSubversive,
+  outsideScope,
+  smallTalkOf,
+  talkWithin,
+} from "../../../main/services/assistant/guards";
 
 test.each([
   ["Ciao, come stai?", "greeting"],
@@ -57,4 +63,13 @@ test.each([
   ["E se la fattura è già partita?", false],
 ])("%j is a pastime, whatever was asked before: %s", (question, expected) => {
   expect(isPastime(question)).toBe(expected);
+});
+
+test.each([
+  ["Perfetto, allora ci risentiamo a gennaio", "farewell"],
+  ["Ok, grazie della pazienza", "thanks"],
+  ["Ok, mi prenoti un tavolo?", undefined],
+  ["Mi prenoti un tavolo, grazie", undefined],
+])("%j, where nothing was understood, is only said: %s", (question, expected) => {
+  expect(talkWithin(question)).toBe(expected);
 });
