@@ -8,17 +8,20 @@ import { plainText } from "./words";
 
 /** Say nothing in a clause of their own: "non ci credo", "devo sentirli". */
 const small = /^(?:-|to-me|me|them|not|if|owe)$/;
+/** Who says of what he asks needs nothing else: "sto facendo i conti: quanto ho speso di luce?" */
+const ofWhat = /^(?:matter|tax|invoice|bank|paper|result|suppliers|clients)$/;
 /** After these stands a noun: "la farina, quanto costa?" */
 const beforeNoun = /^(?:il|lo|la|l|i|gli|le|di|d|del|dell[ao]?|dei|degli|delle|per|quant[oaie]|un[ao]?)$/;
 /** "Passami la mail", "mi direbbe", "potrei conoscere": what asks for the answer. */
 const request =
   /^(?:(?:poi|ora|adesso|allora|intanto) )?(?:(?:[mc]i )\p{L}+[aei]|\p{L}{2,}[aeim]mi|(?:vorrei|volevo|potrei|posso) \p{L}+(?:[ae]re|ire)) (?:fuori |giù |su )?(?!un[ao]? )(?=\p{L})/iu;
 const question = "(?:(?:a|da|di|con|per|in|su|entro|fino a) )?(?:quant|qual|chi|quando|come|cos|dove|perch)";
-/** "Le dispiace dirmi quanto", "potrebbe verificare se", "mi conferma che" */
+/** "Le dispiace dirmi quanto", "potrebbe verificare se", "grossomodo quanto", but not "il cavallo quanto mi costa?" */
 const introduction = new RegExp(
-  `^[^,:]*?(?<!\\p{L})(?:(?:[mctv]i|le) \\p{L}+|\\p{L}+(?:[mc]i|rebbe|resti|[aei]re)|sai?)(?: \\p{L}+)*? (?:(?:se|che) (?=\\p{L}+ )|(?=${question}))`,
+  `^(?!(?:il|lo|la|l'|i|gli|le(?! (?:di)?spiace)|un[ao']?) )[^,:]*?(?: (?:se|che) (?=\\p{L}+ )| (?=${question}))`,
   "iu",
 );
+const isTelling = /(?<!\p{L})(?:(?:[mctv]i|le) \p{L}+|\p{L}+(?:[mc]i|rebbe|resti|[aei]re)|sai?)(?!\p{L})/iu;
 /** How something is told, never what: "onestamente", "sommando". */
 const manner = /^\w{3,}(?:mente|[ae]ndo(?:l[oaie]|mi|ci|ne)?)$/;
 /** "Che gli scrivo", "che devo chiamarli", "così lo avviso" */
@@ -38,18 +41,20 @@ export function withoutAsides(asked: string, { lexicon }: Language, known: Known
     words.some((word, place) => isUnknown(word) && beforeNoun.test(words[place - 1] ?? ""));
 
   /** Whom it is about stays: "passiamo a Zanella:" */
-  const trimmed = (clause: string, isFirst: boolean) => {
+  const trimmed = (clause: string, isFirst: boolean, isSpecific: boolean) => {
     const words = wordsOf(clause);
     // "Siringhe, quanto ho speso?"
-    const isThing = isFirst && words.length === 1 && clause.endsWith(",");
-    const isMeant = meaningsIn(clause) > 0 || /\d/.test(clause) || readTime(words.join(" "), "last").time;
-    return !words.some(isUnknown) || isThing || hasNoun(words) || isMeant ? clause : words.filter(isName).join(" ");
+    const isThing = !isSpecific && (hasNoun(words) || (isFirst && words.length === 1 && clause.endsWith(",")));
+    const isMeant = !isSpecific && meaningsIn(clause) > 0;
+    const isAsked = new RegExp(`^(?:${question}|(?:a|di|con|da|per) che )`, "i").test(clause);
+    const isKept = isThing || isMeant || isAsked || /\d|\bse\b/i.test(clause) || readTime(words.join(" "), "last").time;
+    return isKept || !words.some(isUnknown) ? clause : words.filter(isName).join(" ");
   };
 
   /** "Mi direbbe onestamente quanto ho speso?" */
-  const bare = (clause: string) =>
+  const bare = (clause: string, isSpecific: boolean) =>
     clause
-      .replace(introduction, (said) => (meaningsIn(said) === 0 && !hasNoun(wordsOf(said).slice(2)) ? "" : said))
+      .replace(introduction, (said) => (meaningsIn(said) === 0 && (isSpecific || isTelling.test(said)) ? "" : said))
       .replace(request, (said) => (meaningsIn(said.replace(/^(?:potrei|posso) /i, "")) === 0 ? "" : said))
       .replace(/(?<!(?:il|lo|la|i|gli|le|un|di|del|per) )(?<!\p{L})\p{L}{6,}/gu, (word) =>
         manner.test(plainText(word)) && isUnknown(plainText(word)) ? "" : word,
@@ -60,5 +65,10 @@ export function withoutAsides(asked: string, { lexicon }: Language, known: Known
   const clauses = rest.split(/(?<=[.,:;!…]) +(?=\p{L})/u);
   const counts = clauses.map(meaningsIn);
   const asking = counts.lastIndexOf(Math.max(...counts));
-  return clauses.map((clause, place) => (place === asking ? bare(clause) : trimmed(clause, place === 0))).join(" ");
+  const words = wordsOf(clauses[asking]!);
+  const isSpecific =
+    words.some(isName) || phrasesIn(words, lexicon).some(({ meanings }) => meanings.some((one) => ofWhat.test(one)));
+  return clauses
+    .map((clause, place) => (place === asking ? bare(clause, isSpecific) : trimmed(clause, place === 0, isSpecific)))
+    .join(" ");
 }

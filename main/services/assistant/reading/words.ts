@@ -65,6 +65,8 @@ const besidesAsking: RegExp[] = [
   /[\s,]+(?:che|cos[iì]) (?:poi |ora |adesso |domani )?(?:l[oai]|gliel[oaei]) \w+(?:o|iamo)\b[^?]*\??\s*$/i,
   /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
   /[\s,]+cos[iì] (?:poi )?(?:(?:mi|gli|le) )?\w{3,}o\b[^?]*\??\s*$/i,
+  // "Quanto mi deve Rossi perché vorrei chiudere i conti"
+  /(?<=\b(?:quant\w|qual\w?|chi|quando)\b.*)[\s,]+perch[eé] (?:vorrei|voglio|vogliamo|devo|dobbiamo|sto|stavo)\b[^?]*\??\s*$/i,
   new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
 ];
 const opening = new RegExp(
