@@ -67,6 +67,7 @@ test.each([
 test.each([
   ["stiamo fatturando più o meno di ottobre?", "novembre 2026", "ottobre 2026"],
   ["quanto ho speso in più di affitto nel 2025 rispetto al 2024?", "2025", "2024"],
+  ["da gennaio a oggi siamo sopra?", "dal 01/01/2026 al 20/11/2026", "dal 01/01/2025 al 20/11/2025"],
   ["l'affitto quest'anno è più caro?", "2026", "2025"],
   ["settembre è andato meglio di agosto?", "settembre 2026", "agosto 2026"],
   ["vendite di agosto contro settembre", "settembre 2026", "agosto 2026"],

@@ -129,7 +129,7 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|meglio o peggio\b|di piu o (?:di )?meno\b)/;
+  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
   /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)$|(?:e|sono) (?:piu|meno) \w+$)/;
@@ -158,7 +158,10 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
     return held(own.length > 0 ? asOne(joined(own)) : like(other, moment), other);
   }
   const period = joined(inTheirYear(all));
-  const isGrown = (grows.test(text) || thanBefore.test(text)) && isOfMonths(period) && !period.parts;
+  const isGrown = (grows.test(text) || thanBefore.test(text)) && !period.parts;
+  // "Da gennaio a oggi siamo sopra?" is held against the same days a year earlier.
+  if (isGrown && period.from.endsWith("-01-01") && !isOfMonths(period)) return held(period, moved(period, -12));
+  if (!isOfMonths(period)) return { period };
   return isGrown ? held(period, spokenLike(period, moment) ?? shifted(period, -1)) : { period };
 }
 
