@@ -88,7 +88,9 @@ function isPartOfText(sentence: Sentence, signs: Signs, own: Composed | undefine
   const { plain, words } = sentence;
   const isAsked = ["ask", "whether", "per"].some((sign) => signs.has(sign));
   const isOwn = own?.left.length === 0 && isAsked;
-  const hasNoun = ["matter", "party", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign));
+  const hasNoun =
+    ["matter", "party", "document", "law", "tax", "invoice"].some((sign) => signs.has(sign)) ||
+    unknownWords(sentence).length > 0;
   const isAddition =
     words.length <= 2 || /^(?:e|ed|allora|quindi|anche|o|invece|poi|stessa|idem|lo stesso)\b/.test(plain);
   return (isAddition && !isOwn) || (refersBack(sentence) && !hasNoun);
@@ -113,7 +115,8 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Cosa scade a dicembre?", but not "quando scade?"; "ci sono bollette scadute?"
   const isOfThings = /^(?:che )?cosa .*scad|^(?:ci sono|quant[ie] sono (?:i|le|gli)) /.test(plain);
   // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
-  const isSameDeed = isShort && signs.has("company") && !hasOwnTopic(signs) && queryIn(asked)?.rows[0] === "taxes";
+  const isOfPaying = signs.has("company") && (signs.has("give") || signs.has("owe")) && !hasOwnTopic(signs);
+  const isSameDeed = isShort && isOfPaying && queryIn(asked)?.rows[0] === "taxes";
   const isWhole =
     own &&
     (hasOwnTopic(signs) ||
@@ -130,7 +133,7 @@ const ofThird =
 /** "Da chi ha comprato?" and "quali fatture ha pagato?" are asked of somebody. */
 const ofAnybody =
   /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|mi[aeo]i?|nostr[aeio]|(?:qual\w+|quanti|qual e (?:il|la|l)) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
-const ofMyself = /\b(?:ho|abbiamo|devo|dobbiamo|mi|elenco|lista)\b/;
+const ofMyself = /\b(?:ho|abbiamo|siamo|devo|dobbiamo|mi|elenco|lista)\b/;
 const ofHim = /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|quello (?:paga|ha|deve))\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad\w+|tocca|si \w+[aeo](?:no)?|c e|sono|metto|detraggo)\b/;
@@ -143,7 +146,9 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   if (/\b(?:due|entrambi|entrambe)\b/.test(plain) && about && about.length > 1) return { [key]: about };
   const isHis = ofHim.test(plain);
   if (!isHis && (ofAnybody.test(plain) || (isFirm && ofMyself.test(plain)))) return {};
-  const isLacking = isHis || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
+  // "Dammi il numero che lo chiamo"
+  const isOfContact = !isFirm && signs.has("field") && !signs.has("of-row");
+  const isLacking = isHis || isOfContact || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
   if (!isLacking || parties.length > 0 || (!isFirm && (signs.has("clients") || signs.has("suppliers")))) return {};
   const place = ordinalIn(sentence);
   const named = before.named?.[key] ?? [];
