@@ -60,11 +60,9 @@ const besidesAsking: RegExp[] = [
   // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
   /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
   /[\s,]*\bkelvo\b/gi,
-  // "Mi serve per la banca", "dammi il telefono che lo chiamo", "così faccio il bonifico"
+  // "Mi serve per la banca", "mi trovi l'iban che faccio il bonifico"
   /(?:[?.,;]\s*|\s(?=che|perch))(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
-  /[\s,]+(?:che|cos[iì]) (?:poi |ora |adesso |domani )?(?:l[oai]|gliel[oaei]) \w+(?:o|iamo)\b[^?]*\??\s*$/i,
   /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
-  /[\s,]+cos[iì] (?:poi )?(?:(?:mi|gli|le) )?\w{3,}o\b[^?]*\??\s*$/i,
   // "Quanto mi deve Rossi perché vorrei chiudere i conti"
   /(?<=\b(?:quant\w|qual\w?|chi|quando)\b.*)[\s,]+perch[eé] (?:vorrei|voglio|vogliamo|devo|dobbiamo|sto|stavo)\b[^?]*\??\s*$/i,
   new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
