@@ -134,8 +134,7 @@ function partsOf(
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  const isJudged = query.ask === "whether" && query.state !== undefined;
-  if (!query.per && !isJudged && thingsIn(sentence, things).length > 1) query.per = "account";
+  if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   if (query.value === "days" && !query.per) query.ask = "average";
   query.time = timeOf(query, sentence, signs);
@@ -204,9 +203,7 @@ export function filterOf(
   const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
-  const adviser =
-    phrases.some(({ meanings }) => meanings.includes("adviser")) &&
-    rows.some((one) => one === "purchases" || one === "payments");
+  const adviser = phrases.some(({ meanings }) => meanings.includes("adviser")) && rows.includes("purchases");
   const matter = isOfThings({ rows, only: { kind } })
     ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
     : [];
@@ -215,8 +212,7 @@ export function filterOf(
   if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
-  if (isCounted && kind.length === 0 && rows.every((one) => one === "sales" || one === "purchases"))
-    kind.push("invoice");
+  if (isCounted && kind.length === 0 && rows[0] !== "taxes") kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {
     const has = (name: string) => phrases.some(({ meanings }) => meanings.includes(name));
     if (has("suppliers")) kind.push("supplier");

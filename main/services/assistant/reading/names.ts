@@ -82,8 +82,10 @@ function findNames<Item extends Named>(
     const before = words[place - 1] ?? "";
     const isAfterArticle = beforeTrade.test(before);
     const trade = lexicon.trades.find((names) => names.includes(word));
-    if (trade) return isAfterArticle || capitals.has(word) ? trade.flatMap(called) : [];
     const exact = called(word);
+    // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
+    const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
+    if (trade) return isAfterArticle || capitals.has(word) ? ofTrade! : [];
     // "IVA sui serramenti" isn't asked of Serramenti Rossi by himself.
     const isOfAll = isListed(word) || (article.test(before) && !isAfterArticle);
     if (exact.length > 0) return !isOfAll || capitals.has(word) ? exact : [];
