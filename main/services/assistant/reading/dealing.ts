@@ -108,7 +108,10 @@ function ofVerb(
   const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
-  const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
+  // "Chi è che non lo paga?"
+  const isToHim = /\b(?:lo|li) paga(?:no)?$/.test(words.slice(0, to).join(" "));
+  const isToMe =
+    isToHim || (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
   const isMine =
     isSaid("me") ||
     /\b(?:sto|stiamo)$/.test(before) ||

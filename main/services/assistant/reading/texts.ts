@@ -157,7 +157,10 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 
 /** "Devo rifarla?", "entro quando devo mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
-  const isToBeDone = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
+  const isToBeDone =
+    signs.has("owe") ||
+    /^(?:e )?entro quando l[oaie] \w+$/.test(plain) ||
+    /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
   return (
     isToBeDone && !signs.has("money") && !/\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain)
   );

@@ -10,6 +10,8 @@ import { type Sentence, unknownWords } from "./sentence";
 export interface Turn {
   asked: Asked;
   text: string;
+  /** Of a text about something in the data: the question before it, from which the next may go on again. */
+  ofData?: Turn;
   about?: QueryFilter;
   named?: QueryFilter;
   /** What the last answer with several of them has named: "e l'altra?" */
@@ -57,7 +59,7 @@ const ofThat = new RegExp(
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
 const weak = new Set(
   [
-    "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
+    "- some ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
     "thing matter trade going company-kind compared or instalment except",
   ].flatMap((line) => line.split(" ")),
@@ -133,19 +135,23 @@ const ofThird =
 /** "Da chi ha comprato?" and "quali fatture ha pagato?" are asked of somebody. */
 const ofAnybody =
   /(?<!\b(?:da|a|di|con|per) )\bchi\b|\b(?:tutti|qualcuno|ognuno|ciascuno|mi[aeo]i?|nostr[aeio]|(?:qual\w+|quanti|qual e (?:il|la|l)) (?:ha|hanno|dev\w+|client\w+|fornitor\w+|aziend\w+|ditt\w+))\b/;
-const ofMyself = /\b(?:ho|abbiamo|siamo|devo|dobbiamo|mi|elenco|lista)\b/;
-const ofHim = /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|quello (?:paga|ha|deve))\b/;
+const ofMyself =
+  /\b(?:ho|abbiamo|siamo|mando|mandiamo|faccio|facciamo|verso|versiamo|invio|devo|dobbiamo|mi|elenco|lista)\b/;
+const ofHim =
+  /\b(?:suo|sua|suoi|sue|gli|le (?:dev\w+|(?:ho|abbiamo) \w+o)|lui|lei|lo pag\w+|quello (?:paga|ha|deve))\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad\w+|tocca|si \w+[aeo](?:no)?|c e|sono|metto|detraggo)\b/;
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
-  const { plain, companies, parties, documents } = sentence;
+  const { plain, words, companies, parties, documents } = sentence;
   if (companies.length > 0 || documents.length > 0 || signs.has("adviser")) return {};
   const key = isFirm ? "company" : "party";
   const about = before.about?.[key];
   if (/\b(?:due|entrambi|entrambe)\b/.test(plain) && about && about.length > 1) return { [key]: about };
   const isHis = ofHim.test(plain);
-  if (!isHis && (ofAnybody.test(plain) || (isFirm && ofMyself.test(plain)))) return {};
+  // "Quanto mi hanno trattenuto l'anno scorso?", but not "mi hanno pagato?"
+  const isOfMany = /\b(?:mi|ci) hanno\b/.test(plain) && words.length > 4;
+  if (!isHis && (isOfMany || ofAnybody.test(plain) || (isFirm && ofMyself.test(plain)))) return {};
   // "Dammi il numero che lo chiamo"
   const isOfContact = !isFirm && signs.has("field") && !signs.has("of-row");
   const isLacking = isHis || isOfContact || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
@@ -179,9 +185,15 @@ export function spokenIn({ asked, text }: Turn): string {
   };
   const things: Partial<Record<RowKind, string>> = {
     ...{ sales: "fattura", purchases: "fattura del fornitore", taxes: "tassa", reminders: "sollecito di pagamento" },
-    ...{ collections: "incasso", payments: "pagamento a un fornitore", requests: "documento chiesto dallo studio" },
+    ...{
+      work: "chiusura del mese",
+      collections: "incasso",
+      payments: "pagamento a un fornitore",
+      requests: "documento chiesto dallo studio",
+    },
   };
   const states: Partial<Record<RowState, string>> = {
+    open: rows[0] === "sales" ? "non pagata" : "",
     refused: "scartata",
     draft: "bozza",
     late: "in ritardo",

@@ -80,9 +80,12 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   return other.asked.is === "query" ? other : turn;
 }
 
-function readAll(question: string, before: Turn | undefined, reader: Reader): Turn {
+function readAll(question: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const alone = sentenceOf(question, known, language);
+  // "È partita?" - "entro quando la mando?" - "ce ne sono altre?"
+  const isOfData = refersBack(alone) && !signsOf(alone, known).has("way") && !isOfDeed(alone, signsOf(alone, known));
+  const before = isOfData && last?.ofData ? last.ofData : last;
   const text = alone.words.join(" ");
   if (before?.asked.is === "unsure" && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain)) {
     const { understood: query } = before.asked;
@@ -94,6 +97,7 @@ function readAll(question: string, before: Turn | undefined, reader: Reader): Tu
   const turn = (asked: Asked): Turn => ({
     asked,
     text,
+    ofData: asked.is === "section" && asked.spokenOf ? (before?.ofData ?? before) : undefined,
     about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
   });
   const isOn =
@@ -109,7 +113,7 @@ function readAll(question: string, before: Turn | undefined, reader: Reader): Tu
   }
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
-  const isStrange = unknownWords(alone).length > 0 && !begins(alone);
+  const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   return turn(whole(sentence, isOn && isOfText && !isStrange ? before : undefined, reader));
 }
 
