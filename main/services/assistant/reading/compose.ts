@@ -46,7 +46,7 @@ export function composed(
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- some called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit",
   "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));

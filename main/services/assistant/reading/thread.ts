@@ -59,7 +59,7 @@ const ofThat = new RegExp(
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
 const weak = new Set(
   [
-    "- some ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
+    "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
     "thing matter trade going company-kind compared or instalment except",
   ].flatMap((line) => line.split(" ")),
