@@ -43,10 +43,9 @@ interface Lesson {
   question: string;
 }
 
-/** What is learnt from: the list of words, those that are alike, and the examples. */
+/** What is learnt from: the list of words, and the examples. */
 interface Material {
   words: string;
-  alike: string;
   lessons: readonly Lesson[];
 }
 
@@ -58,7 +57,6 @@ export async function readLessons(installation: Installation): Promise<Material>
   const all = [...(await allSections(installation)), await examplesOf(ofFigures), await examplesOf(elsewhere)];
   return {
     words: await readResource("ai-reading/words.txt", installation),
-    alike: await readResource("ai-reading/alike.txt", installation),
     lessons: all.flatMap(({ id, questions }) => questions.map((question) => ({ about: id, question }))),
   };
 }
@@ -72,11 +70,10 @@ function stemOf(word: string): string {
   return word.length > 3 ? word.replace(/[aeiou]+$/, "").slice(0, 6) : word;
 }
 
-function kindsIn(alike: string): Kinds {
+function kindsIn({ alike }: Lexicon): Kinds {
   const kinds = new Map<string, string[]>();
-  const lines = alike.split("\n").filter((line) => line && !line.startsWith("#"));
-  for (const [kind, line] of lines.entries()) {
-    for (const stem of new Set(line.split(/,? /).map(stemOf)))
+  for (const [kind, names] of alike.entries()) {
+    for (const stem of new Set(names.join(" ").split(" ").map(stemOf)))
       kinds.set(stem, [...(kinds.get(stem) ?? []), `=${kind}`]);
   }
   return (word) => kinds.get(stemOf(word)) ?? [];
@@ -98,9 +95,9 @@ function featuresOf(text: string, kindsOf: Kinds): Features {
 }
 
 /** Learns in short steps. */
-export function* learningFrom({ words, alike, lessons }: Material): Generator<void, Language> {
+export function* learningFrom({ words, lessons }: Material): Generator<void, Language> {
   const lexicon = parseLexicon(words);
-  const kindsOf = kindsIn(alike);
+  const kindsOf = kindsIn(lexicon);
   const texts = lessons.map(({ about, question }) => ({ about, text: plainText(question) }));
   const vocabulary = new Map<string, number>();
   const wordsOf = new Map<string, Set<string>>();

@@ -15,6 +15,8 @@ export interface Lexicon {
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
+  /** What a text takes for one another, whatever the endings. */
+  alike: readonly string[][];
   /** All whole words of the list, and how those with any ending begin. */
   words: ReadonlySet<string>;
   beginnings: readonly string[];
@@ -35,26 +37,28 @@ const beginningOf = (word: string) => `${word.slice(0, 2)}…`;
 
 export function parseLexicon(text: string): Lexicon {
   const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
-  const wordsOf = (said: string) => said.split(",").map((phrase) => phrase.trim());
-  const named = (name: string) =>
-    lines.filter((line) => line.startsWith(`${name}: `)).map((line) => wordsOf(line.slice(name.length + 2)));
-  const phrases = lines
-    .filter((line) => !line.includes(" = "))
-    .flatMap((line): Phrase[] => {
-      const [meanings, said] = line.split(": ") as [string, string];
-      return wordsOf(said).map((phrase) => ({
+  const entries = lines.flatMap((line) => {
+    const [meaning, said] = line.includes(" = ") ? ["instead", line] : (line.split(": ") as [string, string]);
+    return said.split(" / ").map((names) => ({ meaning, names: names.split(/, | = /) }));
+  });
+  const named = (name: string) => entries.filter(({ meaning }) => meaning === name).map(({ names }) => names);
+  const phrases = entries
+    .filter(({ meaning }) => meaning !== "instead" && meaning !== "alike")
+    .flatMap(({ meaning, names }) =>
+      names.map((phrase) => ({
         words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
-        meanings: meanings.split(" "),
-      }));
-    });
+        meanings: meaning.split(" "),
+      })),
+    );
   return {
     phrases: groupBy(phrases, ({ words: [first] }) => (first!.isBeginning ? beginningOf(first!.text) : first!.text)),
-    instead: lines
-      .filter((line) => line.includes(" = "))
-      .map((line) => line.split(" = ") as [string, string])
-      .map(([meant, said]) => ({ said: new RegExp(`\\b(?:${wordsOf(said).join("|")})\\b`, "g"), meant })),
+    instead: named("instead").map(([meant, ...said]) => ({
+      said: new RegExp(`\\b(?:${said.join("|")})\\b`, "g"),
+      meant: meant!,
+    })),
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
+    alike: named("alike"),
     words: new Set(phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? [] : one.text)))),
     beginnings: phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? one.text : []))),
   };
