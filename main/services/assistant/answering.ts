@@ -100,7 +100,8 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const isAsked = rows.every((one) => one === "taxes") && isOfState && !value;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
   const estimate = isAsked && isUnknown ? estimateOf(only, context) : undefined;
-  if (!estimate) return told;
+  // Without a date the rule tells the next one.
+  if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };
 }

@@ -178,7 +178,7 @@ test("when a tax is due is told by the rule where the data have none of it", asy
   const { content } = await application(firmOn("2026-05-15")).command("manager", "ai.ask", {
     question: "Quando si pagano i contributi INPS?",
   });
-  expect(content).toContain("**Date delle rate**: 16 febbraio");
+  expect(content).toContain("in quattro rate: 16 febbraio");
 });
 
 test("an advance that the data don't hold is told by its own rule", async () => {

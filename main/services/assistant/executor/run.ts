@@ -367,7 +367,9 @@ function nearest(rows: Row[], query: Query): Row[] {
   if (first?.which !== "next" && !asksForDay) return rows;
   const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
   const next = inOrder.find((row) => dayOf(row, query) >= today);
-  return next ? inOrder.filter((row) => dayOf(row, query) === dayOf(next, query)) : inOrder;
+  if (next) return inOrder.filter((row) => dayOf(row, query) === dayOf(next, query));
+  // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
+  return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
 }
 
 function ordered(rows: Row[], query: Query): Row[] {
