@@ -1,8 +1,7 @@
-import { setImmediate } from "node:timers/promises";
 import { groupBy } from "../../../../shared/lists";
 import { allSections } from "../knowledge/guidance";
 import { type Installation, readResource } from "../resources";
-import { atOnce, type Classifier, encoding, type Features, type Guess, learning } from "./classifier";
+import { type Features, type Guess, learning } from "./classifier";
 import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
 import { plainText } from "./words";
 
@@ -35,34 +34,19 @@ export interface TextGuess extends Guess {
   isText: number;
 }
 
-/** Words that stand for one another, by their stems: the lines of their kinds. */
-type Kinds = (word: string) => readonly string[];
-
 interface Lesson {
-  about: string;
-  question: string;
+  label: string;
+  text: string;
 }
 
-/** What is learnt from: the list of words, and the examples. */
-interface Material {
-  words: string;
-  lessons: readonly Lesson[];
-}
-
-export async function readLessons(installation: Installation): Promise<Material> {
+/** All examples, each with the text that it asks for. */
+export async function lessonsOf(installation: Installation): Promise<Lesson[]> {
   const examplesOf = async (id: string) => {
     const [, ...lines] = (await readResource(`ai-reading/${id}.txt`, installation)).trim().split("\n");
     return { id, questions: lines.flatMap((line) => line.split(" / ")) };
   };
   const all = [...(await allSections(installation)), await examplesOf(ofFigures), await examplesOf(elsewhere)];
-  return {
-    words: await readResource("ai-reading/words.txt", installation),
-    lessons: all.flatMap(({ id, questions }) => questions.map((question) => ({ about: id, question }))),
-  };
-}
-
-function fileOf(label: string): string {
-  return label.split("/")[0]!;
+  return all.flatMap(({ id, questions }) => questions.map((question) => ({ label: id, text: plainText(question) })));
 }
 
 /** "Fattura" and "fatture". */
@@ -70,7 +54,8 @@ function stemOf(word: string): string {
   return word.length > 3 ? word.replace(/[aeiou]+$/, "").slice(0, 6) : word;
 }
 
-function kindsIn({ alike }: Lexicon): Kinds {
+/** The lines of the list that hold a word among those that are alike. */
+function kindsIn({ alike }: Lexicon): (word: string) => readonly string[] {
   const kinds = new Map<string, string[]>();
   for (const [kind, names] of alike.entries()) {
     for (const stem of new Set(names.join(" ").split(" ").map(stemOf)))
@@ -80,7 +65,7 @@ function kindsIn({ alike }: Lexicon): Kinds {
 }
 
 /** What is looked at: the words themselves, what they are alike, their order and their spelling. */
-function featuresOf(text: string, kindsOf: Kinds): Features {
+function featuresOf(text: string, kindsOf: ReturnType<typeof kindsIn>): Features {
   const found = new Map<string, number>();
   const words = text.split(" ");
   for (const [place, word] of words.entries()) {
@@ -94,56 +79,49 @@ function featuresOf(text: string, kindsOf: Kinds): Features {
   return found;
 }
 
-/** Learns in short steps. */
-export function* learningFrom({ words, lessons }: Material): Generator<void, Language> {
-  const lexicon = parseLexicon(words);
+export async function languageOf(installation: Installation, lessons: readonly Lesson[]): Promise<Language> {
+  const lexicon = parseLexicon(await readResource("ai-reading/words.txt", installation));
   const kindsOf = kindsIn(lexicon);
-  const texts = lessons.map(({ about, question }) => ({ about, text: plainText(question) }));
+  const sensesOf = (word: string) => [stemOf(word), ...kindsOf(word)];
   const vocabulary = new Map<string, number>();
-  const wordsOf = new Map<string, Set<string>>();
-  for (const { about, text } of texts) {
-    const own = wordsOf.get(about) ?? new Set();
-    for (const word of text.split(" ")) {
-      vocabulary.set(word, (vocabulary.get(word) ?? 0) + 1);
-      for (const one of [stemOf(word), ...kindsOf(word)]) own.add(one);
-    }
-    wordsOf.set(about, own);
-  }
-  for (const word of lexicon.words) vocabulary.set(word, (vocabulary.get(word) ?? 0) + 3);
-  yield;
-  const encoder = yield* encoding(texts.map(({ text }) => featuresOf(text, kindsOf)));
-  const examples = [];
-  for (const [place, { about, text }] of texts.entries()) {
-    if (place % atOnce === 0) yield;
-    examples.push({ label: about, text, vector: encoder.vectorOf(featuresOf(text, kindsOf)) });
-  }
-  const guess: Classifier = yield* learning(examples, encoder);
-  const known = new Map<string, boolean>();
+  const count = (word: string, times: number) => vocabulary.set(word, (vocabulary.get(word) ?? 0) + times);
+  for (const word of lessons.flatMap(({ text }) => text.split(" "))) count(word, 1);
+  for (const word of lexicon.words) count(word, 3);
+  const sensesIn = new Map(
+    [...groupBy(lessons, ({ label }) => label)].map(([label, own]) => [
+      label,
+      new Set(own.flatMap(({ text }) => text.split(" ").flatMap(sensesOf))),
+    ]),
+  );
+  const guess = await learning(lessons, (text) => featuresOf(text, kindsOf));
+  const listed = new Map<string, boolean>();
   return {
     lexicon,
     isListed(word) {
-      if (!known.has(word)) known.set(word, lexicon.words.has(word) || phrasesIn([word], lexicon).length > 0);
-      return known.get(word)!;
+      if (!listed.has(word)) listed.set(word, phrasesIn([word], lexicon).length > 0 || lexicon.words.has(word));
+      return listed.get(word)!;
     },
     vocabulary,
     textsFor(text) {
-      // Nothing is said by a text of which no example has a word of the question.
       const own = text.split(" ").filter((word) => word.length > 3);
-      const isKnownTo = (label: string, word: string) =>
-        [stemOf(word), ...kindsOf(word)].some((one) => wordsOf.get(label)!.has(one));
-      const knownTo = (label: string) => own.filter((word) => isKnownTo(label, word)).length / Math.max(1, own.length);
-      const guesses = guess(encoder.vectorOf(featuresOf(text, kindsOf)));
+      const knownTo = (label: string) =>
+        own.filter((word) => sensesOf(word).some((sense) => sensesIn.get(label)!.has(sense))).length / own.length;
+      const guesses = guess(text);
       const isText = 1 - guesses.find(({ label }) => label === ofFigures)!.confidence;
       const texts = guesses
         .filter(({ label }) => label !== ofFigures)
         .map(({ label, confidence }) => ({ label, confidence: confidence / isText }));
+      const fileOf = (label: string) => label.split("/")[0]!;
       const files = groupBy(texts, ({ label }) => fileOf(label));
       const shareOf = (label: string) => files.get(fileOf(label))!.reduce((sum, { confidence }) => sum + confidence, 0);
-      return texts
-        .slice(0, 12)
-        .filter(({ label }) => label !== elsewhere)
-        .map((one) => ({ ...one, known: knownTo(one.label), ofFile: shareOf(one.label), isText }))
-        .filter(({ known }) => known >= 0.3);
+      return (
+        texts
+          .slice(0, 12)
+          .filter(({ label }) => label !== elsewhere)
+          .map((one) => ({ ...one, known: knownTo(one.label), ofFile: shareOf(one.label), isText }))
+          // Nothing is said by a text of which no example has a word of the question.
+          .filter(({ known }) => known >= 0.3)
+      );
     },
   };
 }
@@ -152,12 +130,6 @@ let learnt: Promise<Language> | undefined;
 
 /** Learnt once, step by step, so that the application stays free between them. */
 export function learn(installation: Installation): Promise<Language> {
-  learnt ??= (async () => {
-    const steps = learningFrom(await readLessons(installation));
-    for (let step = steps.next(); ; step = steps.next()) {
-      if (step.done) return step.value;
-      await setImmediate();
-    }
-  })();
+  learnt ??= lessonsOf(installation).then((lessons) => languageOf(installation, lessons));
   return learnt;
 }

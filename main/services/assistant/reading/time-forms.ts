@@ -46,7 +46,7 @@ const words = {
   weekday: weekdays.join("|"),
   day: "\\d{1,2}|primo(?: di)?",
   first: "\\d{1,2}|primo",
-  date: "\\d{1,2}[/.-]\\d{1,2}(?:[/.-](?:20)?\\d\\d)?(?![\\d/.,-])",
+  date: "\\d{1,2}[/.-](?:0?[1-9]|1[0-2])(?:[/.-](?:20)?\\d\\d)?(?![\\d/.,-])",
   holiday: Object.keys(holidays).join("|"),
   month: [...monthNames, ...abbreviations, "sett"].join("|"),
   number: "0?[1-9]|1[0-2]",
@@ -61,7 +61,7 @@ const words = {
     "in corso|corrente|scors[oa]|passat[oa]|prossim[oa]|che viene|entrante|prima|precedente|dopo|successiv[oa]|seguente",
   gone: "scors[oaie]|passat[oaie]|ultim[oaie]|quest[ie]",
   digits: "20[0-4]\\d",
-  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo)|(?:un|due|tre) ann[oi] fa)|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
+  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo))|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
   nowadays:
     "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
@@ -119,18 +119,16 @@ function yearFor(first: number, length: number, { direction, before, today }: Mo
 /** Months that return each year: those of the year that is said, or meant. */
 function eachYear(first: number, length: number, said = "", moment: Moment): AskedPeriod {
   const { before, today } = moment;
-  const year = Number(today.slice(0, 4));
-  const at = (one: number) => ofMonths(one, first, first + length - 1);
-  const [, digits, count] = /(20\d\d)|(\w+) ann[oi] fa/.exec(said) ?? [];
+  const at = (year: number) => ofMonths(year, first, first + length - 1);
+  const digits = /20\d\d/.exec(said)?.[0];
   if (digits) return at(Number(digits));
-  if (count) return at(year - countOf(count));
-  if (/anno (?:prima|precedente)/.test(said)) return at(Number((before?.to ?? today).slice(0, 4)) - 1);
-  if (/altro? anno|anno (?:scorso|passato)/.test(said)) return at(year - 1);
-  if (said.includes("quest anno")) return at(year);
-  const usual = at(yearFor(first, length, isOn(said) ? { ...moment, direction: "ahead" } : moment));
+  const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
+  const isFromSpoken = before && /prima|precedente/.test(said);
+  if (said.includes("anno")) return at(yearAndMonth(isFromSpoken ? before.to : today)[0] + beside);
+  const usual = at(yearFor(first, length, beside > 0 ? { ...moment, direction: "ahead" } : moment));
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
-  return isBack(said) && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
+  return beside < 0 && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
 }
 
 /** "Di ottobre", "del mese": without a name it is the one that runs. */
@@ -154,12 +152,12 @@ function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment
 /** The one beside that which runs, or beside the one spoken of. */
 function besideOf(unit: string, said: string, { before, today }: Moment): AskedPeriod {
   const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
-  const usual = around(away(today, count, unit), unit);
-  const spoken = before && around(before.from, unit);
-  if (!before || !spoken || count === 0 || before.to > spoken.to) return usual;
+  const isFromToday = !before || count === 0;
   // After October "l'anno scorso" is the October before.
-  if (monthsIn(unit) === 12) return moved(before, 12 * count);
-  return /scors|passat|ultim|prossim/.test(said) ? usual : shifted(spoken, count);
+  if (!isFromToday && monthsIn(unit) === 12) return moved(before, 12 * count);
+  return isFromToday || /scors|passat|ultim|prossim/.test(said)
+    ? around(away(today, count, unit), unit)
+    : shifted(around(before.from, unit), count);
 }
 
 /** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
@@ -173,22 +171,14 @@ function howMany(count: string | undefined, unit: string): number {
   return count ? countOf(count) : ({ g: 7, s: 4, m: 3 }[unit[0]!] ?? 2);
 }
 
-/** The day, the week or the month of a holiday. */
-function feast({ holiday, year }: Said, unit: string, moment: Moment): AskedPeriod {
-  const [month, day] = holidays[holiday!]!;
-  return around(dayIn(eachYear(month, 1, year, moment), String(day)), unit);
-}
-
-/** "I primi dieci giorni di ottobre", "la seconda settimana", "meta mese" */
-function partOfMonth({ count = "10", place = "", whole = "", ...said }: Said, moment: Moment): AskedPeriod {
+/** "La seconda settimana di ottobre", "meta mese" */
+function partOfMonth({ place = "prima", whole, ...said }: Said, moment: Moment): AskedPeriod {
   const { from, to } = monthSaid(said, moment);
-  const at = (days: number) => addDaysIso(from, days);
-  if (whole.includes("giorni")) return ofDays(from, at(countOf(count) - 1));
-  if (whole.startsWith("ultima")) return ofDays(addDaysIso(to, -6), to);
-  if (whole.includes("settimana")) return ofDays(at(7 * placeOf(place) - 7), at(7 * placeOf(place) - 1));
+  const turn = placeOf(place) - 1;
+  if (whole!.includes("settimana")) return ofDays(addDaysIso(from, 7 * turn), addDaysIso(from, 7 * turn + 6));
   // What falls due "a meta dicembre" falls due on the 16th.
-  const middle = at(moment.direction === "last" ? 14 : 15);
-  return placeOf(place) === 2 ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
+  const middle = addDaysIso(from, moment.direction === "last" ? 14 : 15);
+  return turn > 0 ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
 }
 
 /** "Il secondo trimestre", "il primo semestre" */
@@ -218,9 +208,7 @@ const forms: Form[] = [
     "{date}",
     ({ date }, moment) => {
       const [day, month, year] = date!.split(/\D/);
-      return Number(month) <= 12
-        ? ofDays(dayIn(eachYear(Number(month), 1, year && `20${year.slice(-2)}`, moment), day!))
-        : undefined;
+      return ofDays(dayIn(eachYear(Number(month), 1, year && `20${year.slice(-2)}`, moment), day!));
     },
   ],
   ["{number}/{digits}", ({ number, digits }) => ofMonths(Number(digits), Number(number))],
@@ -240,26 +228,20 @@ const forms: Form[] = [
       const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
       const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
       // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-      if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
-      return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
+      return nearest(at, isOn(beside) ? { direction: "next", today: addDaysIso(today, 1) } : moment);
     },
   ],
   [
     // Of what was sold Christmas is the month, of what falls due it is the day.
-    "(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?){holiday}[ {year}]",
-    (said, moment) => {
-      const isMonth = said.holiday === "natale" && moment.direction === "last" && !said.limit;
-      return feast(said, isMonth ? "mese" : "giorno", moment);
+    "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]",
+    ({ span, limit, holiday, year }, moment) => {
+      const [month, day] = holidays[holiday!]!;
+      const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
+      return around(dayIn(eachYear(month, 1, year, moment), String(day)), span ?? (isMonth ? "mese" : "giorno"));
     },
   ],
-  ["{span} di {holiday}", (said, moment) => feast(said, said.span!, moment)],
   ["settimana del {day}[ {month}]", (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana")],
-  [
-    ["prim[ie] [{count} ]giorni", "{place} settimana", "ultima settimana", "[{place} ]meta"]
-      .map((part) => `${part} [{of}](?:{month}|mese)[ {year}]`)
-      .join(" / "),
-    partOfMonth,
-  ],
+  ["{place} settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]", partOfMonth],
   // As seen from today, or from what was spoken of
   [
     "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year}",
@@ -268,14 +250,8 @@ const forms: Form[] = [
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
   ],
-  // "L'anno scorso quanto avevo fatturato a quest'ora?"
   [
-    "{nowadays}",
-    (_, { before, today }) =>
-      before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
-  ],
-  [
-    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)",
+    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente))",
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   ],
   [
@@ -299,7 +275,7 @@ const forms: Form[] = [
   ],
   [
     // "E quello prima?", "e la prossima quanto viene?"
-    "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) ){beside}(?=$| ancora| quanto)",
+    "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente){beside}(?=$| ancora| quanto)",
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
   ],
   // Quarters, halves, seasons, months, years
@@ -314,11 +290,8 @@ const forms: Form[] = [
     },
   ],
   [
-    "(?:prim|ultim)i {count} mesi (?:dell anno|{year}) / primi [{count} ]mesi[ dell anno| {year}]",
-    ({ count, year, whole }, moment) => {
-      const length = countOf(count ?? "quattro");
-      return eachYear(whole!.startsWith("ultim") ? 13 - length : 1, length, year, moment);
-    },
+    "primi [{count} ]mesi[ dell anno| {year}]",
+    ({ count = "quattro", year }, moment) => eachYear(1, countOf(count), year, moment),
   ],
   ["[{side} ]{season}[ {year}]", (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment)],
   [

@@ -35,7 +35,7 @@ const shortBefore = /\b(di|d|del|a|in|per|entro) *$/;
 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
-  const moment = { direction, before, isCompared: compares.test(text) || grows.test(text), today: todayUtc() };
+  const moment = { direction, before, isCompared: compares.test(text), today: todayUtc() };
   const mentions = mentionsIn(text, moment);
   // "Se verso oggi l'IVA di agosto" is asked of August.
   const first = mentions.find(({ period }) => isOfMonths(period)) ?? mentions[0];
@@ -75,10 +75,12 @@ function stretch({ from, to }: AskedPeriod, last: AskedPeriod, { today }: Moment
   return ofDays(from, last.to <= to && to < today ? moved(last, 12).to : last.to);
 }
 
-function open(from: string, { today, direction }: Moment): AskedPeriod {
-  const isOver = from < today || (from === today && direction === "last");
-  return isOver ? ofDays(from, today) : ofDays(from, monthsFrom(from, 12));
+function open(from: string, { today }: Moment): AskedPeriod {
+  return ofDays(from, from < today ? today : monthsFrom(from, 12));
 }
+
+/** "Fino ad agosto" begins with the year. */
+const upTo = (to: string) => ofDays(yearStart(to), to);
 
 /** How two times make one, and how one is bounded by another; "#" stands for a time. */
 const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod][] = [
@@ -87,20 +89,12 @@ const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment
   ["# fino a\\w* #", ({ from }, { to }) => ofDays(from, to)],
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`, (to, from, moment) => stretch(from, to, moment)],
-  [
-    `\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`,
-    ({ to }, _, { today }) => ofDays(today, to < today ? monthsFrom(to, 12) : to),
-  ],
+  [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`, ({ to }, _, { today }) => ofDays(today, to)],
   [`${since} #(?: in (?:poi|avanti))?`, ({ from }, _, moment) => open(from, moment)],
   [`\\b(?:dopo|oltre)${article} #`, ({ to }, _, moment) => open(addDaysIso(to, 1), moment)],
-  ["\\bprima d\\w+ #", ({ from }, _, moment) => upTo(addDaysIso(from, -1), moment)],
-  [`\\bfino a\\w*${article} #`, (one, _, moment) => (moment.direction === "last" ? upTo(one.to, moment) : one)],
+  ["\\bprima d\\w+ #", ({ from }) => upTo(addDaysIso(from, -1))],
+  [`\\bfino a\\w*${article} #`, ({ to }) => upTo(to)],
 ];
-
-/** "Fino ad agosto" begins with the year, or today. */
-function upTo(to: string, { today }: Moment): AskedPeriod {
-  return ofDays(to > today ? today : yearStart(to), to);
-}
 
 const joining = joins.map(([said, which]) => [new RegExp(said.replaceAll("#", "#(\\d+)")), which] as const);
 
