@@ -76,10 +76,6 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
-    [
-      "quanto devo ai fornitori tra scaduti e novembre?",
-      { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
-    ],
     // A month beside the VAT is its own, whatever is asked of it.
     ["settembre, l'iva quando scade?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["l'F24 dell'iva di settembre l'ho pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
@@ -94,12 +90,9 @@ describe("a question by itself", () => {
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
     ["le risulta che il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
-    ["mi trovi la pec del canile che la scrivo sulla busta?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
-    ["che disastro! Passiamo a Bruni: mi tiri fuori quanto mi deve, che gli scrivo?", { ...owed, only: ofFarrier }],
     ["sommando tutto, quanto devo onestamente a Bruni?", { ...owing, only: ofFarrier }],
     ["una domanda: le dispiace dirmi quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
     ["potrebbe verificare se il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
-    ["sto facendo due calcoli e grossomodo quanto devo a Bruni?", { ...owing, only: ofFarrier }],
     ["che errore ha la fattura 12?", { ...sold, state: "refused", ask: "why", only: of12 }],
     ["la fattura 12 è andata?", { ...sold, state: "sent", ask: "whether", only: of12 }],
     ["il mese top", { ...sold, per: "month", first: most }],

@@ -1,4 +1,4 @@
-import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths } from "./periods";
@@ -56,9 +56,6 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
   return leftOver(sentence, query, [...alwaysUsed, "draft", "refused"]);
 }
 
-/** Are told as a whole, and know no kinds of documents. */
-const sums = new Set<RowKind>(["result", "money"]);
-
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
@@ -70,10 +67,6 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
   // "Ho chiuso l'anno in utile?"
   closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
   except: ({ only }) => only?.without !== undefined,
-  "kind=creditNote": ({ rows }) => !rows.some((one) => sums.has(one)),
-  "kind=debitNote": ({ rows }) => !rows.some((one) => sums.has(one)),
-  "kind=receipt": ({ rows }) => !rows.some((one) => sums.has(one)),
-  "per=party": ({ rows, per }) => per !== undefined || !rows.includes("result"),
 };
 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
@@ -138,11 +131,6 @@ function partsOf(
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   if (query.value === "days" && !query.per) query.ask = "average";
   query.time = timeOf(query, sentence, signs);
-  // "Tra arretrati e agosto" is all that is owed until then.
-  if (query.state === "late" && sentence.past?.preposition === "e") {
-    const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
-    Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
-  }
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -237,14 +225,13 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  const isNow = due.period.from === todayUtc() && due.period.to === todayUtc();
-  // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
-  if (isNow && (signs.has("if") || state === "late")) return undefined;
+  // "Solleciti da mandare oggi"
+  if (state === "late" && due.period.from === todayUtc() && due.period.to === todayUtc()) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
-  const isForPast = past.preposition === "per" && isOver(past, isOfVat) && !isSoon(due);
+  const isForPast = past.preposition === "per" && isOver(past, isOfVat);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
@@ -270,11 +257,6 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
 function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
   const today = todayUtc();
   return period.to < today || (isOfVat && period.from < today && today.slice(8) > "16");
-}
-
-function isSoon({ period }: AskedTime): boolean {
-  const days = daysBetween(todayUtc(), period.from);
-  return days > 0 && days < 32;
 }
 
 function toPeriod({ from, to }: AskedPeriod): Period {

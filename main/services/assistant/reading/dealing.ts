@@ -70,12 +70,11 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
     (noun.isExplicit
       ? noun === nouns.debts && (has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
       : has("per=party", "clients", "of=days"));
-  // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"
-  const isAhead = (past?.period.from ?? "") > todayUtc() || (has("me") && (due?.period.from ?? "") > todayUtc());
+  const isAhead = (has("me") ? due : past)?.period.from ?? "";
   const isOpen =
     has("open", "late", "first=next") ||
-    isAhead ||
+    isAhead > todayUtc() ||
     (noun.stage === "moved" && (has("standing", "owe") || /\b(?:va|da) fa/.test(plain)));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
@@ -108,21 +107,14 @@ function ofVerb(
   const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
-  // "Chi è che non lo paga?"
-  const isToHim = /\b(?:lo|li) paga(?:no)?$/.test(words.slice(0, to).join(" "));
-  const isToMe =
-    isToHim || (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
+  const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
   const isMine =
     isSaid("me") ||
     /\b(?:sto|stiamo)$/.test(before) ||
     (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
-    companies.length > 0 &&
-    !isToBe &&
-    (/\b(?:gli|le)$/.test(before) ||
-      (words[to] === clientMark && /\bchi\b/.test(before)) ||
-      words.join(" ").includes(` a ${clientMark}`));
+    companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");

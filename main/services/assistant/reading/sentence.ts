@@ -47,38 +47,22 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const { rest, ...numbers } = readNumbers(plain);
   const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
-  const due = readTime(
-    rest,
-    isAhead.test(plain) ? "ahead" : isOver.test(plain) && !isToDo.test(plain) ? "last" : "next",
-    before,
-  );
+  const due = readTime(rest, isAhead.test(plain) ? "ahead" : isOver.test(plain) ? "last" : "next", before);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
   return {
     ...numbers,
     ...whom,
     plain,
-    phrases: withoutOwner(phrasesIn(whom.words, lexicon)),
+    phrases: phrasesIn(whom.words, lexicon),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
   };
 }
 
-/** "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several. */
-function withoutOwner(phrases: readonly Said[]): readonly Said[] {
-  const isOfSeveral = phrases.some(({ meanings }) =>
-    meanings.some((one) => /^(?:late|first=(?:most|least|worst))$/.test(one)),
-  );
-  const isOwner = ({ meanings }: Said) => isOfSeveral && meanings.includes("field=party");
-  return phrases.map((one) => (isOwner(one) ? { ...one, meanings: ["per=party"] } : one));
-}
-
 const isAhead = /\b(?:\w{3,}(?:er|ar|ir)|dovr|avr|potr|andr|vedr|sar|far|dar|vorr|verr|rimarr)(?:o|emo|a|anno)\b/;
 const isOver =
-  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
-
-/** "A dicembre abbiamo ritenute da versare?" */
-const isToDo = /\bda \w+[aei]re\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?!ritenut)(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
 /** "Quanto mi è costato il capannone?" */

@@ -74,11 +74,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("open", has("late") && !has("moved"));
   add("billed", !dealing && has("invoice") && !has("open"));
   add("owing", has("owe") && !has("give"));
-  // "Ho più da prendere o da dare?"
-  add("or", / o (?:da|di) /.test(plain));
 
   // What is asked.
-  add("whether", isWhether(sentence) && !has("ask", "or"));
+  add("whether", isWhether(sentence) && !has("ask"));
   add("average", has("ask=average"));
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);
@@ -86,8 +84,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
   const isAt = past && /^(?:a|al|in|nel|nell)$/.test(past.preposition);
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
-  // "Me l'hanno scartata, cosa devo fare?"
-  add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(plain));
   // "Chi supera i 50.000 euro?" is asked of no tax regime.
   if (atLeast?.amount && atLeast.amount !== 85000 && atLeast.amount !== 100000) signs.delete("limit");
 
@@ -100,8 +96,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
   add("paper", has("register") && has("arrive", "want"));
-  // "Dai clienti cosa deve ancora arrivare?"
-  add("paper", isOfFirm && has("clients") && has("arrive") && !has("invoice", "money"));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
   const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);

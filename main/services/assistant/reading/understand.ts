@@ -1,5 +1,4 @@
 import type { QueryFilter } from "../query";
-import { withoutAsides } from "./asides";
 import type { Asked, Exchange } from "./asked";
 import { continued } from "./changes";
 import { composed } from "./compose";
@@ -71,16 +70,7 @@ function storyOf(question: string): { story?: string; asked: string } {
     : { asked: question };
 }
 
-/** Who isn't understood whole may have said something beside his question. */
-function read(question: string, before: Turn | undefined, reader: Reader): Turn {
-  const turn = readAll(question, before, reader);
-  if (turn.asked.is !== "unsure") return turn;
-  const asked = withoutAsides(question, reader.language, reader.known);
-  const other = asked === question ? turn : readAll(asked, before, reader);
-  return other.asked.is === "query" ? other : turn;
-}
-
-function readAll(question: string, last: Turn | undefined, reader: Reader): Turn {
+function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const alone = sentenceOf(question, known, language);
   // "È partita?" - "entro quando la mando?" - "ce ne sono altre?"

@@ -57,14 +57,10 @@ const courtesy =
 /** "Dammi il numero che lo chiamo" */
 const numberToCall = /\bnumero(?=,? (?:che|cos[iì]) (?:l[oaie]|gli) (?:chiam|telefon|sent)\w+)/i;
 const besidesAsking: RegExp[] = [
-  // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
-  /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
   /[\s,]*\bkelvo\b/gi,
   // "Mi serve per la banca", "mi trovi l'iban che faccio il bonifico"
   /(?:[?.,;]\s*|\s(?=che|perch))(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
   /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
-  // "Quanto mi deve Rossi perché vorrei chiudere i conti"
-  /(?<=\b(?:quant\w|qual\w?|chi|quando)\b.*)[\s,]+perch[eé] (?:vorrei|voglio|vogliamo|devo|dobbiamo|sto|stavo)\b[^?]*\??\s*$/i,
   new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
 ];
 const opening = new RegExp(
@@ -116,11 +112,7 @@ const typedVerbs: [RegExp, string][] = [
   [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
   [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
   [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
-  [/\bm (?=ha\b|hanno\b|e\b)/g, "mi "],
-  [/\b(\w+i)am\b/g, "$1amo"],
-  [/\bquande\b/g, "quand e"],
   [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
-  [/\bquanto e(?= \w+t[oa]\b)/g, "quanto"],
 ];
 
 export function withWholeVerbs(plain: string): string {
