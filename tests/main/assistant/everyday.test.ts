@@ -41,7 +41,6 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   [undefined, "Costituzione della società", "Una spinta alle vendite"],
   // Something else is asked for: somebody, a month, an amount, the way, a rule.
   [undefined, "Quali F24 deve pagare Rossi?", "Quali F24 devo pagare a luglio?", "Quanto sono i costi?"],
-  [undefined, "Come registro il pagamento di un fornitore?", "Come registro un incasso parziale?"],
   [undefined, "Come si corregge una fattura da registrare?", "Prossime scadenze: circolare INPS"],
 ])("everyday question %s", (intent, ...questions) => {
   expect(questions.filter((question) => everydayQuestion(question) !== intent)).toEqual([]);

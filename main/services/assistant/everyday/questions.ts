@@ -30,7 +30,6 @@ const lines: [OperationalIntent, ...string[]][] = [
   [
     "dove_registro_incasso",
     "dove/come > registr…/inser…/metto > incass…/pagament…",
-    "dove/come > registr…/inser…/metto > incass… > fattur…",
     "incass…/pagament… > dove/come > registr…/inser…",
   ],
   [
@@ -190,7 +189,8 @@ function patternOf(alternative: string): string {
 
 const questions = lines.map(([intent, ...alternatives]) => ({
   intent,
-  ways: alternatives.map((one) => ({ pattern: new RegExp(patternOf(one)), ownWords: anyWord(wordsOf(one)) })),
+  pattern: new RegExp(alternatives.map(patternOf).join("|")),
+  ownWords: anyWord(alternatives.flatMap(wordsOf)),
 }));
 
 const knownWords = anyWord([...smallWords, ...lines.flatMap(([, ...alternatives]) => alternatives.flatMap(wordsOf))]);
@@ -206,15 +206,8 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
   const text = words.join(" ");
   if (!words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
-  const like = questions.filter(({ ways }) => ways.some(({ pattern }) => pattern.test(text)));
-  const found = like.find(({ ways }) =>
-    ways.some(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word))),
-  );
-  // "Come registro il pagamento di un fornitore?" is more than the line that tells the way knows.
-  const isWhole =
-    found === like[0] ||
-    words.every((word) => smallWords.includes(word) || found?.ways.some(({ ownWords }) => ownWords.test(word)));
-  return isWhole ? found?.intent : undefined;
+  return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))
+    ?.intent;
 }
 
 /** After another question "e gli F24 da pagare?" and "quando scade la prossima?" go on from that one. */
