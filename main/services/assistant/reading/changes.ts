@@ -35,24 +35,20 @@ export function continued(
   // "Quanta IVA c'è dentro?"
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
-  // "Quanto ho in banca?" - "e se pago i fornitori?"
-  if (old.rows[0] === "money" && alone && (signs.has("if") || /\banche\b/.test(plain)))
-    return { ...old, rows: [...new Set([...old.rows, ...alone.query.rows])], state: "open" };
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against } = alone?.query ?? {};
   const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, signs, plain) : undefined;
   // What it was held against isn't asked for again, but of another.
-  const isOfOther = ["party", "company", "matter"].some((sign) => signs.has(sign)) && !sentence.past;
-  const whole = isOfOther ? old : { ...old, against: undefined };
+  const isOfOther = ["party", "company", "matter"].some((sign) => signs.has(sign));
   const query = changes.reduce<Query>(
     (changed, change) => change(changed, { ...next, named: before.named ?? {}, listed: before.listed ?? {} }),
-    whole,
+    isOfOther ? old : { ...old, against: undefined },
   );
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
-  const isAgain = askSaid(sentence) === "amount" || signs.has("of") || /^(?:e )?(?:qual[ei]|chi|cosa)$/.test(plain);
+  const isAgain = askSaid(sentence) === "amount";
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 
@@ -62,47 +58,38 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
 function hasOwnRows(old: Query, { sentence, signs }: Pick<Next, "sentence" | "signs">): boolean {
   // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
-  if ((signs.has("owing") || signs.has("company")) && old.rows[0] === "taxes" && !hasOwnTopic(signs)) return false;
+  if (signs.has("company") && old.rows[0] === "taxes" && !hasOwnTopic(signs)) return false;
   const isOfThat = refersBack(sentence);
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfMoney =
     signs.has("money") && (!isOfThat || signs.has("sell") || old.rows.some((one) => registers.has(one)));
   const isOfDelay = signs.has("of=days") && old.state === "paid";
-  return isOfMoney || isOfDelay || (hasOwnTopic(topics) && !(isOfThat && signs.has("of-row")));
+  return isOfMoney || isOfDelay || (hasOwnTopic(topics) && !signs.has("of-row"));
 }
 
-function trimmed({ only = {}, ...query }: Query): Query {
-  const said = Object.entries(only).filter(([, value]) => value !== undefined);
-  const parts = Object.entries(query).filter(([, value]) => value !== undefined);
-  return Object.fromEntries([
-    ...parts,
-    ...(said.length > 0 ? [["only", Object.fromEntries(said)]] : []),
-  ]) as unknown as Query;
+/** Without what isn't asked for. */
+function trimmed(query: Query): Query {
+  const { only = {}, ...rest } = JSON.parse(JSON.stringify(query));
+  return Object.keys(only).length > 0 ? { ...rest, only } : rest;
 }
 
 /** Other rows than before: whom and when stay. */
 function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, plain: string): Query {
-  const { only = {}, time, rows } = old;
+  const { only = {}, time } = old;
   // "E il mio fatturato?"
   const isOfAll =
-    own.rows[0] === "companies" ||
-    ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign)) ||
-    /\b(?:mi[aeo]i?|sono|siamo)\b/.test(plain);
+    ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign)) || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
   const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
-  const isSame = own.rows.some((one) => rows.includes(one));
-  // What is owed is told until today, what has happened by its own day.
-  const kept = own.state === "open" && time?.by !== "due" ? undefined : time;
   return trimmed({
     ...own,
     // "Quanta IVA?" - "e sugli acquisti?"
-    value: own.value ?? (old.value === "vat" ? old.value : undefined),
-    // "Ho i soldi per pagarlo?"
-    rows: own.rows[0] === "money" && own.rows.length > 1 ? ["money", ...rows] : own.rows,
-    only: { ...whom, kind: isSame && own.rows[0] === "taxes" ? only.kind : undefined, ...said },
+    value: own.value ?? (old.value === "vat" ? "vat" : undefined),
+    only: { ...whom, kind: own.rows[0] === "taxes" ? only.kind : undefined, ...said },
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
     against: own.against ?? (own.time || own.state ? undefined : old.against),
-    time: own.time ?? (kept && { ...kept, by: own.state === "open" || own.rows[0] === "taxes" ? kept.by : "own" }),
+    // What is owed is told until today.
+    time: own.time ?? (own.state === "open" && time?.by !== "due" ? undefined : time),
   });
 }
 
@@ -128,12 +115,10 @@ const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   const said = filterOf(sentence, query, known, language.lexicon.things);
   const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
-  if (signs.has("except") && party && !said.party) return { ...query, only: { ...rest, without: party } };
+  if (signs.has("except") && !said.party) return { ...query, only: { ...rest, without: party } };
   if (said.party || said.company) {
-    // What was owed for a month by one isn't by another.
-    const time = query.state === "open" && query.time?.by === "own" ? undefined : query.time;
     const rows = onSide(query.rows, sideOfNamed(sentence, known));
-    return ofOne({ ...query, time, rows, only: { ...rest, ...(matter && { matter }), ...said } });
+    return ofOne({ ...query, rows, only: { ...rest, matter, ...said } });
   }
   // "Quando devo pagarla?" - "e l'affitto?"
   const isDue = said.matter && Array.isArray(query.ask) && query.ask[0] === "dueDate";
@@ -166,29 +151,24 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
 const ofNextNamed: Change = (query, { sentence, listed }) => {
   const place = ordinalIn(sentence);
   if (place === undefined) return query;
-  const key = /\b(?:la|l) \w+a\b/.test(sentence.plain) && !isOfPeople(query) ? "document" : "party";
-  const ids = listed[key] ?? [];
-  const current = query.only?.[key] ?? ids.slice(0, 1);
-  const id = /\baltr[oa]\b/.test(sentence.plain) ? ids.find((one) => !current.includes(one)) : ids[place];
+  const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
+  const id = listed[key]?.[place];
   return id ? { ...ofOne(query), only: { ...query.only, [key]: [id] } } : query;
 };
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
 const ofThatOne: Change = (query, { sentence, signs, named }) => {
   const { per, first, only } = query;
-  // "Chi deve incassare di più?" - "da chi?"
-  if (per === "company" && named.company && /\b(?:da|a|di|con) chi\b/.test(sentence.plain))
-    return { ...ofOne(query), only: { ...only, company: named.company.slice(0, 1) } };
   if (["party", "company", "document", "first", "per"].some((sign) => signs.has(sign))) return query;
   const ask = askSaid(sentence);
-  if (isOfPeople(query) && (named[per as "party"]?.length === 1 || (first && ask === "number")))
+  if (isOfPeople(query) && (named[per as "party"]?.length === 1 || ask === "number"))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   const isOfInvoice =
-    otherSide[query.rows[0]!] !== undefined &&
+    otherSide[query.rows[0]!] &&
     refersBack(sentence) &&
+    ask !== "amount" &&
     ask !== "number" &&
-    (ask !== "amount" || only?.document) &&
-    !/\bquell[aeio]\b|\bno$/.test(sentence.plain);
+    !/\bquell[aeio]\b/.test(sentence.plain);
   const document = only?.document ?? (first || named.document?.length === 1 ? named.document?.slice(0, 1) : undefined);
   return isOfInvoice && document ? { ...query, per: undefined, first: undefined, only: { ...only, document } } : query;
 };
@@ -201,8 +181,6 @@ function stateSaid(signs: Signs): Query["state"] {
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
   if (signs.has("moved")) return "paid";
-  if (signs.has("refused")) return "refused";
-  if (signs.has("draft")) return "draft";
   if (signs.has("done") && (signs.has("send") || signs.has("hand"))) return "sent";
   return signs.has("open") && !signs.has("falls") ? "open" : undefined;
 }
@@ -211,20 +189,19 @@ function stateSaid(signs: Signs): Query["state"] {
 const judgedOnly = new Set<Query["state"]>(["paid", "sent", "done", "inTime", "delayed"]);
 
 const opposite: { [State in RowState]?: RowState } = {
-  ...{ paid: "open", open: "paid", late: "inTime", inTime: "late", delayed: "inTime" },
-  ...{ sent: "unsent", unsent: "sent", done: "open" },
+  ...{ open: "paid", late: "inTime", delayed: "inTime", inTime: "late", sent: "unsent", unsent: "sent" },
 };
 
 const inState: Change = (query, { sentence, signs }) => {
   const billed = query.rows.map((one) => billedFor[one] ?? one);
-  // "Quali no?" After money that has moved these are the invoices of which none has.
-  if (/\bno$/.test(sentence.plain))
-    return query.rows.some((one) => billedFor[one])
-      ? { ...query, state: "open", rows: billed, time: undefined }
-      : { ...query, state: query.state && opposite[query.state] };
+  // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
+  if (/^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
+    const time = String(billed) === String(query.rows) ? query.time : undefined;
+    return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
+  }
   const said = stateSaid(signs);
   const state = said === "sent" && query.rows[0] === "requests" ? "done" : said;
-  if (state && !query.rows.includes("money")) {
+  if (state) {
     // "Mille euro non me li aveva dati a settembre?" - "quanto resta?" The sum and the day were those of a payment.
     const isOfSum = query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount;
     if (isOfSum) return { rows: billed, state, ask: "amount", only: query.only };
@@ -235,41 +212,28 @@ const inState: Change = (query, { sentence, signs }) => {
   const ask = askSaid(sentence);
   const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
-  if (ask === "when" && signs.has("falls") && query.state === "late" && !query.only?.document)
-    return { ...query, state: "open" };
+  if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
   if (!wasJudged && !/\bera\b/.test(sentence.plain)) return query;
-  // "Ha pagato?" - "quando scade il resto?", "chi è messo peggio?", "quant'era?"
-  if (signs.has("first") || (ask === "when" && signs.has("falls"))) return { ...query, state: "open" };
-  return ask === "amount" || ask === "number" || ask === "average" ? { ...query, state: undefined } : query;
+  // "Ha pagato?" - "quant'era?"
+  return ask === "amount" || ask === "average" ? { ...query, state: undefined } : query;
 };
-
-const byItsWord = /^(?:d|di|del|dell|dello|della|a|ad|al|all|entro|per)$/;
-/** "Con quella di agosto a quanto arriva?" */
-const isWith = /^(?:e )?(?:con|anche|piu|compresa|contando) (?:anche )?quell/;
 
 const when: Change = (query, { sentence, signs }) => {
   const said = timeOf(query, sentence, signs);
   if (!said) return query;
   // "E quella di maggio?" is another one.
-  const only = { ...query.only, document: undefined };
-  const by = byItsWord.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
-  if (isWith.test(sentence.plain))
-    return { ...query, only, state: "open", time: { periods: said.periods.map(({ to }) => ({ from: "", to })), by } };
-  return { ...query, only, time: { ...said, by } };
+  const by = /^[da]/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
+  return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by } };
 };
 
 // What is asked, and in which order
 
 const asked: Change = (query, { sentence, signs }) => {
   const ask = askSaid(sentence);
-  const { only } = query;
-  // "Quando scadeva?", "quando era da pagare?"
-  if (ask === "when" && (signs.has("falls") || signs.has("open")) && only?.document)
+  // "Quando era da pagare?"
+  if (ask === "when" && signs.has("open") && query.only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
-  // "La pec?" - "e il telefono?" is a number, and no cost.
-  if (Array.isArray(query.ask) && /\b(?:telefono|numero|cellulare)\b/.test(sentence.plain))
-    return { ...query, ask: ["phone"], only: { ...only, matter: undefined } };
-  if (Array.isArray(ask)) return { ...query, ask, state: only?.document ? undefined : query.state };
+  if (Array.isArray(ask)) return { ...query, ask, state: undefined };
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
@@ -281,36 +245,28 @@ const asked: Change = (query, { sentence, signs }) => {
 };
 
 const inOrder: Change = (query, { sentence, signs, known }) => {
-  // "Chi sono i miei clienti?", "qual è il più importante?"
-  const { only = {}, ...rest } = query;
-  if (query.rows[0] === "parties" && signs.has("first"))
-    return {
-      ...rest,
-      rows: [only.kind?.includes("supplier") ? "purchases" : "sales"],
-      per: "party",
-      first: { which: "most", of: "amount" },
-    };
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first = turned } = orderOf(query, sentence, signs, known);
-  const ask = askSaid(sentence);
   const isOfTotal =
     !per &&
     !first &&
-    (query.first?.of !== "date" || /\b(?:totale|tutto|somma|fa|fanno)\b/.test(sentence.plain)) &&
-    (ask === "amount" || ask === "number" || Array.isArray(ask));
+    (query.first?.of !== "date" || /\btotale\b/.test(sentence.plain)) &&
+    askSaid(sentence) === "amount";
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
-  const isOfInvoice = first && !per && isOfPeople(query) && /\b(?:la|le) (?:piu|meno)\b/.test(sentence.plain);
-  // "La prossima quando la pago?" is never the one that was told, "e l'ultimo?" isn't one of that month.
+  const isOfInvoice = first && /\bla (?:piu|meno)\b/.test(sentence.plain);
+  // "La prossima quando la pago?" is never the one that was told.
   const isNext = first?.which === "next" && query.rows[0] === "taxes";
-  const isLast = first?.which === "last" && !sentence.past;
   return {
     ...query,
-    ...((isNext || isLast) && { time: undefined }),
-    ...(isNext && { state: "open" }),
+    ...(isNext && { time: undefined, state: "open" }),
     // "Da chi?" after one client of the firm is asked of his customers.
-    per: isOfInvoice ? undefined : per === "company" && only.company?.length === 1 ? "party" : (per ?? query.per),
+    per: isOfInvoice
+      ? undefined
+      : per === "company" && query.only?.company?.length === 1
+        ? "party"
+        : (per ?? query.per),
     first: first ?? query.first,
   };
 };

@@ -2,12 +2,12 @@ import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { Query } from "../query";
 import type { Asked } from "./asked";
-import { askSaid, composed } from "./compose";
+import { askSaid, type Composed, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { customerMark, supplierMark } from "./names";
 import type { Signs } from "./rows";
-import { type Known, type Sentence, unknownWords } from "./sentence";
+import type { Known, Sentence } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { queryIn, refersBack, spokenIn, type Turn } from "./thread";
 
@@ -49,50 +49,52 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexic
   return [...found.filter(suits), ...found, ...alone];
 }
 
-/** How sure a text must be: least where it is asked how something is done, most where the data have an answer, too. */
-const sureOfText = { asked: 0.3, guessed: 0.6, overData: 0.9 };
+/** That something is done; how it is done, or what holds; what the data tell. */
+type Wish = "order" | "way" | "figure";
+
+function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wish {
+  if (isOrderAt(sentence.words[0] === "e" ? 1 : 0, sentence, signs)) return "order";
+  const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
+  return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
+}
 
 /** What a sentence asks for that stands by itself, or goes on from a text. */
-export function whole(sentence: Sentence, before: Turn | undefined, reader: Reader): Asked {
-  const { known, language } = reader;
+export function whole(sentence: Sentence, before: Turn | undefined, { known, language }: Reader): Asked {
   const signs = signsOf(sentence, known);
   if (isOfOwnFee(sentence, known) && !signs.has("paper")) return { is: "section", section: notInData };
   const own = composed(sentence, known, language.lexicon);
-  const opening = sentence.words[0] === "e" ? 1 : 0;
-  const isOrder = isOrderAt(opening, sentence, signs);
-  const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
-  const isOfWay = (signs.has("way") && !own?.isOfWay) || isOrder || isOfDuty || isOfTrouble(sentence);
+  const wish = wishOf(sentence, signs, own);
+  const isOrder = wish === "order";
   // The law does nothing: "apri la finestra" is no matter of its rates.
   const text = textsOf(sentence, before, language).find(({ label }) => !isOrder || !label.startsWith("legge"));
-  /** How surely a text is asked for: of what has to be done there are no figures. */
-  const confidence = text ? text.ofFile * (isOfWay ? 1 : text.isText) : 0;
-  const isOfLaw = text !== undefined && confidence > sureOfText.overData && isRule(text, sentence, own?.query);
+
   const isAfterText = before?.asked.is === "section" && !isOfFigures(sentence, signs, language);
-  const isOfData = !isOfWay && !isOfLaw && !isAfterText;
-  if (own && own.left.length === 0 && isOfData) return { is: "query", query: own.query };
-  const best = isOrder && !before && !isOfObject(sentence, text, language) ? undefined : text;
-  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
-  const isFar = text !== undefined && text.known <= 0.5 && sentence.words.length <= 5;
-  const guessed = isFar ? sureOfText.overData : sureOfText.guessed;
-  const sure = before || isOrder ? 0.05 : isOfWay ? sureOfText.asked : guessed;
+  const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
+  if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
+
   // Where the data have most of it, what they have is offered.
-  const isOffered = best?.label === notInData && own !== undefined && !isOfWay;
-  // "Il 40% di 3.900 quanto fa?" is asked of no law.
-  const isOfSum = signs.has("share") && !isOfWay && confidence < 0.7;
-  if (best && confidence > sure && !isOffered && !isOfSum) {
+  const isOffered = wish === "figure" && text?.label === notInData && own !== undefined;
+  if (text && !isOffered && isSure(text, wish, sentence, signs, before !== undefined)) {
     const about = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
-    return {
-      is: "section",
-      section: best.label,
-      about,
-      ...(isOrder && { isOrder }),
-      ...(before && { spokenOf: `${spokenIn(before)} ${monthsSaid(before)}` }),
-    };
+    const spokenOf = before && `${spokenIn(before)} ${monthsSaid(before)}`;
+    return { is: "section", section: text.label, about, ...(isOrder && { isOrder }), ...(spokenOf && { spokenOf }) };
   }
   if (isOrder) return { is: "section", section: notDone, isOrder };
-  if (!own) return { is: "unsure", words: [] };
-  if (own.left.length === 0 && !isOfWay) return { is: "query", query: own.query };
-  return { is: "unsure", understood: own.query, words: own.left };
+  return { is: "unsure", ...(own && { understood: own.query }), words: own?.left ?? [] };
+}
+
+/** Whether a text is what was meant: where it is asked how something is done, less will do. */
+function isSure(text: TextGuess, wish: Wish, { phrases, words }: Sentence, signs: Signs, isAfter: boolean): boolean {
+  const confidence = text.ofFile * (wish === "figure" ? text.isText : 1);
+  // "Il 40% di 3.900 quanto fa?" is asked of no law.
+  if (wish === "figure" && signs.has("share")) return confidence >= 0.7;
+  if (isAfter) return confidence > 0.05;
+  // "Apri la finestra" is no order to open a VAT number.
+  if (wish === "order")
+    return confidence > 0.05 && phrases.some(({ meanings: [one] }) => one !== "-" && one !== "order");
+  if (wish === "way") return confidence > 0.3;
+  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
+  return confidence > (text.known <= 0.5 && words.length <= 5 ? 0.9 : 0.6);
 }
 
 /** "Con che codice?" is asked of August's VAT. */
@@ -112,21 +114,17 @@ function isOfFigures({ words }: Sentence, signs: Signs, { textsFor }: Language):
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
   { companies, documents, past, amount }: Sentence,
-  query: Query | undefined,
+  { rows: [rows] = [], ask, state, only, against }: Partial<Query> = {},
 ): boolean {
+  const isLaw = label.startsWith("legge");
+  const isCertain = isLaw && ofFile * isText > 0.97;
   // "Spese di dicembre"; but the law has its months: "l'IVA va a dicembre o a gennaio?"
-  const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
-  const isOfTime = past !== undefined && !isCertain && !(label.startsWith("legge") && past.period.parts);
-  // What is to be paid or handed in, and what was withheld, the data have as well, but not "la ritenuta su 1.000 euro".
-  const isOfTax =
-    query?.rows[0] === "taxes" &&
-    amount === undefined &&
-    (query.ask === "when" || (!isCertain && (query.state !== undefined || query.time?.by === "taxPeriod")));
-  const [rows] = query?.rows ?? [];
-  const isOfOwed =
-    isOfTax || rows === "companies" || (rows === "requests" && !query?.only?.matter) || query?.value === "withheld";
-  const isOfOwn = isOfTime || isOfOwed || companies.length + documents.length > 0 || "limit" in (query?.against ?? {});
-  return label !== notInData && known > 0.6 && !isOfOwn;
+  const isOfTime = past !== undefined && !isCertain && !(isLaw && past.period.parts);
+  // What is to be paid or handed in the data have as well, but not "la ritenuta su 1.000 euro".
+  const isOfTax = rows === "taxes" && amount === undefined && (ask === "when" || (!isCertain && state !== undefined));
+  const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
+  const isOfOwn = isOfTime || isOfTax || isOfRegister || companies.length + documents.length > 0;
+  return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
 
 /** "Paga l'F24", but not "paga puntuale?" */
@@ -135,21 +133,11 @@ export function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): b
   return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
 }
 
-/** "Apri la finestra" is no order to open a VAT number: what no word of the list means a text has to know, too. */
-function isOfObject(sentence: Sentence, text: TextGuess | undefined, { textsFor }: Language): boolean {
-  const isListed = sentence.phrases.some(({ meanings: [meaning] }) => meaning !== "-" && meaning !== "order");
-  const object = unknownWords(sentence).map(({ word }) => word);
-  return isListed || textsFor(object.join(" ")).some(({ label, known }) => label === text?.label && known === 1);
-}
-
 /** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
-const troubles = [
-  /^(?!per |a |con |entro |di )(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:che|cosa) (?:faccio|facciamo|si fa|(?:devo|posso|dobbiamo) fare))$/,
-  /^(?:(?:vorrei|voglio|volevo|vorremmo) )?(?!vedere|sapere|avere|conoscere)\w{3,}(?:[aei]re|rre)\b/,
-];
-
 function isOfTrouble({ plain }: Sentence): boolean {
-  return troubles.some((one) => one.test(plain));
+  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|cosa (?:faccio|(?:devo|posso) fare))$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
+    plain,
+  );
 }
 
 /** Whatever is to be done, a person does. */

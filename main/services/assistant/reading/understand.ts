@@ -19,8 +19,7 @@ export function understand(question: string, earlier: readonly Exchange[], known
   for (const { question: asked, named } of earlier) {
     before = withNamed(read(asked, before, reader), named, before?.listed);
   }
-  const { story, asked } = storyOf(withoutGreeting(question));
-  if (story) before = read(story, before, reader);
+  const asked = withoutGreeting(question);
   const turns: Turn[] = [];
   for (const part of partsOf(asked)) turns.push(read(part, turns.at(-1) ?? before, reader));
   const isSeveral = turns.every((turn) => turn.asked.is !== "unsure");
@@ -30,9 +29,9 @@ export function understand(question: string, earlier: readonly Exchange[], known
 /** Who was the answer is spoken of as if he had been asked about; the last list stays, so that "l'altra" is one of it. */
 function withNamed(turn: Turn, named: QueryFilter = {}, listed?: QueryFilter): Turn {
   const { per, first, only } = queryIn(turn.asked) ?? {};
-  const isOne = (key: "party" | "company") =>
-    (per === key && first !== undefined) || ((per === key || only?.matter !== undefined) && named[key]?.length === 1);
-  const whom = (["party", "company"] as const).filter((key) => isOne(key) && named[key]?.length);
+  const whom = (["party", "company"] as const).filter(
+    (key) => (per === key || only?.matter) && named[key]?.length && (first || named[key].length === 1),
+  );
   const several = Object.entries(named).filter(([, ids]) => ids.length > 1);
   return {
     ...turn,
@@ -43,13 +42,7 @@ function withNamed(turn: Turn, named: QueryFilter = {}, listed?: QueryFilter): T
 }
 
 /** Whom and what a question names: customers and suppliers, clients of the firm, documents. */
-export function namedBy(
-  question: string,
-  known: Known,
-  language: Language,
-): Pick<Sentence, "parties" | "companies" | "documents"> {
-  return sentenceOf(question, known, language);
-}
+export { sentenceOf as namedBy } from "./sentence";
 
 /** "Quanto ho incassato e quanto ho speso?" What only tells why one asks is no question. */
 function partsOf(question: string): string[] {
@@ -61,15 +54,6 @@ function partsOf(question: string): string[] {
   return asking.length > 0 ? asking : parts;
 }
 
-/** Whoever tells a story first asks at its end. */
-function storyOf(question: string): { story?: string; asked: string } {
-  const comma = question.lastIndexOf(",");
-  const isLong = question.split(/\s+/).length > 35;
-  return isLong && comma > 0
-    ? { story: question.slice(0, comma), asked: question.slice(comma + 1) }
-    : { asked: question };
-}
-
 function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const alone = sentenceOf(question, known, language);
@@ -77,10 +61,9 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const isOfData = refersBack(alone) && !signsOf(alone, known).has("way") && !isOfDeed(alone, signsOf(alone, known));
   const before = isOfData && last?.ofData ? last.ofData : last;
   const text = alone.words.join(" ");
-  if (before?.asked.is === "unsure" && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain)) {
-    const { understood: query } = before.asked;
-    if (query) return { asked: { is: "query", query }, text: before.text };
-  }
+  const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
+  if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
+    return { asked: { is: "query", query: offered }, text: before.text };
   const spoken = before ? whomSpokenOf(alone, signsOf(alone, known), before, isFirm(known)) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
@@ -108,30 +91,22 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
 }
 
 /** Whoever was spoken of is named, too. */
-function withWhom(
-  sentence: Sentence,
-  { company, party }: QueryFilter,
-  { companies, partiesOf, chosen }: Known,
-): Sentence {
-  const spoken = party && partiesOf(chosen).flatMap((list) => list.filter(({ id }) => party.includes(id)));
+function withWhom(sentence: Sentence, { company = [], party = [] }: QueryFilter, known: Known): Sentence {
+  const companies = known.companies.filter(({ id }) => company.includes(id));
+  const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => party.includes(id)));
   return {
     ...sentence,
-    companies:
-      company && sentence.companies.length === 0
-        ? companies.filter(({ id }) => company.includes(id))
-        : sentence.companies,
-    parties: spoken?.length && sentence.parties.length === 0 ? [spoken] : sentence.parties,
+    companies: sentence.companies.length > 0 ? sentence.companies : companies,
+    parties: sentence.parties.length > 0 || records.length === 0 ? sentence.parties : [records],
   };
 }
 
 /** Whom somebody spoke of is remembered until he speaks of another. */
 function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
-  const only = asked.is === "query" ? asked.query.only : asked.is === "unsure" ? asked.understood?.only : undefined;
-  return { ...spoken, ...(asked.is === "section" ? asked.about : only) };
+  return { ...spoken, ...(asked.is === "section" ? asked.about : queryIn(asked)?.only) };
 }
 
 function timeBefore(asked: Asked): AskedPeriod | undefined {
-  const query = asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
-  const periods = query?.time?.periods ?? [];
+  const periods = queryIn(asked)?.time?.periods ?? [];
   return periods.length > 0 && periods.every(({ from, to }) => from && to) ? asOne(joined(periods)) : undefined;
 }
