@@ -30,6 +30,8 @@ const legalForms = new Set(
   ),
 );
 
+const companyForm = /^s(?:rl|pa|as|nc)s?$/;
+
 type Named = Company | Counterparty;
 const nameOf = (item: Named) => ("ragioneSociale" in item ? item.ragioneSociale : item.denominazione);
 
@@ -76,10 +78,7 @@ function findNames<Item extends Named>(
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
-  const callable = (place: number): Item[] => {
-    const word = words[place]!;
-    if (word.length < 2 || legalForms.has(word) || isMark(word)) return [];
-    const before = words[place - 1] ?? "";
+  const meantBy = (word: string, before = ""): Item[] => {
     const isAfterArticle = beforeTrade.test(before);
     const trade = lexicon.trades.find((names) => names.includes(word));
     const exact = called(word);
@@ -89,39 +88,34 @@ function findNames<Item extends Named>(
     // "IVA sui serramenti" isn't asked of Serramenti Rossi by himself.
     const isOfAll = isListed(word) || (article.test(before) && !isAfterArticle);
     if (exact.length > 0) return !isOfAll || capitals.has(word) ? exact : [];
-    if (word.length < 5 || isListed(word) || /\d/.test(word)) return [];
-    // "Termo" for "Termoforniture", "il dentista" for "Studio Dentistico"
+    if (word.length < 5 || isListed(word)) return [];
+    // "Termo" for "Termoforniture", "il macellaio" for "Macelleria"
     const stem = isAfterArticle ? word.slice(0, Math.max(5, word.length - 3)) : word;
     const isMeant = (name: string) =>
-      name[0] === word[0] &&
-      !isListed(name) &&
-      (name.startsWith(stem) || (isSlipOf(name, word) && !vocabulary.has(word)));
+      name.startsWith(stem) || (name[0] === word[0] && isSlipOf(name, word) && !vocabulary.has(word));
     return indexes.flatMap((index) =>
-      [...index].flatMap(([name, items]) => (name.length > 3 && isMeant(name) ? (items as Item[]) : [])),
+      [...index].flatMap(([name, items]) => (isMeant(name) && !isListed(name) ? (items as Item[]) : [])),
     );
   };
   const found: Place<Item>[] = [];
-  for (let place = 0; place < words.length; place++) {
-    const own = callable(place);
+  for (let from = 0; from < words.length; from++) {
+    const own = meantBy(words[from]!, words[from - 1]);
     // Two words of one name side by side name him, whatever else they mean.
-    const after = words.slice(place + 1).find((word) => !legalForms.has(word));
-    const next = after && !legalForms.has(words[place]!) ? called(words[place]!) : [];
-    const both = next.filter((item) => called(after!).includes(item));
-    let items = own.length > 0 ? own : both;
+    const after = called(words.slice(from + 1).find((word) => !legalForms.has(word)) ?? "");
+    let items = own.length > 0 ? own : called(words[from]!).filter((item) => after.includes(item));
     if (items.length === 0) continue;
-    let to = place + 1;
-    let last = to;
-    while (to < words.length && (legalForms.has(words[to]!) || called(words[to]!).some((one) => items.includes(one)))) {
-      const same = items.filter((item) => called(words[to]!).includes(item));
+    let to = from + 1;
+    for (let place = to; place < words.length; place++) {
+      const same = items.filter((item) => called(words[place]!).includes(item));
       if (same.length > 0) items = same;
-      if (same.length > 0 || /^s(?:rl|pa|as|nc)s?$/.test(words[to]!)) last = to + 1;
-      to++;
+      else if (!legalForms.has(words[place]!)) break;
+      if (same.length > 0 || companyForm.test(words[place]!)) to = place + 1;
     }
     // "Rossi S.r.l." and "Rossi S.n.c." differ in nothing else.
-    const said = words.slice(place, last).join(" ");
+    const said = words.slice(from, to).join(" ");
     const inFull = items.filter((item) => plainText(nameOf(item)) === said);
-    found.push({ items: [...new Set(inFull.length > 0 ? inFull : items)], from: place, to: last });
-    place = last - 1;
+    found.push({ items: [...new Set(inFull.length > 0 ? inFull : items)], from, to });
+    from = to - 1;
   }
   return found;
 }
@@ -143,25 +137,24 @@ export function whomIn(
 ): Whom {
   const { companies: clients, chosen, partiesOf, people = [], advisers = [] } = known;
   const words = typed.map((word) => (advisers.includes(word) ? "commercialista" : word));
-  const isFree = (taken: readonly Place<Named>[]) => (one: Place<Named>) =>
-    !taken.some(({ from, to }) => one.from < to && one.to > from);
+  const isBeside = (taken: readonly Place<Named>[]) => (one: Place<Named>) =>
+    taken.every(({ from, to }) => one.from >= to || one.to <= from);
   // Whoever asks about a single company means its customers and suppliers first.
   const single = chosen ?? (clients.length === 1 ? clients[0] : undefined);
   const own = single ? findNames(words, partiesOf(single), language, capitals) : [];
-  const ofPeople = words.flatMap((word, from) => {
+  const ofPeople = words.map((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
-    return items.length > 0 ? [{ items, from, to: from + 1 }] : [];
+    return { items, from, to: from + 1 };
   });
   const ofClients = findNames(words, [clients], language, capitals, single ? ofSubject : article);
-  const companies = [...ofClients, ...ofPeople].filter((one) => isFree(own)(one) && one.items.length === 1);
+  const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
-  const others = single ? [] : findNames(words, partiesOf(only), language, capitals).filter(isFree(companies));
+  const others = single ? [] : findNames(words, partiesOf(only), language, capitals).filter(isBeside(companies));
   const parties = [...own, ...others];
-  const markOf = (items: Counterparty[]) =>
-    items.every(({ kind }) => kind === "fornitore") ? supplierMark : customerMark;
+  const isSupplier = ({ kind }: Counterparty) => kind === "fornitore";
   const marks = [
-    ...companies.map(({ from, to }) => ({ from, to, mark: clientMark })),
-    ...parties.map(({ from, to, items }) => ({ from, to, mark: markOf(items) })),
+    ...companies.map((place) => ({ ...place, mark: clientMark })),
+    ...parties.map((place) => ({ ...place, mark: place.items.every(isSupplier) ? supplierMark : customerMark })),
   ].sort((one, other) => other.from - one.from);
   for (const { from, to, mark } of marks) words.splice(from, to - from, mark);
   return {

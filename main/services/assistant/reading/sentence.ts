@@ -47,7 +47,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const { rest, ...numbers } = readNumbers(plain);
   const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
-  const due = readTime(rest, isAhead.test(plain) ? "ahead" : isOver.test(plain) ? "last" : "next", before);
+  const due = readTime(rest, isOver.test(plain) ? "last" : "next", before);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
   return {
     ...numbers,
@@ -60,7 +60,6 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   };
 }
 
-const isAhead = /\b(?:\w{3,}(?:er|ar|ir)|dovr|avr|potr|andr|vedr|sar|far|dar|vorr|verr|rimarr)(?:o|emo|a|anno)\b/;
 const isOver =
   /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?!ritenut)(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
 

@@ -16,8 +16,8 @@ import {
 
 // In which words a time is said, and which one is meant.
 
-/** What returns is the last one that has begun; of what falls due it is the nearest, of what is to come the next. */
-export type Direction = "last" | "next" | "ahead";
+/** What returns is the last one that has begun; of what falls due it is the nearest. */
+export type Direction = "last" | "next";
 
 export interface Moment {
   direction: Direction;
@@ -107,13 +107,11 @@ export function latestYear(today: string): AskedPeriod {
 /** The year of months that are named without one. */
 function yearFor(first: number, length: number, { direction, before, today }: Moment): number {
   const [year, current] = yearAndMonth(today);
-  const [spokenYear, spokenMonth] = yearAndMonth(before?.to ?? today);
-  // After 2025 "e a marzo?" is one of that year; after a June to come "e a novembre?" is to come, too.
-  if (before && before.to < (isYear(before) ? today : monthsFrom(today, -12))) return spokenYear;
+  // After 2025 "e a marzo?" is one of that year.
+  if (before && before.to < (isYear(before) ? today : monthsFrom(today, -12))) return yearAndMonth(before.to)[0];
   if (direction === "last") return first > current ? year - 1 : year;
-  const isAhead = direction === "ahead" || (before && before.from > today && first > spokenMonth);
-  const [last, earliest] = [first + length - 1, isAhead ? current : current - 3];
-  return last < earliest ? year + 1 : last > earliest + 11 ? year - 1 : year;
+  const last = first + length - 1;
+  return last < current - 3 ? year + 1 : last > current + 8 ? year - 1 : year;
 }
 
 /** Months that return each year: those of the year that is said, or meant. */
@@ -125,7 +123,7 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   const isFromSpoken = before && /prima|precedente/.test(said);
   if (said.includes("anno")) return at(yearAndMonth(isFromSpoken ? before.to : today)[0] + beside);
-  const usual = at(yearFor(first, length, beside > 0 ? { ...moment, direction: "ahead" } : moment));
+  const usual = at(yearFor(first, length, beside > 0 ? { ...moment, direction: "next" } : moment));
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
   return beside < 0 && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;

@@ -46,10 +46,7 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
     time: held && {
       ...held,
       preposition: (isNow ? shortBefore : wordBefore).exec(opening)?.[1] ?? (isNow ? "questo" : ""),
-      isUntil: (direction === "last"
-        ? /\bentro(?: \w{1,2})? *$/
-        : /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/
-      ).test(opening),
+      isUntil: /\b(?:entro|fino a\w*)(?: \w{1,2})? *$/.test(opening),
     },
     rest: withMarks(text, mentions, () => timeMark),
   };
@@ -161,18 +158,13 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
 
 /** "Nel 2025 a marzo e ad aprile": a year beside other times is theirs. */
 function inTheirYear(all: AskedPeriod[]): AskedPeriod[] {
-  const [year, ...more] = all.filter(isYear);
+  const [year] = all.filter(isYear);
   const others = all.filter((one) => !isYear(one));
-  if (!year || more.length > 0 || others.length === 0) return all;
+  if (!year || others.length === 0) return all;
   return others.map((one) => moved(one, 12 * (Number(year.from.slice(0, 4)) - Number(one.from.slice(0, 4)))));
 }
 
 function held(period: AskedPeriod, other: AskedPeriod): Held {
-  // "Dicembre rispetto al 2025" is held against that December.
-  if (isYear(other) && !isYear(period)) {
-    const years = Number(other.from.slice(0, 4)) - Number(period.from.slice(0, 4));
-    return { period, comparedWith: moved(period, 12 * Math.min(years, -1)) };
-  }
   return { period, comparedWith: other.from === period.from ? shifted(period, -1) : other };
 }
 
