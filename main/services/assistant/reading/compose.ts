@@ -63,9 +63,6 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
   not: ({ state, ask, atLeast }) => state !== undefined || ask === "why" || atLeast !== undefined,
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
-  "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
-  // "Ho chiuso l'anno in utile?"
-  closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
   except: ({ only }) => only?.without !== undefined,
 };
 
@@ -73,32 +70,23 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
   const { only } = query;
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
-  const said = sentence.phrases
-    .filter(({ meanings }) => !meanings.some(isRead) || meanings.some((one) => onlyWith[one] && !isRead(one)))
-    .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
   const knowsThings = isOfThings(query);
-  const things = sentence.phrases.filter(isOfThing);
-  return [
-    ...said,
-    ...(knowsThings ? [] : things.map(({ from, to }) => sentence.words.slice(from, to).join(" "))),
-    ...unknownWords(sentence)
-      .map(({ word }) => word)
-      .filter((word) => !only?.matter?.includes(word)),
-  ];
+  const said = sentence.phrases
+    .filter((one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings))
+    .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
+  const unknown = unknownWords(sentence).map(({ word }) => word);
+  return [...said, ...unknown.filter((word) => !only?.matter?.includes(word))];
 }
 
 function isOfThing({ meanings }: { meanings: readonly string[] }): boolean {
   return meanings[0] === "matter" || meanings[0] === "trade";
 }
 
-/** Of what a thing can be asked for: "quanto ho speso di farina", but not "quanto ho in banca di farina". */
-const ofThings = new Set<RowKind>([
-  ...(["sales", "purchases", "collections", "payments", "assets", "requests", "work", "journal"] as const),
-]);
+const withoutThings = new Set<RowKind>(["taxes", "money", "result", "parties", "companies", "reminders"]);
 
-/** "La ritenuta dell'avvocato": it is known from whose bills it was withheld. */
+/** "Quanto ho speso di farina", but not "quanto ho in banca di farina"; a bill is known from which tax was withheld. */
 function isOfThings({ rows, only }: Pick<Query, "rows" | "only">): boolean {
-  return rows.some((one) => ofThings.has(one)) || only?.kind?.join() === "ritenute";
+  return rows.some((one) => !withoutThings.has(one)) || only?.kind?.join() === "ritenute";
 }
 
 function partsOf(
@@ -109,13 +97,11 @@ function partsOf(
   things: readonly string[][],
 ): Query {
   const query: Query = { ...choice, ask: ask ?? askOf(sentence, signs) };
-  const isOfPeople =
-    signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
-  if (query.rows[0] === "parties" && !isOfPeople && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
-  // "Quanti clienti ho avuto nel 2026?", "quale azienda cresce di più?" Registers know no times.
-  const isOfTime = query.rows[0] === "parties" || (query.rows[0] === "companies" && sentence.past?.comparedWith);
-  if (isOfTime && sentence.past && !Array.isArray(query.ask)) {
-    query.per = query.rows[0] === "companies" ? "company" : "party";
+  const isOfPeople = ["party", "suppliers", "clients"].some((one) => signs.has(one)) && !signs.has("firm-clients");
+  if (query.rows[0] === "parties" && !isOfPeople && isFirm(known)) query.rows = ["companies"];
+  // "Quanti clienti ho avuto nel 2026?" Registers know no times.
+  if (query.rows[0] === "parties" && sentence.past && !Array.isArray(query.ask)) {
+    query.per = "party";
     query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
   }
   const only = filterOf(sentence, query, known, things);
@@ -123,11 +109,13 @@ function partsOf(
   if (signs.has("limit") && query.rows[0] === "collections") {
     query.against = { limit: /\b100(?:[. ]?000| ?mila)\b/.test(sentence.plain) ? 100000 : 85000 };
   } else if (!query.rows.includes("money")) {
-    Object.assign(query, amountsOf(sentence));
+    // "Da 500 euro" is just that much.
+    const { atLeast, atMost, amount } = sentence;
+    Object.assign(query, amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } });
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
+  if (/ [eo] /.test(sentence.plain) && thingsIn(sentence, things).length > 1) query.per ??= "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   if (query.value === "days" && !query.per) query.ask = "average";
   query.time = timeOf(query, sentence, signs);
@@ -142,14 +130,8 @@ function payOn(query: Query, { past }: Sentence): void {
   query.ask = "amount";
   if (!day) return;
   query.paidOn = day.from;
-  if (query.time) query.time.periods = query.time.periods.filter(({ from }) => from !== day.from);
-  if (query.time?.periods.length === 0) delete query.time;
-  else if (query.time) query.time.by = "taxPeriod";
-}
-
-/** "Da 500 euro" is just that much. */
-export function amountsOf({ atLeast, atMost, amount }: Sentence): Pick<Query, "atLeast" | "atMost"> {
-  return amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } };
+  const periods = query.time?.periods.filter(({ from }) => from !== day.from) ?? [];
+  query.time = periods.length > 0 ? { periods, by: "taxPeriod" } : undefined;
 }
 
 // What is asked
@@ -170,7 +152,7 @@ function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
 // Of whom and what
 
 /** What it is about, thing by thing, each with all its names. */
-export function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
+function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   const { phrases, words } = sentence;
   const listed = phrases.filter(isOfThing).flatMap(({ from, to }) => {
     const names = things.find((one) => one.includes(words.slice(from, to).join(" ")));
@@ -191,10 +173,7 @@ export function filterOf(
   const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
-  const adviser = phrases.some(({ meanings }) => meanings.includes("adviser")) && rows.includes("purchases");
-  const matter = isOfThings({ rows, only: { kind } })
-    ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
-    : [];
+  const matter = isOfThings({ rows, only: { kind } }) ? thingsIn(sentence, things).flat() : [];
   if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
@@ -259,10 +238,6 @@ function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
   return period.to < today || (isOfVat && period.from < today && today.slice(8) > "16");
 }
 
-function toPeriod({ from, to }: AskedPeriod): Period {
-  return { from, to };
-}
-
 function upTo({ period }: AskedTime): Period {
   return { from: "", to: period.to };
 }
@@ -271,7 +246,8 @@ function upTo({ period }: AskedTime): Period {
 function periodsOf({ period }: AskedTime): Period[] {
   const parts = period.parts ?? [period];
   const isToday = ({ from, to }: AskedPeriod) => from === todayUtc() && to === from;
-  return (parts.some(isOfMonths) ? parts.filter((one) => !isToday(one)) : parts).map(toPeriod);
+  const own = parts.some(isOfMonths) ? parts.filter((one) => !isToday(one)) : parts;
+  return own.map(({ from, to }) => ({ from, to }));
 }
 
 /** "Chi ha comprato meno dell'anno scorso?" holds everybody against himself; one month is never another. */
@@ -291,8 +267,6 @@ export function compare(query: Query, sentence: Sentence): void {
 type Said = "most" | "least" | "worst" | "next" | "last" | "earliest";
 type Per = NonNullable<Query["per"]>;
 
-const withoutParties = new Set<RowKind>(["taxes", "work", "requests", "result"]);
-
 export function orderOf(
   { rows, state }: Query,
   sentence: Sentence,
@@ -300,7 +274,7 @@ export function orderOf(
   known: Known,
 ): Pick<Query, "per" | "first"> {
   if (rows.some((one) => one === "companies" || one === "parties")) return {};
-  const { companies, parties, phrases, plain } = sentence;
+  const { companies, parties, plain } = sentence;
   const has = (...names: string[]) => names.some((one) => signs.has(one));
   const per = valuesOf<Per>(sentence, "per");
   // "Chi ha più crediti?", "chi è in perdita?"
@@ -316,12 +290,7 @@ export function orderOf(
     companies.length > 1 ||
     (isRanked && per.length === 0 && (has("clients", "suppliers") || isOfFirm));
   const first = said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
-  if (isOfThem) {
-    const isOfTheirs =
-      companies.length === 1 || phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
-    if (isFirm(known) && !isOfTheirs) return { per: "company", first };
-    return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
-  }
+  if (isOfThem) return { per: isFirm(known) && companies.length !== 1 ? "company" : "party", first };
   // "Quando ho incassato di più?"
   const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !has("of=days");
   // "Cosa mi costa di più?" No single invoice, but what it is for.

@@ -1,4 +1,4 @@
-import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { todayUtc } from "../../../../shared/dates";
 import type { Said } from "./lexicon";
 import { clientMark } from "./names";
 import type { Sentence } from "./sentence";
@@ -50,13 +50,9 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
 }
 
 /** "Quanto devo a Enel?", but not "cosa devo mandare?" */
-function isOwedMoney({ phrases, words, parties }: Sentence, after: number): boolean {
+function isOwedMoney({ words }: Sentence, after: number): boolean {
   const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
-  const isDeed = /[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
-  const isOfMoney = phrases.some(
-    means("ask=amount", "to-me", "named", "money-word", "suppliers", "per=party", "clients", "tax"),
-  );
-  return !isDeed && (isOfMoney || parties.length > 0);
+  return !/[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
 }
 
 function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing {
@@ -64,12 +60,10 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
   // "Partite aperte"
   if (has("credits") && has("debts")) return { stage: "open", isExplicit: false };
   // "Chi è indietro coi pagamenti?"
-  // "Il debito di Ferri con me", "il cliente con il debito più alto"
   const isOfOthers =
-    !has("me") &&
-    (noun.isExplicit
-      ? noun === nouns.debts && (has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
-      : has("per=party", "clients", "of=days"));
+    noun === nouns.debts
+      ? has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain)
+      : !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
   // "Che entrate ho a dicembre?"
   const isAhead = (has("me") ? due : past)?.period.from ?? "";
   const isOpen =
@@ -84,7 +78,6 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
 /** "Pago", "paghiamo", but not "pagano". */
 const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
 const participle = /(?:[aiu]t|tt|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
-const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
 const infinitive = /[aei]re?$/;
 
 function ofVerb(
@@ -143,17 +136,11 @@ function ofVerb(
 
   const isMoney = kind === "give" || kind === "get";
   const isHabit = has("late", "in-time", "of=days") || (side === "in" && has("ask=average"));
-  const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
+  const isAhead = has("open", "first=next", "ask=when") || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isOwnDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };
-}
-
-/** "Cosa incasso la settimana prossima?" */
-function isSoon({ due }: Sentence): boolean {
-  const today = todayUtc();
-  return due !== undefined && due.period.to >= today && daysBetween(due.period.from, due.period.to) < 100;
 }

@@ -2,7 +2,6 @@ import { dealingOf, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
-import { unknownWords } from "./sentence";
 
 // What is known of a question before its rows are chosen.
 
@@ -32,13 +31,13 @@ const ofOne = /(?<!\bnon )\b(?:pag|incass|sald|vers|invi|registr|consegn)at[oa]$
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
 
-export function isWhether({ plain, saysIs, phrases }: Sentence): boolean {
-  const hasVerb = phrases.some(means("in-time")) || saysIs || finite.test(plain) || ofOne.test(plain);
+export function isWhether({ plain, saysIs }: Sentence): boolean {
+  const hasVerb = saysIs || finite.test(plain) || ofOne.test(plain);
   return hasVerb && !listing.test(plain.replace(ofLast, ""));
 }
 
 export function signsOf(sentence: Sentence, known: Known): Signs {
-  const { phrases, parties, companies, documents, words, plain, past, amount, atLeast } = sentence;
+  const { phrases, parties, companies, documents, words, plain, past, amount } = sentence;
   const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
   const has = (...names: string[]) => names.some((name) => signs.has(name));
   const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
@@ -56,7 +55,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("customer", named === "in");
   add("supplier", named === "out" || has("named"));
   add("document", documents.length > 0);
-  add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
+  add("thing", has("matter", "trade"));
 
   // On which side, and how far. A number alone doesn't say whose document it is.
   const isOfAnySide = documents.length > 0 && !named;
@@ -84,8 +83,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
   const isAt = past && /^(?:a|al|in|nel|nell)$/.test(past.preposition);
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
-  // "Chi supera i 50.000 euro?" is asked of no tax regime.
-  if (atLeast?.amount && atLeast.amount !== 85000 && atLeast.amount !== 100000) signs.delete("limit");
 
   // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
   const isOfDuties = has("deadline", "falls") || (has("owing") && past?.preposition === "per");
