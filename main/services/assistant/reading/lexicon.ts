@@ -1,4 +1,4 @@
-import { groupBy } from "../../../../shared/lists";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
 
 // Which words mean what: read from a list, so that a new word is a word in that list.
 
@@ -67,37 +67,30 @@ export function parseLexicon(text: string): Lexicon {
 /** The phrases of a text in their order. The longest counts, and each word belongs to one. */
 export function phrasesIn(words: readonly string[], { phrases }: Lexicon): Said[] {
   const found = words.flatMap((word, from) =>
-    [word, beginningOf(word)].flatMap((key) =>
-      (phrases.get(key) ?? []).flatMap((phrase) => {
-        const to = endOf(phrase, words, from);
-        return to ? [{ from, to, meanings: phrase.meanings, weight: weightOf(phrase) }] : [];
-      }),
-    ),
+    [word, beginningOf(word)]
+      .flatMap((key) => phrases.get(key) ?? [])
+      .map((phrase) => ({ from, to: endOf(phrase, words, from), meanings: phrase.meanings, weight: weightOf(phrase) }))
+      .filter(({ to }) => to > from),
   );
-  const taken = new Set<number>();
-  return found
-    .sort((one, other) => other.weight - one.weight || one.from - other.from)
-    .filter(({ from, to }) => {
-      const own = Array.from({ length: to - from }, (_, place) => from + place);
-      if (own.some((place) => taken.has(place))) return false;
-      for (const place of own) taken.add(place);
-      return true;
-    })
-    .sort((one, other) => one.from - other.from);
+  const said: Said[] = [];
+  for (const one of found.sort(descending(({ weight }) => weight))) {
+    if (said.every(({ from, to }) => one.from >= to || one.to <= from)) said.push(one);
+  }
+  return said.sort(ascending(({ from }) => from));
 }
 
 /** More words count more, then a whole word more than a beginning, and a long beginning more than a short one. */
 function weightOf({ words }: Phrase): number {
-  const letters = words.reduce((sum, { text, isBeginning }) => sum + (isBeginning ? text.length : 50), 0);
-  return words.length * 1000 + letters;
+  return words.reduce((sum, { text, isBeginning }) => sum + 1000 + (isBeginning ? text.length : 50), 0);
 }
 
-function endOf({ words: phrase }: Phrase, words: readonly string[], from: number): number | undefined {
+/** Where a phrase ends that begins at a place: there, if it doesn't stand there. */
+function endOf({ words: phrase }: Phrase, words: readonly string[], from: number): number {
   let place = from;
-  for (const [turn, { text, isBeginning }] of phrase.entries()) {
+  for (const { text, isBeginning } of phrase) {
     const holds = () => (isBeginning ? words[place]?.startsWith(text) : words[place] === text);
-    if (turn > 0) while (!holds() && between.has(words[place] ?? "")) place++;
-    if (!holds()) return undefined;
+    while (place > from && !holds() && between.has(words[place] ?? "")) place++;
+    if (!holds()) return from;
     place++;
   }
   return place;

@@ -129,10 +129,12 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   return beside < 0 && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
 }
 
-/** "Di ottobre", "del mese": without a name it is the one that runs. */
+/** "Di ottobre", "del mese prossimo": without a name it is the one that runs, or one beside it. */
 function monthSaid({ month, year, side }: Said, moment: Moment): AskedPeriod {
-  const number = abbreviations.indexOf(month?.slice(0, 3) ?? "") + 1;
-  return month ? eachYear(number, 1, year ?? side, moment) : around(moment.today, "mese");
+  const said = year ?? side;
+  return month
+    ? eachYear(abbreviations.indexOf(month.slice(0, 3)) + 1, 1, said, moment)
+    : besideOf("mese", said, moment);
 }
 
 /** "Il 20": that day of a month. */
@@ -148,7 +150,7 @@ function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment
 }
 
 /** The one beside that which runs, or beside the one spoken of. */
-function besideOf(unit: string, said: string, { before, today }: Moment): AskedPeriod {
+function besideOf(unit: string, said = "", { before, today }: Moment): AskedPeriod {
   const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   const isFromToday = !before || count === 0;
   // After October "l'anno scorso" is the October before.
@@ -201,7 +203,10 @@ const forms: Form[] = [
     "[dal? ]{first} ?(?:-|al?) ?{day} {month}[ {year}] / tra il {first} e il {day} {month}[ {year}]",
     (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
   ],
-  ["[{weekday} ]{day} {month}[ {year}]", (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.day!))],
+  [
+    "[{weekday} ]{day} (?:{month}|del mese)[ {year}]",
+    (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.day!)),
+  ],
   [
     "{date}",
     ({ date }, moment) => {
@@ -210,10 +215,6 @@ const forms: Form[] = [
     },
   ],
   ["{number}/{digits}", ({ number, digits }) => ofMonths(Number(digits), Number(number))],
-  [
-    "{day} {of}[{side} ]mese[ {beside}]",
-    ({ day, side, beside = "" }, moment) => ofDays(dayIn(besideOf("mese", side ?? beside, moment), day!)),
-  ],
   [
     // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
     "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)",
