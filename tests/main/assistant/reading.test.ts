@@ -275,6 +275,7 @@ test.each<[string[], Query]>([
     { ...vat, state: "open", ask: "when", first: next },
   ],
   [["il canile ha pagato?", "quanto ci ha messo?"], { ...received, ask: "average", value: "days", only: ofKennel }],
+  [["quanto mi deve il canile?", "totale?"], { ...owed, only: ofKennel }],
   [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
   [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],
   // With other rows whom and when stay.

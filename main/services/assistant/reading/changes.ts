@@ -1,10 +1,10 @@
-import type { Query, QueryFilter, RowKind, RowState } from "../query";
+import type { Query, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, orderOf, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { type Side, sideOfNamed } from "./signs";
-import { hasOwnTopic, ordinalIn, queryIn, refersBack, type Turn } from "./thread";
+import { hasAny, hasOwnTopic, ordinalIn, queryIn, refersBack, type Turn } from "./thread";
 
 // Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
 
@@ -13,22 +13,16 @@ interface Next {
   signs: Signs;
   known: Known;
   language: Pick<Language, "lexicon">;
-  /** What the answer before named, in its order, and the last one that named several. */
-  named: QueryFilter;
-  listed: QueryFilter;
+  before: Turn;
 }
 
 type Change = (query: Query, next: Next) => Query;
 
 /** The query before with what is said anew; nothing if nothing is. */
-export function continued(
-  next: Omit<Next, "named" | "listed">,
-  before: Turn,
-  alone: Composed | undefined,
-): Query | undefined {
-  const old = queryIn(before.asked);
+export function continued(next: Next, alone: Composed | undefined): Query | undefined {
   const { signs, sentence } = next;
   const { plain } = sentence;
+  const old = queryIn(next.before.asked);
   if (!old) return undefined;
   // "E se incassa tutto?" is told with the limit, "è aumentato?" with "di quanto?"
   if (old.against && ("limit" in old.against ? signs.has("if") : /^(?:e )?di quanto$/.test(plain))) return old;
@@ -41,11 +35,9 @@ export function continued(
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, signs, plain) : undefined;
   // What it was held against isn't asked for again, but of another.
-  const isOfOther = ["party", "company", "matter"].some((sign) => signs.has(sign));
-  const query = changes.reduce<Query>(
-    (changed, change) => change(changed, { ...next, named: before.named ?? {}, listed: before.listed ?? {} }),
-    isOfOther ? old : { ...old, against: undefined },
-  );
+  const isOfOther = hasAny(signs, "party", "company", "matter");
+  const first = isOfOther ? old : { ...old, against: undefined };
+  const query = changes.reduce<Query>((changed, change) => change(changed, next), first);
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
   const isAgain = askSaid(sentence) === "amount";
@@ -56,7 +48,7 @@ const registers = new Set<RowKind>(["companies", "parties"]);
 const ofDeed = new Set(["send", "hand", "done", "pending"]);
 
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
-function hasOwnRows(old: Query, { sentence, signs }: Pick<Next, "sentence" | "signs">): boolean {
+function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
   if (signs.has("company") && old.rows[0] === "taxes" && !hasOwnTopic(signs)) return false;
   const isOfThat = refersBack(sentence);
@@ -78,8 +70,7 @@ function trimmed(query: Query): Query {
 function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, plain: string): Query {
   const { only = {}, time } = old;
   // "E il mio fatturato?"
-  const isOfAll =
-    ["per=party", "clients", "suppliers"].some((sign) => signs.has(sign)) || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
+  const isOfAll = hasAny(signs, "per=party", "clients", "suppliers") || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
   const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
   return trimmed({
     ...own,
@@ -129,9 +120,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
-/** "Chi altro è in ritardo?" is asked of all, and "totale?" after one of them. */
+/** "Chi altro è in ritardo?" is asked of all. */
 const ofAll: Change = (query, { sentence }) =>
-  /^(?!.*\bsu[oa]\b)(?:.*(?<!\b(?:da|a|di|con|per) )\bchi\b|(?:e )?(?:il )?totale$)/.test(sentence.plain)
+  /^(?!.*\bsu[oa]\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)
     ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
     : query;
 
@@ -148,18 +139,18 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
 };
 
 /** "E il secondo?", "e l'altra?" An invoice is a "la". */
-const ofNextNamed: Change = (query, { sentence, listed }) => {
+const ofNextNamed: Change = (query, { sentence, before }) => {
   const place = ordinalIn(sentence);
   if (place === undefined) return query;
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
-  const id = listed[key]?.[place];
+  const id = before.listed?.[key]?.[place];
   return id ? { ...ofOne(query), only: { ...query.only, [key]: [id] } } : query;
 };
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
-const ofThatOne: Change = (query, { sentence, signs, named }) => {
+const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) => {
   const { per, first, only } = query;
-  if (["party", "company", "document", "first", "per"].some((sign) => signs.has(sign))) return query;
+  if (hasAny(signs, "party", "company", "document", "first", "per")) return query;
   const ask = askSaid(sentence);
   if (isOfPeople(query) && (named[per as "party"]?.length === 1 || ask === "number"))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
@@ -181,7 +172,7 @@ function stateSaid(signs: Signs): Query["state"] {
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
   if (signs.has("moved")) return "paid";
-  if (signs.has("done") && (signs.has("send") || signs.has("hand"))) return "sent";
+  if (signs.has("done") && hasAny(signs, "send", "hand")) return "sent";
   return signs.has("open") && !signs.has("falls") ? "open" : undefined;
 }
 
@@ -237,11 +228,8 @@ const asked: Change = (query, { sentence, signs }) => {
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
-  const isOfRows =
-    signs.has("first") ||
-    signs.has("of") ||
-    /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei])\b/.test(sentence.plain);
-  return isOfRows ? { ...query, ask: "amount" } : query;
+  const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei])\b/.test(sentence.plain);
+  return isWho || hasAny(signs, "first", "of") ? { ...query, ask: "amount" } : query;
 };
 
 const inOrder: Change = (query, { sentence, signs, known }) => {

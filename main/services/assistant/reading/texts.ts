@@ -9,7 +9,7 @@ import { customerMark, supplierMark } from "./names";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { queryIn, refersBack, spokenIn, type Turn } from "./thread";
+import { hasAny, queryIn, refersBack, spokenIn, type Turn } from "./thread";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -129,7 +129,7 @@ function isRule(
 
 /** "Paga l'F24", but not "paga puntuale?" */
 export function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean {
-  const isOfHabit = ["in-time", "late", "habit", "of=days"].some((one) => signs.has(one));
+  const isOfHabit = hasAny(signs, "in-time", "late", "habit", "of=days");
   return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
 }
 
@@ -155,11 +155,6 @@ export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boole
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
-function isOfOwnFee({ plain, companies, parties }: Sentence, known: Known): boolean {
-  return (
-    isFirm(known) &&
-    companies.length > 0 &&
-    parties.length === 0 &&
-    /\b(?:mi|ci) (?:dev|pag|ha pag)|\bmia parcella\b/.test(plain)
-  );
+function isOfOwnFee({ plain, companies }: Sentence, known: Known): boolean {
+  return isFirm(known) && companies.length > 0 && /\b(?:mi|ci) (?:dev|pag|ha pag)|\bmia parcella\b/.test(plain);
 }

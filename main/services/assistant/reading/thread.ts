@@ -10,8 +10,6 @@ import { type Sentence, unknownWords } from "./sentence";
 export interface Turn {
   asked: Asked;
   text: string;
-  /** Of a text about something in the data: the question before it, from which the next may go on again. */
-  ofData?: Turn;
   about?: QueryFilter;
   named?: QueryFilter;
   /** What the last answer with several of them has named: "e l'altra?" */
@@ -49,6 +47,10 @@ const weak = new Set(
   ].flatMap((line) => line.split(" ")),
 );
 
+export function hasAny(signs: Signs, ...names: string[]): boolean {
+  return names.some((name) => signs.has(name));
+}
+
 export function refersBack({ plain }: Sentence): boolean {
   return ofThat.some((form) => form.test(plain));
 }
@@ -69,32 +71,26 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isAfterText = asked.is === "section";
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
-  const hasNoun = nouns.some((sign) => signs.has(sign)) || unknownWords(sentence).length > 0;
+  const hasNoun = hasAny(signs, ...nouns) || unknownWords(sentence).length > 0;
   if (refersBack(sentence) && !hasNoun) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
-    const isOwn = own?.left.length === 0 && ["ask", "whether", "per"].some((sign) => signs.has(sign));
+    const isOwn = own?.left.length === 0 && hasAny(signs, "ask", "whether", "per");
     return !isOwn && (words.length <= 2 || (begins(sentence) && !/^(?:ma|se)\b/.test(plain)));
   }
   // "Qual è stato il suo mese migliore?" is asked of the time that was spoken of.
   const isBegun = begins(sentence) || (signs.has("first") && /\bsu[oa]\b/.test(plain));
   // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
-  const isSameDeed =
-    signs.has("company") &&
-    (signs.has("owe") || signs.has("give")) &&
-    !hasOwnTopic(signs) &&
-    queryIn(asked)?.rows[0] === "taxes";
-  const hasRows =
-    hasOwnTopic(signs) ||
-    ["company-kind", "money", "invoice"].some((sign) => signs.has(sign)) ||
-    /^ci sono /.test(plain);
+  const isOfPaying = signs.has("company") && hasAny(signs, "owe", "give") && !hasOwnTopic(signs);
+  const isSameDeed = isOfPaying && queryIn(asked)?.rows[0] === "taxes";
+  const hasRows = hasOwnTopic(signs) || hasAny(signs, "company-kind", "money", "invoice") || /^ci sono /.test(plain);
   return own && hasRows && !isSameDeed ? isBegun && words.length <= 9 : isBegun || words.length <= 5;
 }
 
 /** "Gli", "lui": somebody who was named before. */
 const ofHim = /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le ho \w+o|lui|lei|con loro|fatto insieme|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?" */
-const ofThird = /(?<!\bsi )\b(?:ha|hanno|aveva|deve|puo|sta|paga|versa|compra|spende|mette|la prima)\b/;
+const ofThird = /(?<!\bsi )\b(?:ha|hanno|aveva|deve|puo|sta|paga|pagano|versa|compra|spende|mette|la prima)\b/;
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|qual\w* (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -105,7 +101,7 @@ const ofThing = /\b(?:scad\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
   const { plain, companies, parties } = sentence;
-  const isOfOthers = ["adviser", ...(isFirm ? [] : ["clients", "suppliers"])].some((sign) => signs.has(sign));
+  const isOfOthers = signs.has("adviser") || (!isFirm && hasAny(signs, "clients", "suppliers"));
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?"
@@ -133,14 +129,8 @@ const wordsFor: Partial<Record<Kind | RowKind | RowState, string>> = {
   ...{ iva: "iva", ritenute: "ritenuta", creditNote: "nota di credito", inps: "inps", taxes: "tassa" },
   ...{ sales: "fattura", purchases: "fattura del fornitore", reminders: "sollecito di pagamento" },
   ...{ collections: "incasso", payments: "pagamento a un fornitore", work: "chiusura del mese" },
-  ...{ requests: "documento chiesto dallo studio" },
-  ...{
-    refused: "scartata",
-    draft: "bozza",
-    late: "in ritardo",
-    unsent: "da inviare allo sdi",
-    paid: "pagata in ritardo",
-  },
+  ...{ requests: "documento chiesto dallo studio", unsent: "da inviare allo sdi", paid: "pagata in ritardo" },
+  ...{ refused: "scartata", draft: "bozza", late: "in ritardo" },
 };
 
 /** What was spoken of, in the words of the texts: "come la mando?" is asked of an invoice. */

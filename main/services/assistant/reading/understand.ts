@@ -54,12 +54,9 @@ function partsOf(question: string): string[] {
   return asking.length > 0 ? asking : parts;
 }
 
-function read(question: string, last: Turn | undefined, reader: Reader): Turn {
+function read(question: string, before: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const alone = sentenceOf(question, known, language);
-  // "È partita?" - "entro quando la mando?" - "ce ne sono altre?"
-  const isOfData = refersBack(alone) && !signsOf(alone, known).has("way") && !isOfDeed(alone, signsOf(alone, known));
-  const before = isOfData && last?.ofData ? last.ofData : last;
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
   if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
@@ -70,7 +67,6 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const turn = (asked: Asked): Turn => ({
     asked,
     text,
-    ofData: asked.is === "section" && asked.spokenOf ? (before?.ofData ?? before) : undefined,
     about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
   });
   const isOn =
@@ -81,7 +77,7 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
     const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
     const later = sentenceOf(question, known, language, period);
     const own = composed(withWhom(later, spoken, known), known, language.lexicon);
-    const query = continued({ sentence: later, signs: signsOf(later, known), known, language }, before, own);
+    const query = continued({ sentence: later, signs: signsOf(later, known), known, language, before }, own);
     if (query) return turn({ is: "query", query });
   }
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
