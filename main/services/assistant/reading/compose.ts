@@ -1,6 +1,8 @@
 import { todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
+import { means } from "./dealing";
+import type { Said } from "./lexicon";
 import { type AskedPeriod, isOfMonths } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -22,9 +24,8 @@ function valuesOf<Value extends string>({ phrases }: Sentence, part: string): Va
   return [...new Set(found.map((one) => one.slice(part.length + 1) as Value))];
 }
 
-function wordsThat({ phrases, words }: Sentence, meaning: string): string[] {
-  const said = phrases.filter(({ meanings }) => meanings.includes(meaning));
-  return said.map(({ from, to }) => words.slice(from, to).join(" "));
+function textsOf({ words }: Sentence, phrases: readonly Said[]): string[] {
+  return phrases.map(({ from, to }) => words.slice(from, to).join(" "));
 }
 
 export function composed(
@@ -71,14 +72,12 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
   const knowsThings = isOfThings(query);
-  const said = sentence.phrases
-    .filter((one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings))
-    .map(({ from, to }) => sentence.words.slice(from, to).join(" "));
+  const said = sentence.phrases.filter((one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings));
   const unknown = unknownWords(sentence).map(({ word }) => word);
-  return [...said, ...unknown.filter((word) => !only?.matter?.includes(word))];
+  return [...textsOf(sentence, said), ...unknown.filter((word) => !only?.matter?.includes(word))];
 }
 
-function isOfThing({ meanings }: { meanings: readonly string[] }): boolean {
+function isOfThing({ meanings }: Said): boolean {
   return meanings[0] === "matter" || meanings[0] === "trade";
 }
 
@@ -96,7 +95,8 @@ function partsOf(
   known: Known,
   things: readonly string[][],
 ): Query {
-  const query: Query = { ...choice, ask: ask ?? askOf(sentence, signs) };
+  const isWhether = signs.has("whether") && !signs.has("compared");
+  const query: Query = { ...choice, ask: ask ?? askSaid(sentence) ?? (isWhether ? "whether" : "amount") };
   const isOfPeople = ["party", "suppliers", "clients"].some((one) => signs.has(one)) && !signs.has("firm-clients");
   if (query.rows[0] === "parties" && !isOfPeople && isFirm(known)) query.rows = ["companies"];
   // "Quanti clienti ho avuto nel 2026?" Registers know no times.
@@ -141,24 +141,20 @@ const asks = ["why", "when", "average", "number", "amount"] as const;
 export function askSaid(sentence: Sentence): Query["ask"] | undefined {
   const fields = valuesOf<RowField>(sentence, "field");
   if (fields.length > 0) return fields;
-  const said = asks.find((ask) => sentence.phrases.some(({ meanings }) => meanings.includes(`ask=${ask}`)));
+  const said = asks.find((ask) => sentence.phrases.some(means(`ask=${ask}`)));
   return said ?? (/\bin (?:totale|tutto)$/.test(sentence.plain) ? "amount" : undefined);
-}
-
-function askOf(sentence: Sentence, signs: Signs): Query["ask"] {
-  return askSaid(sentence) ?? (signs.has("whether") && !sentence.past?.comparedWith ? "whether" : "amount");
 }
 
 // Of whom and what
 
 /** What it is about, thing by thing, each with all its names. */
 function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
-  const { phrases, words } = sentence;
-  const listed = phrases.filter(isOfThing).flatMap(({ from, to }) => {
-    const names = things.find((one) => one.includes(words.slice(from, to).join(" ")));
-    return names ? [names] : [];
-  });
-  return [...listed, ...unknownWords(sentence).flatMap(({ word, isThing }) => (isThing ? [[word]] : []))];
+  const listed = textsOf(sentence, sentence.phrases.filter(isOfThing));
+  const unknown = unknownWords(sentence).filter(({ isThing }) => isThing);
+  return [
+    ...listed.flatMap((name) => things.filter((names) => names.includes(name)).slice(0, 1)),
+    ...unknown.map(({ word }) => [word]),
+  ];
 }
 
 const paidByForm = new Set<Kind>(["iva", "ritenute", "inps", "inail", "irpef", "ires", "irap", "tributi_locali"]);
@@ -174,19 +170,18 @@ export function filterOf(
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   const matter = isOfThings({ rows, only: { kind } }) ? thingsIn(sentence, things).flat() : [];
-  if (rows.includes("taxes") && phrases.some(({ meanings }) => meanings.includes("advance"))) matter.push("acconto");
+  if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
-  if (rows[0] === "requests") matter.push(...wordsThat(sentence, "called"));
+  if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0 && rows[0] !== "taxes") kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {
-    const has = (name: string) => phrases.some(({ meanings }) => meanings.includes(name));
-    if (has("suppliers")) kind.push("supplier");
-    else if (has("clients")) kind.push("customer");
+    if (phrases.some(means("suppliers"))) kind.push("supplier");
+    else if (phrases.some(means("clients"))) kind.push("customer");
   }
   // "Quanto ho fatturato senza il comune?" Of two who are named nobody knows which is meant.
-  const isExcept = parties.length === 1 && phrases.some(({ meanings }) => meanings.includes("except"));
+  const isExcept = parties.length === 1 && phrases.some(means("except"));
   return {
     ...(parties.length > 0 && { [isExcept ? "without" : "party"]: parties.flat().map(({ id }) => id) }),
     ...(companies.length > 0 && { company: companies.map(({ id }) => id) }),
@@ -204,8 +199,6 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  // "Solleciti da mandare oggi"
-  if (state === "late" && due.period.from === todayUtc() && due.period.to === todayUtc()) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
@@ -264,7 +257,7 @@ export function compare(query: Query, sentence: Sentence): void {
 
 // In which order
 
-type Said = "most" | "least" | "worst" | "next" | "last" | "earliest";
+type Rank = "most" | "least" | "worst" | "next" | "last" | "earliest";
 type Per = NonNullable<Query["per"]>;
 
 export function orderOf(
@@ -280,7 +273,7 @@ export function orderOf(
   // "Chi ha più crediti?", "chi è in perdita?"
   const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer", "loss") ? "least" : undefined;
-  const [said = isOfOne ? ofNoun : undefined] = valuesOf<Said>(sentence, "first");
+  const [said = isOfOne ? ofNoun : undefined] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
   const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");
@@ -292,7 +285,7 @@ export function orderOf(
   const first = said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
   if (isOfThem) return { per: isFirm(known) && companies.length !== 1 ? "company" : "party", first };
   // "Quando ho incassato di più?"
-  const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !has("of=days");
+  const isOfTime = isRanked && askSaid(sentence) === "when";
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {
@@ -309,7 +302,7 @@ function countSaid({ plain }: Sentence): number | undefined {
 }
 
 /** The worst debtor owes most, the worst month has sold least. */
-function firstBy(said: Said, isOwed: boolean, isOfDays: boolean): NonNullable<Query["first"]> {
+function firstBy(said: Rank, isOwed: boolean, isOfDays: boolean): NonNullable<Query["first"]> {
   if (said === "next" || said === "last") return { which: said, of: "date" };
   if (said === "earliest") return { which: "least", of: "date" };
   const which = said !== "worst" ? said : isOwed ? "most" : "least";

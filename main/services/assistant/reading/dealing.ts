@@ -37,7 +37,9 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   const verb = phrases.find((one) => means(...verbs)(one) && !(noun && means("deed")(one)));
   if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!, isOfFirm);
   const owe = phrases.find(means("owe"));
-  if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", isOfFirm);
+  // "Quanto devo a Enel?", but not "cosa devo mandare?"
+  const owed = words.slice(owe?.to).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
+  if (owe && !/[aei]r(?:e|l[oaie]|mi|ci)?$/.test(owed)) return ofVerb(sentence, owe, "give", isOfFirm);
   const isOfMoney = has("money-word", "payments") || sentence.amount !== undefined;
   // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
   const arrive = phrases.find(means("arrive", "receive"));
@@ -47,12 +49,6 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   if (want && (isOfMoney || has("ask=amount")))
     return { side: ofMyself.test(words[want.to - 1]!) || isOfFirm ? "in" : "out", stage: "open", isExplicit: true };
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
-}
-
-/** "Quanto devo a Enel?", but not "cosa devo mandare?" */
-function isOwedMoney({ words }: Sentence, after: number): boolean {
-  const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
-  return !/[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
 }
 
 function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing {
@@ -97,14 +93,11 @@ function ofVerb(
   const [before, after] = [words.slice(0, from).join(" "), words.slice(to, to + 2).join(" ")];
 
   const isPast = participle.test(word);
-  const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
+  const isToBe = /\bda(?: ancora)?$/.test(before);
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
   const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
-  const isMine =
-    isSaid("me") ||
-    /\b(?:sto|stiamo)$/.test(before) ||
-    (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
+  const isMine = isSaid("me") || (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
     companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
@@ -112,13 +105,11 @@ function ofVerb(
   // "Riesco a pagare?": nobody else is said to do it.
   const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
 
-  type Rule = readonly [holds: boolean, side: Dealing["side"]];
-  const rules: Record<(typeof verbs)[number], Rule[]> = {
+  const rules: Record<(typeof verbs)[number], [holds: boolean, side: Dealing["side"]][]> = {
     give: [
       [isToMe || isToClient, "in"],
       [isMine, "out"],
-      [isToBe, has("clients", "credits") ? "in" : "out"],
-      [companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
+      [isToBe || companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
       [isOfOthers || has("per=party") || !isPast || isSaid("them"), "in"],
     ],
     buy: [

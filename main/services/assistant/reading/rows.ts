@@ -77,7 +77,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax get|sales", { rows: ["sales"], value: "vat" }],
   ["tax moved|buy", { rows: ["taxes"], state: "paid" }],
   ["tax firm deadline|falls !ask !whether", { rows: ["taxes"], state: "open", ask: "when" }],
-  ["tax open|give|owing|deadline|falls|want", { rows: ["taxes"], state: "open" }],
+  ["tax open|give|owe|deadline|falls|want", { rows: ["taxes"], state: "open" }],
   ["kind=iva invoice|bills", { rows: "documents", value: "vat" }],
   ["tax", { rows: ["taxes"] }],
   // "Con chi guadagno di più?" Only companies have a result.

@@ -60,7 +60,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // On which side, and how far. A number alone doesn't say whose document it is.
   const isOfAnySide = documents.length > 0 && !named;
   const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
-  const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
+  const ofThings = has("costs", "matter", "trade") ? "out" : undefined;
   const said = dealing?.isExplicit ? dealing.side : undefined;
   const side = isOfAnySide ? undefined : (said ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
   add(side!, side);
@@ -72,7 +72,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("late", has("ask=when") && !has("moved") && /\bdovev\w+ (?:\w+ )?(?:pag|sald|vers)/.test(plain));
   add("open", has("late") && !has("moved"));
   add("billed", !dealing && has("invoice") && !has("open"));
-  add("owing", has("owe") && !has("give"));
 
   // What is asked.
   add("whether", isWhether(sentence) && !has("ask"));
@@ -85,7 +84,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
 
   // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
-  const isOfDuties = has("deadline", "falls") || (has("owing") && past?.preposition === "per");
+  const isOfDuties = has("deadline", "falls") || (has("owe") && past?.preposition === "per");
   add("tax", isOfFirm && isOfDuties && !has("suppliers", "invoice", "document"));
   add("tax", has("duty") && !has("in", "supplier", "suppliers", "thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
