@@ -78,7 +78,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, p
     value: own.value ?? (old.value === "vat" ? "vat" : undefined),
     only: { ...whom, kind: own.rows[0] === "taxes" ? only.kind : undefined, ...said },
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
-    against: own.against ?? (own.time || own.state ? undefined : old.against),
+    against: own.against ?? old.against,
     // What is owed is told until today.
     time: own.time ?? (own.state === "open" && time?.by !== "due" ? undefined : time),
   });
@@ -96,7 +96,7 @@ const otherSide: Partial<Record<RowKind, RowKind>> = {
 
 function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
   if (!side) return rows;
-  if (rows.length > 1) return rows.includes("purchases") ? [side === "in" ? "sales" : "purchases"] : rows;
+  if (rows.length > 1) return [side === "in" ? "sales" : "purchases"];
   const isIn = rows[0] === "sales" || rows[0] === "collections";
   return isIn === (side === "in") ? rows : rows.map((one) => otherSide[one] ?? one);
 }
@@ -201,7 +201,7 @@ const inState: Change = (query, { sentence, signs }) => {
     return { ...query, state, time, rows: billed };
   }
   const ask = askSaid(sentence);
-  const wasJudged = ["whether", "when", "why"].includes(String(query.ask)) && judgedOnly.has(query.state);
+  const wasJudged = judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
   if (!wasJudged && !/\bera\b/.test(sentence.plain)) return query;

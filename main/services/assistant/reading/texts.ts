@@ -37,15 +37,12 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexic
   const things =
     sentence.phrases.some(isThing) && !refersBack(sentence) ? phrasesIn(words, lexicon).filter(isThing) : [];
   const spoken = withoutMarks(words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to)));
-  const fits = new Map(textsFor(spoken).map(({ label, confidence, known }) => [label, confidence + known / 100]));
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   const isOfRule = askSaid(sentence) !== undefined;
   const suits = ({ label, confidence }: TextGuess) =>
     confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
-  const fitOf = ({ label, confidence }: TextGuess) =>
-    confidence * (things.length > 0 ? 1 : 0.2 + (fits.get(label) ?? 0));
-  const found = textsFor(`${spoken} ${text}`).toSorted(descending(fitOf));
+  const found = textsFor(`${spoken} ${text}`);
   return [...found.filter(suits), ...found, ...alone];
 }
 
@@ -68,7 +65,8 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   // The law does nothing: "apri la finestra" is no matter of its rates.
   const text = textsOf(sentence, before, language).find(({ label }) => !isOrder || !label.startsWith("legge"));
 
-  const isAfterText = before?.asked.is === "section" && !isOfFigures(sentence, signs, language);
+  // "L'ultima l'ha pagata?", but not the mere "e i costi?"
+  const isAfterText = before?.asked.is === "section" && !hasAny(signs, "ask", "money");
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
   if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
 
@@ -104,31 +102,23 @@ function monthsSaid({ asked }: Turn): string {
   return months.map((month) => monthNames[month - 1]).join(" ");
 }
 
-/** "L'ultima l'ha pagata?", but not the mere "e i costi?" */
-function isOfFigures({ words }: Sentence, signs: Signs, { textsFor }: Language): boolean {
-  const [text] = textsFor(withoutMarks(words));
-  return (signs.has("ask") || signs.has("money")) && text !== undefined && text.isText < 0.2;
-}
-
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { companies, documents, past, amount }: Sentence,
+  { companies, documents, past }: Sentence,
   { rows: [rows] = [], ask, state, only, against }: Partial<Query> = {},
 ): boolean {
-  const isLaw = label.startsWith("legge");
-  const isCertain = isLaw && ofFile * isText > 0.97;
-  // "Spese di dicembre"; but the law has its months: "l'IVA va a dicembre o a gennaio?"
-  const isOfTime = past !== undefined && !isCertain && !(isLaw && past.period.parts);
-  // What is to be paid or handed in the data have as well, but not "la ritenuta su 1.000 euro".
-  const isOfTax = rows === "taxes" && amount === undefined && (ask === "when" || (!isCertain && state !== undefined));
+  const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
+  // "Spese di dicembre", and what is to be paid or handed in.
+  const isOfTime = past !== undefined && !isCertain;
+  const isOfTax = rows === "taxes" && (ask === "when" || (!isCertain && state !== undefined));
   const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
   const isOfOwn = isOfTime || isOfTax || isOfRegister || companies.length + documents.length > 0;
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
 
 /** "Paga l'F24", but not "paga puntuale?" */
-export function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean {
+function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean {
   const isOfHabit = hasAny(signs, "in-time", "late", "habit", "of=days");
   return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
 }

@@ -6,7 +6,7 @@ import type { Language } from "./lessons";
 import { type AskedPeriod, asOne, joined } from "./periods";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { isOfDeed, isOrderAt, type Reader, whole } from "./texts";
+import { isOfDeed, type Reader, whole } from "./texts";
 import { begins, isPart, queryIn, refersBack, type Turn, whomSpokenOf } from "./thread";
 import { withoutGreeting } from "./words";
 
@@ -71,7 +71,7 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   });
   const isOn =
     before !== undefined && isPart(alone, signsOf(alone, known), composed(sentence, known, language.lexicon), before);
-  const isOfWay = signs.has("way") || isOrderAt(0, alone, signs) || (signs.has("send") && isOfDeed(alone, signs));
+  const isOfWay = signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   if (isOn && !isOfWay) {
     // "L'anno scorso" after a month is that month; the total is the year's.
     const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
