@@ -172,9 +172,11 @@ function howMany(count: string | undefined, unit: string): number {
 }
 
 /** "La seconda settimana di ottobre", "meta mese" */
-function partOfMonth({ place = "prima", whole, ...said }: Said, moment: Moment): AskedPeriod {
+function partOfMonth({ count = "10", place = "prima", whole, ...said }: Said, moment: Moment): AskedPeriod {
   const { from, to } = monthSaid(said, moment);
   const turn = placeOf(place) - 1;
+  if (whole!.includes("giorni")) return ofDays(from, addDaysIso(from, countOf(count) - 1));
+  if (whole!.startsWith("ultima")) return ofDays(addDaysIso(to, -6), to);
   if (whole!.includes("settimana")) return ofDays(addDaysIso(from, 7 * turn), addDaysIso(from, 7 * turn + 6));
   // What falls due "a meta dicembre" falls due on the 16th.
   const middle = addDaysIso(from, moment.direction === "last" ? 14 : 15);
@@ -240,7 +242,10 @@ const forms: Form[] = [
     },
   ],
   ["settimana del {day}[ {month}]", (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana")],
-  ["{place} settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]", partOfMonth],
+  [
+    "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]",
+    partOfMonth,
+  ],
   // As seen from today, or from what was spoken of
   [
     "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year}",
@@ -250,7 +255,13 @@ const forms: Form[] = [
     },
   ],
   [
-    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente))",
+    // "L'anno scorso quanto avevo fatturato a quest'ora?"
+    "{nowadays}",
+    (_, { before, today }) =>
+      before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
+  ],
+  [
+    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)",
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   ],
   [
