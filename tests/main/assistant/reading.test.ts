@@ -76,6 +76,10 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
+    [
+      "quanto devo ai fornitori tra scaduti e novembre?",
+      { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
+    ],
     // A month beside the VAT is its own, whatever is asked of it.
     ["settembre, l'iva quando scade?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["l'F24 dell'iva di settembre l'ho pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],

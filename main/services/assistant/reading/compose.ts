@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
-import type { Said } from "./lexicon";
+import type { Lexicon, Said } from "./lexicon";
 import { type AskedPeriod, isOfMonths } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -28,16 +28,12 @@ function textsOf({ words }: Sentence, phrases: readonly Said[]): string[] {
   return phrases.map(({ from, to }) => words.slice(from, to).join(" "));
 }
 
-export function composed(
-  sentence: Sentence,
-  known: Known,
-  language: { things: readonly string[][] },
-): Composed | undefined {
+export function composed(sentence: Sentence, known: Known, { things }: Lexicon): Composed | undefined {
   const signs = signsOf(sentence, known);
   const chosen = chooseRows(signs);
   if (!chosen) return undefined;
   const { choice, used } = chosen;
-  const query = partsOf(choice, sentence, signs, known, language.things);
+  const query = partsOf(choice, sentence, signs, known, things);
   return {
     query,
     isOfWay: used.includes("way") && !signs.has("how"),
@@ -57,6 +53,9 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
   return leftOver(sentence, query, [...alwaysUsed, "draft", "refused"]);
 }
 
+/** Are told as a whole, and know no kinds of documents. */
+const sums = new Set<RowKind>(["result", "money"]);
+
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
@@ -64,15 +63,25 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
   not: ({ state, ask, atLeast }) => state !== undefined || ask === "why" || atLeast !== undefined,
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
+  "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
+  // "Ho chiuso l'anno in utile?"
+  closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
   except: ({ only }) => only?.without !== undefined,
+  "kind=creditNote": ({ rows }) => !rows.some((one) => sums.has(one)),
+  "kind=debitNote": ({ rows }) => !rows.some((one) => sums.has(one)),
+  "kind=receipt": ({ rows }) => !rows.some((one) => sums.has(one)),
+  "per=party": ({ rows, per }) => per !== undefined || !rows.includes("result"),
 };
 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
   const { only } = query;
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
+  const isLost = (meaning: string) => onlyWith[meaning] !== undefined && !isRead(meaning);
   const knowsThings = isOfThings(query);
-  const said = sentence.phrases.filter((one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings));
+  const said = sentence.phrases.filter(
+    (one) => !one.meanings.some(isRead) || one.meanings.some(isLost) || (isOfThing(one) && !knowsThings),
+  );
   const unknown = unknownWords(sentence).map(({ word }) => word);
   return [...textsOf(sentence, said), ...unknown.filter((word) => !only?.matter?.includes(word))];
 }
@@ -81,9 +90,10 @@ function isOfThing({ meanings }: Said): boolean {
   return meanings[0] === "matter" || meanings[0] === "trade";
 }
 
+/** Of what a thing can be asked for: "quanto ho speso di farina", but not "quanto ho in banca di farina". */
 const withoutThings = new Set<RowKind>(["taxes", "money", "result", "parties", "companies", "reminders"]);
 
-/** "Quanto ho speso di farina", but not "quanto ho in banca di farina"; a bill is known from which tax was withheld. */
+/** "La ritenuta dell'avvocato": it is known from whose bills it was withheld. */
 function isOfThings({ rows, only }: Pick<Query, "rows" | "only">): boolean {
   return rows.some((one) => !withoutThings.has(one)) || only?.kind?.join() === "ritenute";
 }
@@ -97,11 +107,13 @@ function partsOf(
 ): Query {
   const isWhether = signs.has("whether") && !signs.has("compared");
   const query: Query = { ...choice, ask: ask ?? askSaid(sentence) ?? (isWhether ? "whether" : "amount") };
-  const isOfPeople = ["party", "suppliers", "clients"].some((one) => signs.has(one)) && !signs.has("firm-clients");
-  if (query.rows[0] === "parties" && !isOfPeople && isFirm(known)) query.rows = ["companies"];
-  // "Quanti clienti ho avuto nel 2026?" Registers know no times.
-  if (query.rows[0] === "parties" && sentence.past && !Array.isArray(query.ask)) {
-    query.per = "party";
+  const isOfPeople =
+    signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
+  if (query.rows[0] === "parties" && !isOfPeople && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
+  // "Quanti clienti ho avuto nel 2026?", "quale azienda cresce di più?" Registers know no times.
+  const isOfTime = query.rows[0] === "parties" || (query.rows[0] === "companies" && sentence.past?.comparedWith);
+  if (isOfTime && sentence.past && !Array.isArray(query.ask)) {
+    query.per = query.rows[0] === "companies" ? "company" : "party";
     query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
   }
   const only = filterOf(sentence, query, known, things);
@@ -115,10 +127,15 @@ function partsOf(
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  if (/ [eo] /.test(sentence.plain) && thingsIn(sentence, things).length > 1) query.per ??= "account";
+  if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   if (query.value === "days" && !query.per) query.ask = "average";
   query.time = timeOf(query, sentence, signs);
+  // "Tra arretrati e agosto" is all that is owed until then.
+  if (query.state === "late" && sentence.past?.preposition === "e") {
+    const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
+    Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
+  }
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -130,8 +147,9 @@ function payOn(query: Query, { past }: Sentence): void {
   query.ask = "amount";
   if (!day) return;
   query.paidOn = day.from;
-  const periods = query.time?.periods.filter(({ from }) => from !== day.from) ?? [];
-  query.time = periods.length > 0 ? { periods, by: "taxPeriod" } : undefined;
+  if (query.time) query.time.periods = query.time.periods.filter(({ from }) => from !== day.from);
+  if (query.time?.periods.length === 0) delete query.time;
+  else if (query.time) query.time.by = "taxPeriod";
 }
 
 // What is asked
@@ -169,7 +187,10 @@ export function filterOf(
   const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
-  const matter = isOfThings({ rows, only: { kind } }) ? thingsIn(sentence, things).flat() : [];
+  const adviser = phrases.some(means("adviser")) && rows.includes("purchases");
+  const matter = isOfThings({ rows, only: { kind } })
+    ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
+    : [];
   if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
@@ -199,6 +220,9 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
+  const isNow = due.period.from === todayUtc() && due.period.to === todayUtc();
+  // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
+  if (isNow && (signs.has("if") || state === "late")) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
@@ -260,6 +284,8 @@ export function compare(query: Query, sentence: Sentence): void {
 type Rank = "most" | "least" | "worst" | "next" | "last" | "earliest";
 type Per = NonNullable<Query["per"]>;
 
+const withoutParties = new Set<RowKind>(["taxes", "work", "requests", "result"]);
+
 export function orderOf(
   { rows, state }: Query,
   sentence: Sentence,
@@ -267,7 +293,7 @@ export function orderOf(
   known: Known,
 ): Pick<Query, "per" | "first"> {
   if (rows.some((one) => one === "companies" || one === "parties")) return {};
-  const { companies, parties, plain } = sentence;
+  const { companies, parties, phrases, plain } = sentence;
   const has = (...names: string[]) => names.some((one) => signs.has(one));
   const per = valuesOf<Per>(sentence, "per");
   // "Chi ha più crediti?", "chi è in perdita?"
@@ -283,9 +309,14 @@ export function orderOf(
     companies.length > 1 ||
     (isRanked && per.length === 0 && (has("clients", "suppliers") || isOfFirm));
   const first = said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
-  if (isOfThem) return { per: isFirm(known) && companies.length !== 1 ? "company" : "party", first };
+  if (isOfThem) {
+    const isOfTheirs =
+      companies.length === 1 || phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
+    if (isFirm(known) && !isOfTheirs) return { per: "company", first };
+    return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
+  }
   // "Quando ho incassato di più?"
-  const isOfTime = isRanked && askSaid(sentence) === "when";
+  const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !has("of=days");
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {

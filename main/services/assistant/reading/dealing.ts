@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import type { Said } from "./lexicon";
 import { clientMark } from "./names";
 import type { Sentence } from "./sentence";
@@ -37,9 +37,7 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   const verb = phrases.find((one) => means(...verbs)(one) && !(noun && means("deed")(one)));
   if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!, isOfFirm);
   const owe = phrases.find(means("owe"));
-  // "Quanto devo a Enel?", but not "cosa devo mandare?"
-  const owed = words.slice(owe?.to).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
-  if (owe && !/[aei]r(?:e|l[oaie]|mi|ci)?$/.test(owed)) return ofVerb(sentence, owe, "give", isOfFirm);
+  if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", isOfFirm);
   const isOfMoney = has("money-word", "payments") || sentence.amount !== undefined;
   // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
   const arrive = phrases.find(means("arrive", "receive"));
@@ -51,20 +49,33 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
 }
 
+/** "Quanto devo a Enel?", but not "cosa devo mandare?" */
+function isOwedMoney({ phrases, words, parties }: Sentence, after: number): boolean {
+  const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
+  const isDeed = /[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
+  const isOfMoney = phrases.some(
+    means("ask=amount", "to-me", "named", "money-word", "suppliers", "per=party", "clients", "tax"),
+  );
+  return !isDeed && (isOfMoney || parties.length > 0);
+}
+
 function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing {
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // "Partite aperte"
   if (has("credits") && has("debts")) return { stage: "open", isExplicit: false };
   // "Chi è indietro coi pagamenti?"
+  // "Il debito di Ferri con me", "il cliente con il debito più alto"
   const isOfOthers =
-    noun === nouns.debts
-      ? has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain)
-      : !noun.isExplicit && !has("me") && has("per=party", "clients", "of=days");
+    !has("me") &&
+    (noun.isExplicit
+      ? noun === nouns.debts && (has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
+      : has("per=party", "clients", "of=days"));
+  // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"
-  const isAhead = (has("me") ? due : past)?.period.from ?? "";
+  const isAhead = (past?.period.from ?? "") > todayUtc() || (has("me") && (due?.period.from ?? "") > todayUtc());
   const isOpen =
     has("open", "late", "first=next") ||
-    isAhead > todayUtc() ||
+    isAhead ||
     (noun.stage === "moved" && (has("standing", "owe") || /\b(?:va|da) fa/.test(plain)));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
@@ -74,6 +85,7 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
 /** "Pago", "paghiamo", but not "pagano". */
 const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
 const participle = /(?:[aiu]t|tt|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
+const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
 const infinitive = /[aei]re?$/;
 
 function ofVerb(
@@ -93,14 +105,24 @@ function ofVerb(
   const [before, after] = [words.slice(0, from).join(" "), words.slice(to, to + 2).join(" ")];
 
   const isPast = participle.test(word);
-  const isToBe = /\bda(?: ancora)?$/.test(before);
+  const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
-  const isToMe = (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
-  const isMine = isSaid("me") || (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
+  // "Chi è che non lo paga?"
+  const isToHim = /\b(?:lo|li) paga(?:no)?$/.test(words.slice(0, to).join(" "));
+  const isToMe =
+    isToHim || (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
+  const isMine =
+    isSaid("me") ||
+    /\b(?:sto|stiamo)$/.test(before) ||
+    (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
-    companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
+    companies.length > 0 &&
+    !isToBe &&
+    (/\b(?:gli|le)$/.test(before) ||
+      (words[to] === clientMark && /\bchi\b/.test(before)) ||
+      words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
@@ -109,7 +131,8 @@ function ofVerb(
     give: [
       [isToMe || isToClient, "in"],
       [isMine, "out"],
-      [isToBe || companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
+      [isToBe, has("clients", "credits") ? "in" : "out"],
+      [companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
       [isOfOthers || has("per=party") || !isPast || isSaid("them"), "in"],
     ],
     buy: [
@@ -127,11 +150,17 @@ function ofVerb(
 
   const isMoney = kind === "give" || kind === "get";
   const isHabit = has("late", "in-time", "of=days") || (side === "in" && has("ask=average"));
-  const isAhead = has("open", "first=next", "ask=when") || side === "in";
+  const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isOwnDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };
+}
+
+/** "Cosa incasso la settimana prossima?" */
+function isSoon({ due }: Sentence): boolean {
+  const today = todayUtc();
+  return due !== undefined && due.period.to >= today && daysBetween(due.period.from, due.period.to) < 100;
 }

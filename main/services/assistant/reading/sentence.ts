@@ -40,28 +40,40 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isListed(word) ||
     vocabulary.has(word) ||
     isNameWord(word, known) ||
-    lexicon.beginnings.some((beginning) => word.startsWith(beginning));
+    lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const isOfClients = known.companies.length > 1 && !known.chosen;
   const plain = withWhatIsPaid(spellOut(withWholeVerbs(usual), vocabulary, isKnown), isOfClients);
   const { rest, ...numbers } = readNumbers(plain);
   const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
-  const due = readTime(rest, isOver.test(plain) ? "last" : "next", before);
+  const due = readTime(rest, isOver.test(plain) && !isToDo.test(plain) ? "last" : "next", before);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
   return {
     ...numbers,
     ...whom,
     plain,
-    phrases: phrasesIn(whom.words, lexicon),
+    phrases: withoutOwner(phrasesIn(whom.words, lexicon)),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
   };
 }
 
+/** "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several. */
+function withoutOwner(phrases: readonly Said[]): readonly Said[] {
+  const isOfSeveral = phrases.some(({ meanings }) =>
+    meanings.some((one) => /^(?:late|first=(?:most|least|worst))$/.test(one)),
+  );
+  const isOwner = ({ meanings }: Said) => isOfSeveral && meanings.includes("field=party");
+  return phrases.map((one) => (isOwner(one) ? { ...one, meanings: ["per=party"] } : one));
+}
+
 const isOver =
-  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?!ritenut)(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+
+/** "A dicembre abbiamo ritenute da versare?" */
+const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
 /** "Quanto mi è costato il capannone?" */

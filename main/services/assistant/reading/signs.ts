@@ -2,6 +2,7 @@ import { dealingOf, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
+import { unknownWords } from "./sentence";
 
 // What is known of a question before its rows are chosen.
 
@@ -31,13 +32,13 @@ const ofOne = /(?<!\bnon )\b(?:pag|incass|sald|vers|invi|registr|consegn)at[oa]$
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
 
-export function isWhether({ plain, saysIs }: Sentence): boolean {
-  const hasVerb = saysIs || finite.test(plain) || ofOne.test(plain);
+export function isWhether({ plain, saysIs, phrases }: Sentence): boolean {
+  const hasVerb = phrases.some(means("in-time")) || saysIs || finite.test(plain) || ofOne.test(plain);
   return hasVerb && !listing.test(plain.replace(ofLast, ""));
 }
 
 export function signsOf(sentence: Sentence, known: Known): Signs {
-  const { phrases, parties, companies, documents, words, plain, past, amount } = sentence;
+  const { phrases, parties, companies, documents, words, plain, past, amount, atLeast } = sentence;
   const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
   const has = (...names: string[]) => names.some((name) => signs.has(name));
   const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
@@ -55,12 +56,12 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("customer", named === "in");
   add("supplier", named === "out" || has("named"));
   add("document", documents.length > 0);
-  add("thing", has("matter", "trade"));
+  add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
 
   // On which side, and how far. A number alone doesn't say whose document it is.
   const isOfAnySide = documents.length > 0 && !named;
   const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
-  const ofThings = has("costs", "matter", "trade") ? "out" : undefined;
+  const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
   const said = dealing?.isExplicit ? dealing.side : undefined;
   const side = isOfAnySide ? undefined : (said ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
   add(side!, side);
@@ -72,9 +73,12 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("late", has("ask=when") && !has("moved") && /\bdovev\w+ (?:\w+ )?(?:pag|sald|vers)/.test(plain));
   add("open", has("late") && !has("moved"));
   add("billed", !dealing && has("invoice") && !has("open"));
+  add("owing", has("owe") && !has("give"));
+  // "Ho più da prendere o da dare?"
+  add("or", / o (?:da|di) /.test(plain));
 
   // What is asked.
-  add("whether", isWhether(sentence) && !has("ask"));
+  add("whether", isWhether(sentence) && !has("ask", "or"));
   add("average", has("ask=average"));
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);
@@ -82,9 +86,13 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
   const isAt = past && /^(?:a|al|in|nel|nell)$/.test(past.preposition);
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
+  // "Me l'hanno scartata, cosa devo fare?"
+  add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(plain));
+  // "Chi supera i 50.000 euro?" is asked of no tax regime.
+  if (atLeast?.amount && atLeast.amount !== 85000 && atLeast.amount !== 100000) signs.delete("limit");
 
   // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
-  const isOfDuties = has("deadline", "falls") || (has("owe") && past?.preposition === "per");
+  const isOfDuties = has("deadline", "falls") || (has("owing") && past?.preposition === "per");
   add("tax", isOfFirm && isOfDuties && !has("suppliers", "invoice", "document"));
   add("tax", has("duty") && !has("in", "supplier", "suppliers", "thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
@@ -92,6 +100,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
   add("paper", has("register") && has("arrive", "want"));
+  // "Dai clienti cosa deve ancora arrivare?"
+  add("paper", isOfFirm && has("clients") && has("arrive") && !has("invoice", "money"));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
   const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);

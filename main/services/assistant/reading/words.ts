@@ -32,6 +32,12 @@ export function isSlipOf(should: string, typed: string): boolean {
   return isSwapped || one.slice(1) === other.slice(1) || one.slice(1) === other || one === other.slice(1);
 }
 
+/** Another number or gender of a word is no slip: "servizio" and "servizi". */
+function isInflected(word: string, typed: string): boolean {
+  const [one, other] = [word, typed].map((whole) => whole.slice(0, -1));
+  return one === other || one === typed || other === word;
+}
+
 /** A plain text without slips: "fattrue" as "fatture", "dellaffitto" as "dell affitto". Known words and names stay. */
 export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, isKnown: (word: string) => boolean) {
   return text.replace(/(?<![\d/-])[a-z]+(?![\d/-])/g, (word) => {
@@ -40,7 +46,7 @@ export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, 
     if (noun && isKnown(noun)) return `${article} ${noun}`;
     if (word.length < 6) return word;
     const meant = [...vocabulary].filter(
-      ([known, count]) => count > 2 && known[0] === word[0] && isSlipOf(known, word),
+      ([known, count]) => count > 2 && known[0] === word[0] && isSlipOf(known, word) && !isInflected(known, word),
     );
     return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
   });
@@ -51,10 +57,14 @@ const courtesy =
 /** "Dammi il numero che lo chiamo" */
 const numberToCall = /\bnumero(?=,? (?:che|cos[iì]) (?:l[oaie]|gli) (?:chiam|telefon|sent)\w+)/i;
 const besidesAsking: RegExp[] = [
+  // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
+  /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
   /[\s,]*\bkelvo\b/gi,
   // "Mi serve per la banca", "mi trovi l'iban che faccio il bonifico"
   /(?:[?.,;]\s*|\s(?=che|perch))(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
   /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
+  // "Quanto mi deve Rossi perché vorrei chiudere i conti"
+  /(?<=\b(?:quant\w|qual\w?|chi|quando)\b.*)[\s,]+perch[eé] (?:vorrei|voglio|vogliamo|devo|dobbiamo|sto|stavo)\b[^?]*\??\s*$/i,
   new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
 ];
 const opening = new RegExp(
@@ -105,6 +115,12 @@ const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)
 const typedVerbs: [RegExp, string][] = [
   [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
   [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
+  [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
+  [/\bm (?=ha\b|hanno\b|e\b)/g, "mi "],
+  [/\b(\w+i)am\b/g, "$1amo"],
+  [/\bquande\b/g, "quand e"],
+  [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
+  [/\bquanto e(?= \w+t[oa]\b)/g, "quanto"],
 ];
 
 export function withWholeVerbs(plain: string): string {
@@ -113,9 +129,12 @@ export function withWholeVerbs(plain: string): string {
 
 const month = `(?=(?:${monthNames.join("|")})\\b)`;
 const paidMonth = new RegExp(`(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald|vers)at[oaie](?: gia)? )${month}`);
+const monthPaidToMe = new RegExp(
+  `(?<!\\b(?:di|del|a|ad|in|per) )\\b${month}(?=\\w+ (?:[mc]e l ha(?:nno)? (?:gia )?(?:pag|sald)at|(?:di \\w+ )?(?:e )?(?:stato )?versato))`,
+);
 
 /** "Il comune ha pagato luglio?" is asked of the invoice of that month, "Rossi ha versato luglio?" of its VAT. */
 export function withWhatIsPaid(plain: string, isOfClients: boolean): string {
   const what = isOfClients || /\bversat/.test(plain) ? "l iva di " : "la fattura di ";
-  return plain.replace(paidMonth, what);
+  return plain.replace(paidMonth, what).replace(monthPaidToMe, what);
 }
