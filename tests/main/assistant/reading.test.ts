@@ -322,6 +322,7 @@ test.each<[string[], Query]>([
   ],
   [["il più grosso per fatturato?"], { ...sold, per: "company", first: most }],
   [["chi versa l'iva ogni tre mesi?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
+  [["quante aziende seguiamo?"], { rows: ["companies"], ask: "number" }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.
   [

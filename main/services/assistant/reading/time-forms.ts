@@ -123,7 +123,8 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   const isFromSpoken = before && /prima|precedente/.test(said);
   if (said.includes("anno")) return at(yearAndMonth(isFromSpoken ? before.to : today)[0] + beside);
-  const usual = at(yearFor(first, length, beside > 0 ? { ...moment, direction: "next" } : moment));
+  const usual = at(yearFor(first, length, moment));
+  if (beside > 0) return usual.from > today ? usual : moved(usual, 12);
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
   return beside < 0 && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
@@ -152,7 +153,7 @@ function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment
 /** The one beside that which runs, or beside the one spoken of. */
 function besideOf(unit: string, said = "", { before, today }: Moment): AskedPeriod {
   const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
-  const isFromToday = !before || count === 0;
+  const isFromToday = !before || count === 0 || before.to > around(before.from, unit).to;
   // After October "l'anno scorso" is the October before.
   if (!isFromToday && monthsIn(unit) === 12) return moved(before, 12 * count);
   return isFromToday || /scors|passat|ultim|prossim/.test(said)
@@ -229,7 +230,8 @@ const forms: Form[] = [
       const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
       const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
       // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-      return nearest(at, isOn(beside) ? { direction: "next", today: addDaysIso(today, 1) } : moment);
+      if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
+      return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
     },
   ],
   [

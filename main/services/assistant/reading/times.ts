@@ -46,7 +46,10 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
     time: held && {
       ...held,
       preposition: (isNow ? shortBefore : wordBefore).exec(opening)?.[1] ?? (isNow ? "questo" : ""),
-      isUntil: /\b(?:entro|fino a\w*)(?: \w{1,2})? *$/.test(opening),
+      isUntil: (direction === "last"
+        ? /\bentro(?: \w{1,2})? *$/
+        : /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/
+      ).test(opening),
     },
     rest: withMarks(text, mentions, () => timeMark),
   };
@@ -76,8 +79,10 @@ function open(from: string, { today }: Moment): AskedPeriod {
   return ofDays(from, from < today ? today : monthsFrom(from, 12));
 }
 
-/** "Fino ad agosto" begins with the year. */
-const upTo = (to: string) => ofDays(yearStart(to), to);
+/** "Fino ad agosto" begins with the year, or today. */
+function upTo(to: string, { today }: Moment): AskedPeriod {
+  return ofDays(to > today ? today : yearStart(to), to);
+}
 
 /** How two times make one, and how one is bounded by another; "#" stands for a time. */
 const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod][] = [
@@ -86,11 +91,14 @@ const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment
   ["# fino a\\w* #", ({ from }, { to }) => ofDays(from, to)],
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`, (to, from, moment) => stretch(from, to, moment)],
-  [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`, ({ to }, _, { today }) => ofDays(today, to)],
+  [
+    `\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`,
+    ({ to }, _, { today }) => ofDays(today, to < today ? monthsFrom(to, 12) : to),
+  ],
   [`${since} #(?: in (?:poi|avanti))?`, ({ from }, _, moment) => open(from, moment)],
   [`\\b(?:dopo|oltre)${article} #`, ({ to }, _, moment) => open(addDaysIso(to, 1), moment)],
-  ["\\bprima d\\w+ #", ({ from }) => upTo(addDaysIso(from, -1))],
-  [`\\bfino a\\w*${article} #`, ({ to }) => upTo(to)],
+  ["\\bprima d\\w+ #", ({ from }, _, moment) => upTo(addDaysIso(from, -1), moment)],
+  [`\\bfino a\\w*${article} #`, (one, _, moment) => (moment.direction === "last" ? upTo(one.to, moment) : one)],
 ];
 
 const joining = joins.map(([said, which]) => [new RegExp(said.replaceAll("#", "#(\\d+)")), which] as const);
@@ -165,6 +173,11 @@ function inTheirYear(all: AskedPeriod[]): AskedPeriod[] {
 }
 
 function held(period: AskedPeriod, other: AskedPeriod): Held {
+  // "Dicembre rispetto al 2025" is held against that December.
+  if (isYear(other) && !isYear(period)) {
+    const years = Number(other.from.slice(0, 4)) - Number(period.from.slice(0, 4));
+    return { period, comparedWith: moved(period, 12 * Math.min(years, -1)) };
+  }
   return { period, comparedWith: other.from === period.from ? shifted(period, -1) : other };
 }
 
