@@ -114,7 +114,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   const named = before.named?.[key];
   const spoken = before.about?.[key] ?? (named?.length === 1 ? named : []);
   // "Chi gli deve di più?" - "da quanto non paga?"
-  const party = queryIn(before.asked)?.per === "party" ? before.about?.party : undefined;
+  const isOfDebtor = queryIn(before.asked)?.per === "party" && !hasAny(signs, "clients", "suppliers");
+  const party = isOfDebtor ? before.about?.party : undefined;
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 
