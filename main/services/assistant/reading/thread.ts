@@ -93,7 +93,7 @@ const ofHim = /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le ho \w+o|lui|lei|con loro|fat
 const ofThird = /(?<!\bsi )\b(?:ha|hanno|aveva|deve|puo|sta|paga|pagano|versa|compra|spende|mette|la prima)\b/;
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
-  /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|qual\w* (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
+  /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
 const ofMyself = /\b(?:ho|\w+iamo|mando|faccio|devo|mi|elenco)\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
