@@ -251,6 +251,7 @@ test.each<[string[], Query]>([
   [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],
   [["quanto ho speso dal laboratorio?", "e di mangimi?"], { ...spent, only: { matter: ["mangimi"] } }],
+  [["il canile ha pagato?", "perché?"], { ...sold, state: "paid", ask: "whether", only: ofKennel }],
   [["il canile ha pagato?", "e la 12?"], { ...sold, state: "paid", ask: "whether", only: of12 }],
   [["qual è stato il mese migliore?", "e il peggiore?"], { ...sold, per: "month", first: least }],
   [["chi mi deve soldi?", "solo quelli scaduti"], { ...owed, state: "late", per: "party" }],

@@ -40,7 +40,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const query = changes.reduce<Query>((changed, change) => change(changed, next), first);
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
-  const isAgain = askSaid(sentence) === "amount";
+  const isAgain = hasAny(signs, "ask=amount", "ask=why");
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 
@@ -225,6 +225,8 @@ const asked: Change = (query, { sentence, signs }) => {
   if (ask === "when" && signs.has("open") && query.only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
   if (Array.isArray(ask)) return { ...query, ask, state: undefined };
+  // "È partita?" - "no, scartata" - "perché?" The reason stands with how it is.
+  if (ask === "why" && query.ask === "whether") return query;
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
