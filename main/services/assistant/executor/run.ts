@@ -427,7 +427,8 @@ function groupsOf(rows: Row[], query: Query): Group[] {
     },
   );
   const isOfTime = times.has(per!);
-  const isRanked = isOfTime && (first !== undefined || ask === "average");
+  // A month that runs is no worst one, but may be the best already.
+  const isRanked = isOfTime && ((first && first.which !== "most") || ask === "average");
   const over = groups.filter((group) => !isRanked || !isRunning(group));
   const measured = over.length > 0 ? over : groups;
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));

@@ -80,7 +80,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, p
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
     against: own.against ?? old.against,
     // What is owed is told until today.
-    time: own.time ?? (own.state === "open" && time?.by !== "due" ? undefined : time),
+    time: own.time ?? (own.ask === "overview" || (own.state === "open" && time?.by !== "due") ? undefined : time),
   });
 }
 

@@ -3,7 +3,7 @@ import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
-import { type AskedPeriod, isOfMonths } from "./periods";
+import { type AskedPeriod, isOfMonths, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -224,6 +224,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
   if (isNow && (signs.has("if") || state === "late")) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
+  // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
+  if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
   const isOf = /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
@@ -239,7 +241,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
     const isOfPeriod = (isOf || isForPast) && (isOfVat || !signs.has("deadline"));
     if (isOfPeriod || (isOfVat && isOfNoDay) || (only?.kind?.length === 1 && isNamed) || signs.has("closing"))
-      return { periods: periodsOf(past), by: "taxPeriod" };
+      return { periods: periodsOf(state === "paid" ? beforeRunning(past) : past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   // "Scadenze di dicembre" fall due then, "Hera di dicembre: importo e scadenza" is an invoice of that month.
@@ -247,6 +249,13 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+}
+
+/** "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over. */
+function beforeRunning(time: AskedTime): AskedTime {
+  const { period } = time;
+  const isRunning = period.from <= todayUtc() && period.to >= todayUtc() && !period.parts;
+  return isRunning ? { ...time, period: shifted(period, -1) } : time;
 }
 
 /** What was due in a month that runs is over after its 16th: then "l'IVA per novembre" is that of November itself. */

@@ -94,7 +94,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // Who pays whom, and how far it is.
   ["takings|get costs|payments", { rows: ["collections", "payments"] }],
   ["credits debts", { rows: "documents", state: "open" }],
-  ["or get give", { rows: ["sales", "purchases"], state: "open" }],
+  ["or get|owing give|owing", { rows: ["sales", "purchases"], state: "open" }],
   ["take supplier|adviser|thing !firm !open", { rows: ["purchases"] }],
   ["of=days moved|average|habit out", { rows: ["payments"], value: "days" }],
   ["of=days moved|average|habit", { rows: ["collections"], value: "days" }],

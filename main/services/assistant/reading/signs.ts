@@ -75,7 +75,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("billed", !dealing && has("invoice") && !has("open"));
   add("owing", has("owe") && !has("give"));
   // "Ho più da prendere o da dare?"
-  add("or", / o (?:da|di) /.test(plain));
+  add("or", / o (?:da|di|devo|gli devo|dobbiamo|sono io|siamo noi|me li) /.test(plain));
 
   // What is asked.
   add("whether", isWhether(sentence) && !has("ask", "or"));

@@ -33,7 +33,7 @@ const ofThat = [
   /^da quant\w\b|^quando (?:scade\w*|si \w+|(?:era|e) da \w+)$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   // "Di chi è?", "su quale fattura?", "quanta IVA c'è dentro?"
-  /^di chi e\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
+  /\bdi chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
 ];
 
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
