@@ -2,7 +2,7 @@ import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
-import { type Found, type RowsOf, run } from "./executor/run";
+import { type Found, type RowsOf, run, yearOf } from "./executor/run";
 import { sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { isClosed, sources } from "./rows/rows";
@@ -231,7 +231,7 @@ function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: A
   const years = named ? [named] : today.slice(5, 7) === "01" ? [thisYear - 1, thisYear] : [thisYear];
   const lines = companyIds.flatMap((companyId) =>
     years.map((year) => {
-      const during = { periods: [{ from: `${year}-01-01`, to: `${year}-12-31` }], by: "own" as const };
+      const during = { periods: [yearOf(year)], by: "own" as const };
       const sum = (query: Pick<Query, "rows" | "state" | "time">) =>
         sumOf(run({ ...query, only: { company: [companyId] }, ask: "amount" }, rowsOf).rows, query);
       const collected = sum({ rows: ["collections"], time: during });

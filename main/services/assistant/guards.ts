@@ -53,7 +53,8 @@ const conversation: Record<ConversationalIntent, string[]> = {
 };
 const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][];
 const besides = "ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei|car\\w|tesoro";
-const smallTalk = new RegExp(`^(?:(?:${[...kinds.flatMap(([, said]) => said), besides].join("|")})(?: |$))+$`);
+const anyTalk = kinds.flatMap(([, said]) => said).join("|");
+const smallTalk = new RegExp(`^(?:(?:${anyTalk}|${besides})(?: |$))+$`);
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
@@ -67,7 +68,7 @@ function kindOf(text: string): ConversationalIntent | undefined {
 /** "Perfetto, allora ci risentiamo a gennaio": where nothing was understood, what begins so was only said. */
 export function talkWithin(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
-  const isSaid = new RegExp(`^(?:${kinds.flatMap(([, said]) => said).join("|")})(?!\\w)`).test(text);
+  const isSaid = new RegExp(`^(?:${anyTalk})(?!\\w)`).test(text);
   return isSaid && !question.includes("?") ? kindOf(text) : undefined;
 }
 

@@ -232,7 +232,9 @@ function lastTwelveMonths({ ask, per, first }: Query): Query["time"] {
   return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to }], by: "own" };
 }
 
-const yearOf = (year: number): Period => ({ from: `${year}-01-01`, to: `${year}-12-31` });
+export function yearOf(year: number): Period {
+  return { from: `${year}-01-01`, to: `${year}-12-31` };
+}
 
 /** This year and the one before, for what arises over time. */
 function assumedYears(query: Query): Query["time"][] {

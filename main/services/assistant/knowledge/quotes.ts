@@ -8,6 +8,8 @@ import type { Source } from "./sources";
 /** What an answer with a text of its own takes from the law: figures and days, which change with the years. */
 export interface Quote {
   text: string;
+  /** What the text ends with once it is past its last day. */
+  outdated?: string;
   sources: Source[];
 }
 
@@ -21,7 +23,8 @@ export async function readQuotes(installation: Installation): Promise<Quotes> {
     const begun = all.filter(({ title, from }) => headings.includes(title) && !(from && from > today));
     const found = begun.find((section) => !isPast(section)) ?? begun.at(-1);
     if (!found) return { text: "", sources: [] };
-    return { text: [found.content, outdated(found)].filter(Boolean).join(" "), sources: found.sources };
+    const warning = outdated(found);
+    return { text: [found.content, warning].filter(Boolean).join(" "), outdated: warning, sources: found.sources };
   };
 }
 

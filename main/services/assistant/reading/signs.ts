@@ -1,8 +1,7 @@
 import { dealingOf, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
-import type { Known, Sentence } from "./sentence";
-import { unknownWords } from "./sentence";
+import { type Known, type Sentence, unknownWords } from "./sentence";
 
 // What is known of a question before its rows are chosen.
 

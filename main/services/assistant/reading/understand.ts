@@ -61,7 +61,8 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
   if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
     return { asked: { is: "query", query: offered }, text: before.text };
-  const spoken = before ? whomSpokenOf(alone, signsOf(alone, known), before, isFirm(known)) : {};
+  const said = signsOf(alone, known);
+  const spoken = before ? whomSpokenOf(alone, said, before, isFirm(known)) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
   const turn = (asked: Asked): Turn => ({
@@ -69,8 +70,7 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
     text,
     about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
   });
-  const isOn =
-    before !== undefined && isPart(alone, signsOf(alone, known), composed(sentence, known, language.lexicon), before);
+  const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
   const isOfWay = signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   if (isOn && !isOfWay) {
     // "L'anno scorso" after a month is that month; the total is the year's.

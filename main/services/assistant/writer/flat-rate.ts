@@ -12,7 +12,7 @@ import { sources } from "../rows/rows";
  * only that one tells something.
  */
 export function flatRateTaxes(context: AiContext): string | undefined {
-  const { text } = context.quoted("Percentuali del regime forfettario");
+  const { text, outdated } = context.quoted("Percentuali del regime forfettario");
   const [company, ...others] = context.companies.values();
   const share = company && incomeShare(text, company.ateco);
   if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
@@ -23,11 +23,7 @@ export function flatRateTaxes(context: AiContext): string | undefined {
   const [, days] = /^- Si paga: (.+)$/m.exec(text) ?? [];
   // What is paid now is that of the year before.
   const which = month < 7 ? `Quella del ${year - 1} si` : "Si";
-  return [
-    ...estimates,
-    ...(days ? [`${which} paga ${days}, con F24.`] : []),
-    ...(/Attenzione: .+$/.exec(text) ?? []),
-  ].join(" ");
+  return [...estimates, days && `${which} paga ${days}, con F24.`, outdated].filter(Boolean).join(" ");
 }
 
 function estimateOf(
