@@ -25,7 +25,11 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const old = queryIn(next.before.asked);
   if (!old) return undefined;
   // "E se incassa tutto?" is told with the limit, "è aumentato?" with "di quanto?"
-  if (old.against && ("limit" in old.against ? signs.has("if") : /^(?:e )?di quanto$/.test(plain))) return old;
+  if (
+    old.against &&
+    ("limit" in old.against ? signs.has("if") && !signs.has("limit") : /^(?:e )?di quanto$/.test(plain))
+  )
+    return old;
   // "Quanta IVA c'è dentro?"
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });

@@ -68,8 +68,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add(dealing?.stage ?? "", dealing);
   // "Chi non paga in tempo?"
   add("late", has("in-time") && has("not") && signs.delete("in-time"));
-  // "Quando doveva pagare?" is asked of what is overdue.
-  add("late", has("ask=when") && !has("moved") && /\bdovev\w+ (?:\w+ )?(?:pag|sald|vers)/.test(plain));
+  // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
+  add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
   add("open", has("late") && !has("moved"));
   add("billed", !dealing && has("invoice") && !has("open"));
   add("owing", has("owe") && !has("give"));

@@ -133,15 +133,12 @@ function isOfTrouble({ plain }: Sentence): boolean {
 /** Whatever is to be done, a person does. */
 const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 
-/** "Devo rifarla?", "entro quando devo mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
+/** "Devo rifarla?", "quanti giorni ho per mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
-  const isToBeDone =
-    signs.has("owe") ||
-    /^(?:e )?entro quando l[oaie] \w+$/.test(plain) ||
-    /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
-  return (
-    isToBeDone && !signs.has("money") && !/\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain)
-  );
+  const isOfTerm = /^(?:e )?entro quando (?:l[oaie] \w+|\w+rl[oaie])$/.test(plain);
+  const isDuty = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
+  const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain);
+  return !signs.has("money") && (isOfTerm || (isDuty && !isOfFigure));
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
