@@ -10,6 +10,7 @@ import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
 import { companyName, listed } from "./writer/labels";
+import { reasonsOf } from "./writer/reasons";
 import { rowLine } from "./writer/rows";
 import { type Told, tell } from "./writer/tell";
 
@@ -34,6 +35,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
+  if (query.amounts) return reasonsOf(query, rowsOf, own);
   const other = [movesOf(query), papersOf(query, context)].find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);

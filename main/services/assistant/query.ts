@@ -76,6 +76,8 @@ export interface Query {
   ask: "amount" | "number" | "whether" | "when" | "why" | "average" | "overview" | RowField[];
   /** Another amount than the usual one of the rows; "withheld" is what a customer has kept back for the State. */
   value?: "vat" | "credit" | "lateCost" | "days" | "withheld";
+  /** Asked why the money of a document isn't its total: the amounts that are held against each other, if any are. */
+  amounts?: number[];
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
   per?: "party" | "company" | "day" | "month" | "quarter" | "year" | "account";

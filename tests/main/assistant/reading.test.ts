@@ -55,6 +55,7 @@ const sold: Query = { rows: ["sales"], ask: "amount" };
 const spent: Query = { rows: ["purchases"], ask: "amount" };
 const received: Query = { rows: ["collections"], ask: "amount" };
 const vat: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] } };
+const whyLess: Query = { rows: ["sales", "purchases"], ask: "why", amounts: [] };
 const most = { which: "most", of: "amount" } as const;
 const least = { which: "least", of: "amount" } as const;
 const [ofStable, ofKennel, ofLab, ofFarrier] = ["stable", "kennel", "lab", "farrier"].map((id) => ({ party: [id] }));
@@ -141,6 +142,7 @@ describe("a question by itself", () => {
       "il canile non mi aveva già dato 500 euro?",
       { ...received, ask: "whether", only: ofKennel, atLeast: { amount: 500 }, atMost: { amount: 500 } },
     ],
+    ["come mai il canile mi ha dato solo 500 euro e non 610?", { ...whyLess, amounts: [500, 610], only: ofKennel }],
     ["quanto mi ha trattenuto il canile?", { ...received, value: "withheld", only: ofKennel }],
     [
       "quante ritenute mi hanno fatto?",
@@ -280,6 +282,8 @@ test.each<[string[], Query]>([
     { ...vat, state: "open", ask: "when", first: next },
   ],
   [["il canile ha pagato?", "quanto ci ha messo?"], { ...received, ask: "average", value: "days", only: ofKennel }],
+  [["quanto mi deve il canile?", "perché così poco?"], { ...whyLess, only: of12 }],
+  [["quanto mi deve il canile?", "ma la fattura non era di 610?"], { ...whyLess, amounts: [610], only: of12 }],
   [["quanto mi deve il canile?", "totale?"], { ...owed, only: ofKennel }],
   [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
   [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],

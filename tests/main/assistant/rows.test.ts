@@ -5,7 +5,7 @@ import { allSections } from "../../../main/services/assistant/knowledge/guidance
 import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
-import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
+import type { CashLedgerDocument, Invoice, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
 import { invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
@@ -121,6 +121,47 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
   expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
+});
+
+test("why the money of an invoice isn't its total is told by what lies between", () => {
+  const split = {
+    id: "l",
+    description: "Lavori",
+    quantity: 1,
+    unitPrice: 1000,
+    vatRate: 22,
+    esigibilitaIva: "S" as const,
+  };
+  const withholding = { type: "RT01", rate: 20, amount: 200 } as Invoice["withholding"];
+  const invoices = [
+    invoice({ id: "town", number: "1", customerId: "town", lines: [split], amountDue: 1000 }),
+    invoice({ id: "firm", number: "2", customerId: "firm", withholding, amountDue: 1020 }),
+    invoice({
+      id: "whole",
+      number: "3",
+      customerId: "whole",
+      imponibile: 500,
+      imposta: 110,
+      totale: 610,
+      amountDue: 610,
+    }),
+  ];
+  const context = contextOf({ ...firmOn("2026-05-15"), invoices, movements: [] } as Snapshot, "partner", "alfa");
+  const asked = (amounts: number[], party?: string) => {
+    const query: Query = {
+      rows: ["sales", "purchases"],
+      ask: "why",
+      amounts,
+      ...(party && { only: { party: [party] } }),
+    };
+    return answerQuery(query, context).text.replaceAll("\u00a0", " ").split("\n")[0];
+  };
+  expect(asked([], "town")).toMatch(/^Perche l'IVA di 220,00 € la versa il cliente/);
+  expect(asked([], "firm")).toMatch(/^Perche la ritenuta d'acconto di 200,00 € la trattiene il cliente/);
+  // The amounts tell which one is meant, though nobody is named.
+  expect(asked([1020, 1220])).toMatch(/ritenuta/);
+  expect(asked([1000, 1220])).toMatch(/split payment/);
+  expect(asked([], "whole")).toMatch(/^Nessuna differenza/);
 });
 
 test("closings that nobody has begun are still to be done, but in no other list", () => {

@@ -22,8 +22,9 @@ type Change = (query: Query, next: Next) => Query;
 export function continued(next: Next, alone: Composed | undefined): Query | undefined {
   const { signs, sentence } = next;
   const { plain } = sentence;
-  const old = queryIn(next.before.asked);
-  if (!old) return undefined;
+  const before = queryIn(next.before.asked);
+  if (!before) return undefined;
+  const { amounts: _, ...old } = before;
   // "E se incassa tutto?" is told with the limit, "è aumentato?" with "di quanto?"
   if (
     old.against &&

@@ -1,9 +1,10 @@
 import type { QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued } from "./changes";
-import { composed } from "./compose";
+import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
 import { type AskedPeriod, asOne, joined } from "./periods";
+import { reasonAsked } from "./reasons";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { isOfDeed, type Reader, whole } from "./texts";
@@ -70,6 +71,9 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
     text,
     about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
   });
+  const named = filterOf(sentence, { rows: ["sales"] }, known, language.lexicon.things);
+  const reason = reasonAsked(sentence, signs, before, named);
+  if (reason) return turn({ is: "query", query: reason });
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
   const isOfWay = signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   if (isOn && !isOfWay) {

@@ -48,6 +48,15 @@ function paidInPart({ rows, documentId = "", states, left = 0, total }: Row, { p
   return last ? `${rows === "sales" ? "incassati" : "pagati"} ${formatEuro(sum)} il ${formatIsoDate(last)}, ` : "";
 }
 
+/** An invoice that is settled with less than its total: the State or a credit note has the rest. */
+function paidForLess(row: Row, { payments }: AiContext): string | undefined {
+  const { rows, documentId = "", states, total } = row;
+  if (!(rows === "sales" || rows === "purchases") || !states.includes("paid")) return undefined;
+  const sum = sumMoney(payments.get(documentId) ?? [], ({ amount }) => amount);
+  const moved = `${rows === "sales" ? "incassati" : "pagati"} ${formatEuro(sum)} ${paidText(row)}`;
+  return exceeds(sum, 0) && exceeds(total, sum) ? moved.trim() : undefined;
+}
+
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
 function standingText(row: Row): string {
   const { rows, states, left, paid = 0, paidDate, total, reason } = row;
@@ -92,7 +101,7 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
   const soFar = left === 0 && credit > 0 ? `a credito di ${formatEuro(credit)}` : formatEuro(left ?? 0);
   const standing = isRunning
     ? `periodo ancora in corso, finora ${soFar}`
-    : paidInPart(row, context) + standingText(row);
+    : paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row));
   return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]
     .filter(Boolean)
     .join(": ");

@@ -1,0 +1,73 @@
+import type { Query, QueryFilter, RowKind } from "../query";
+import type { Signs } from "./rows";
+import type { Sentence } from "./sentence";
+import { hasAny, queryIn, type Turn } from "./thread";
+
+// Why a document's money isn't its total: "come mai solo 2.400 e non 2.928?"
+
+const isLess =
+  /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide))\b/;
+const isBare = /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per quale motivo)(?: mai)?$/;
+/** "Ma la fattura non era di 1.195?" */
+const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
+
+/** What isn't asked of documents. */
+const others = [
+  "bank",
+  "result",
+  "work",
+  "paper",
+  "refused",
+  "draft",
+  "compared",
+  "limit",
+  "of=days",
+  "late-cost",
+  "per",
+];
+
+/** Nothing is paid of these yet: "perché?" asks for what is wrong with them. */
+const unowed = new Set<Query["state"]>(["refused", "draft", "unsent", "sent", "unposted", "posted"]);
+
+const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
+
+/** Amounts that are spoken of, without numbers of documents, days and years. */
+function amountsIn({ plain, documents }: Sentence): number[] {
+  const said = plain.match(/(?<![\w/.,])\d[\d.]*(?:,\d{1,2})?(?![\w/])/g) ?? [];
+  return said
+    .filter((one) => !documents.includes(one) && !/^20[12]\d$/.test(one))
+    .map((one) => Number(one.replace(/\.(?=\d{3})/g, "").replace(",", ".")))
+    .filter((amount) => amount > 31);
+}
+
+/** The documents whose money is asked about: those of whoever is named, else what was spoken of. */
+export function reasonAsked(
+  sentence: Sentence,
+  signs: Signs,
+  before: Turn | undefined,
+  named: QueryFilter,
+): Query | undefined {
+  const { plain, past } = sentence;
+  const amounts = amountsIn(sentence);
+  const old = before && queryIn(before.asked);
+  const isOfDocuments = old?.rows.every((one) => ofDocuments.has(one)) === true && !old.per && !old.against;
+  const isWhy = signs.has("ask=why");
+  const isAsked = isWhy ? amounts.length > 0 || isLess.test(plain) : amounts.length > 0 && isDoubt.test(plain);
+  const isAfterAmount = isBare.test(plain) && isOfDocuments && old?.ask === "amount" && !unowed.has(old.state);
+  if (!(isAsked || isAfterAmount) || hasAny(signs, ...others)) return undefined;
+  const { party, document, company } = named;
+  const whose = party || document ? { party, document, company } : isOfDocuments ? spokenOf(before!, old!) : undefined;
+  // "Perché ho speso 5.000 euro?" holds nothing against each other.
+  const isCompared = amounts.length > 1 || (amounts.length > 0 && isLess.test(plain));
+  if (!whose && (!isCompared || signs.has("tax"))) return undefined;
+  // "Perché a marzo abbiamo speso di più?" is asked of no document.
+  if (past && amounts.length === 0) return undefined;
+  return { rows: ["sales", "purchases"], ask: "why", amounts, ...(whose && { only: whose }) };
+}
+
+function spokenOf({ named, about }: Turn, { only }: Query): QueryFilter | undefined {
+  if (only?.matter) return undefined;
+  const document = only?.document ?? (named?.document?.length === 1 ? named.document : undefined);
+  const party = only?.party ?? about?.party;
+  return document ? { document } : party?.length ? { party } : undefined;
+}

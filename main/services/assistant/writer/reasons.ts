@@ -1,0 +1,103 @@
+import { invoicePayableAmount, vatPaidByBuyer } from "../../../../shared/amounts";
+import type { Invoice } from "../../../../shared/contracts";
+import { formatEuro } from "../../../../shared/format";
+import { invoiceTitle } from "../../../../shared/invoices";
+import { descending } from "../../../../shared/lists";
+import { exceeds, sumMoney } from "../../../../shared/money";
+import { recordsById } from "../../../storage/remember";
+import type { AiContext } from "../context";
+import { type RowsOf, run } from "../executor/run";
+import type { Query, Row } from "../query";
+import { formatIsoDate } from "../text";
+import { listed } from "./labels";
+import { listOf, rowLine } from "./rows";
+import { namedIn, type Told } from "./tell";
+
+// Why what is paid of a document isn't its total.
+
+interface Reasoned {
+  row: Row;
+  /** What is paid of it by other ways, or not at all. */
+  reasons: string[];
+  /** All amounts under which it may be spoken of. */
+  amounts: number[];
+}
+
+function reasonedOf(row: Row, context: AiContext): Reasoned[] {
+  const invoice = recordsById(context.invoices).get(row.id);
+  if (!invoice || row.isApart || row.kind.includes("creditNote")) return [];
+  const { totale, withholding, cycle } = invoice;
+  const isSale = cycle === "attiva";
+  const paid = context.payments.get(row.id) ?? [];
+  const sum = sumMoney(paid, ({ amount }) => amount);
+  const vat = vatPaidByBuyer(invoice);
+  const withheld = withholding?.amount ?? 0;
+  const isOpen = exceeds(row.left ?? 0, 0);
+  const reasons = [
+    exceeds(vat, 0) &&
+      `l'IVA di ${formatEuro(vat)} ${isSale ? "la versa il cliente direttamente allo Stato (split payment)" : "la versi tu allo Stato, non al fornitore"}`,
+    exceeds(withheld, 0) &&
+      `la ritenuta d'acconto di ${formatEuro(withheld)} ${isSale ? "la trattiene il cliente e la versa allo Stato per te" : "la trattieni tu e la versi allo Stato con l'F24"}`,
+    ...notesOn(invoice, context).map(
+      (note) => `la ${lowerFirst(invoiceTitle(note))} toglie ${formatEuro(invoicePayableAmount(note))}`,
+    ),
+    isOpen &&
+      exceeds(sum, 0) &&
+      `${formatEuro(sum)} sono gia ${isSale ? "incassati" : "pagati"} (${listed(paid.map(({ date }) => formatIsoDate(date)))})`,
+    isOpen && (row.dues?.length ?? 0) > 1 && `si paga a rate, la prossima di ${formatEuro(row.dues![0]!.left!)}`,
+  ].filter((one): one is string => Boolean(one));
+  const amounts = [
+    totale,
+    invoicePayableAmount(invoice),
+    row.left ?? 0,
+    sum,
+    ...(row.dues ?? []).map(({ left = 0 }) => left),
+  ];
+  return reasons.length > 0 ? [{ row, reasons, amounts }] : [];
+}
+
+function notesOn({ id }: Invoice, { invoices }: AiContext): Invoice[] {
+  return invoices.filter(
+    ({ relatedInvoiceId, type, state }) => relatedInvoiceId === id && type === "TD04" && state !== "bozza",
+  );
+}
+
+function lowerFirst(text: string): string {
+  return text.charAt(0).toLowerCase() + text.slice(1);
+}
+
+export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: RowsOf, context: AiContext): Told {
+  const among = (whose: Query["only"]) => run({ rows, only: whose, ask: "number", time: ever }, rowsOf).rows;
+  const own = only ? among(only) : [];
+  const reasoned = (found: Row[]) => found.flatMap((row) => reasonedOf(row, context));
+  const all = reasoned(own);
+  const open = all.filter(({ row }) => exceeds(row.left ?? 0, 0));
+  // Whoever names the amounts of another document means that one.
+  const spokenOf = [all, reasoned(among({ company: only?.company }))].map((found) => withAmounts(found, said));
+  const [found = []] = [...spokenOf, open, all].filter(({ length }) => length > 0);
+  const told = latestOf(found, ({ row }) => row);
+  const lines = told.map(({ row, reasons }) => `Perche ${listed(reasons)}.\n- ${rowLine(row, context)}`);
+  const others = latestOf(own, (row) => row);
+  const none = [
+    own.length > 0 ? "Nessuna differenza: conta l'intero importo." : "Non trovo un documento con questi importi.",
+    ...listOf(others, (row) => rowLine(row, context)),
+  ];
+  return {
+    text: (lines.length > 0 ? lines : none).join("\n"),
+    named: namedIn(lines.length > 0 ? told.map(({ row }) => row) : others),
+    actions: [],
+  };
+}
+
+const ever: Query["time"] = { periods: [{ from: "", to: "" }], by: "own" };
+
+function latestOf<Item>(items: readonly Item[], rowOf: (item: Item) => Row): Item[] {
+  return items.toSorted(descending((item) => rowOf(item).date ?? "")).slice(0, 3);
+}
+
+/** Those of which most of the amounts were said: "5.002" is said of 5.002,40 as well. */
+function withAmounts(found: readonly Reasoned[], said: readonly number[]): Reasoned[] {
+  const count = ({ amounts }: Reasoned) => said.filter((one) => amounts.some((own) => Math.abs(own - one) < 1)).length;
+  const most = Math.max(1, ...found.map(count));
+  return found.filter((one) => count(one) === most);
+}
