@@ -160,15 +160,21 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   );
   // Where nothing else falls due then, what is still running tells more than nothing.
   const isOfRunning = isOfTax || (query.time?.by === "due" && decisive.length === 0);
-  const found = withRunning(nearest(latestCredit(decisive, query), query), isOfRunning ? timely : [], query);
+  const found = withRunning(
+    isOfLast ? decisive : nearest(latestCredit(decisive, query), query),
+    isOfRunning ? timely : [],
+    query,
+  );
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
-  const groups = query.per ? groupsOf(exact ?? found, { ...query, ...bounds }) : [];
-  const rows = ordered(
+  const after = query.first?.after ?? 0;
+  const groups = query.per ? groupsOf(exact ?? found, { ...query, ...bounds }).slice(after) : [];
+  const inOrder = ordered(
     found.filter((row) => isBounded(row, groups, query)),
     query,
   );
+  const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after);
   return {
     query,
     closed,
@@ -357,19 +363,21 @@ function dayOf({ dueDate, date }: Row, query: Query): string {
 function nearest(rows: Row[], query: Query): Row[] {
   const { ask, first, time } = query;
   const asksForDay = ask === "when" && !time;
+  const { after = 0, count = 1 } = first ?? {};
   if (first?.which === "least" && first.of === "date")
-    return rows.toSorted(ascending((row) => dayOf(row, query))).slice(0, 1);
+    return rows.toSorted(ascending((row) => dayOf(row, query))).slice(after, after + 1);
   const today = todayUtc();
   if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
     // The last tax is none that is still ahead, nor one of which nothing was owed.
     const over = rows.filter((row) => !row.states.includes("done") && dayOf(row, query) <= today);
     const last = asksForRest(query) || over.length === 0 ? rows : over;
-    return last.toSorted(descending((row) => dayOf(row, query))).slice(0, first?.count ?? 1);
+    return last.toSorted(descending((row) => dayOf(row, query))).slice(after, after + count);
   }
   if (first?.which !== "next" && !asksForDay) return rows;
   const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
-  const next = inOrder.find((row) => dayOf(row, query) >= today);
-  if (next) return inOrder.filter((row) => dayOf(row, query) === dayOf(next, query));
+  const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today));
+  const next = [...days][after];
+  if (next) return inOrder.filter((row) => dayOf(row, query) === next);
   // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
   return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
 }

@@ -4,7 +4,7 @@ import type { Language } from "./lessons";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { type Side, sideOfNamed } from "./signs";
-import { hasAny, hasOwnTopic, ordinalIn, queryIn, refersBack, type Turn } from "./thread";
+import { hasAny, hasOwnTopic, placeIn, queryIn, refersBack, type Turn } from "./thread";
 
 // Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
 
@@ -143,13 +143,23 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
   return { ...query, rows: onSide(query.rows, /\ba (?:me|noi)\b/.test(sentence.plain) ? "in" : undefined) };
 };
 
-/** "E il secondo?", "e l'altra?" An invoice is a "la". */
-const ofNextNamed: Change = (query, { sentence, before }) => {
-  const place = ordinalIn(sentence);
+/** "E il secondo?", "e dopo?", "e l'altra?" In a ranking it is the next one, of whom one of a list was spoken it is another of that list. */
+const inItsPlace: Change = (query, { sentence, before: { listed = {}, named = {} } }) => {
+  const place = placeIn(sentence);
   if (place === undefined) return query;
+  const { per, first } = query;
+  if (per || first) {
+    const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
+    return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
+  }
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
-  const id = before.listed?.[key]?.[place];
-  return id ? { ...ofOne(query), only: { ...query.only, [key]: [id] } } : query;
+  const others = listed[key]?.filter((one) => one !== named[key]?.[0]) ?? [];
+  const id = typeof place === "number" ? listed[key]?.[place] : others[0];
+  const { atLeast: _, atMost: __, ...rest } = query;
+  if (id) return { ...rest, only: { ...query.only, [key]: [id] } };
+  // "L'ultima l'ha pagata?" - "e quella prima?"
+  const { document, ...only } = query.only ?? {};
+  return document ? { ...query, only, first: { which: "last", of: "date", after: 1 } } : query;
 };
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
@@ -157,7 +167,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   const { per, first, only } = query;
   if (hasAny(signs, "party", "company", "document", "first", "per")) return query;
   const ask = askSaid(sentence);
-  if (isOfPeople(query) && (named[per as "party"]?.length === 1 || ask === "number"))
+  if (isOfPeople(query) && (named[per as "party"]?.length === 1 || (first && ask === "number")))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   const isOfInvoice =
     otherSide[query.rows[0]!] &&
@@ -278,7 +288,7 @@ const within: Change = (query, { sentence }) => {
 };
 
 const changes: Change[] = [
-  ...[ofAll, ofOthers, ofOtherSide, ofNextNamed, ofThatOne],
+  ...[ofAll, ofOthers, ofOtherSide, inItsPlace, ofThatOne],
   ...[inState, when],
   ...[asked, inOrder, within],
 ];

@@ -119,10 +119,16 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 
-/** "E il secondo?", "e l'altra?" */
-export function ordinalIn({ plain }: Sentence): number | undefined {
-  const [, said] = /\b(?:il|la|l|al|del|dal|dell) (prim|second|terz|altr)[oa]\b/.exec(plain) ?? [];
-  return said ? { prim: 0, second: 1, altr: 1, terz: 2 }[said] : undefined;
+const ordinals = ["prim", "second", "terz", "quart", "quint"];
+const nextOne =
+  /^(?:e |ma )?(?:subito |quell[aeio] |chi (?:c e |viene |arriva )?)?(?:dopo|poi|successiv\w|seguente)(?: di (?:lui|lei|loro|quest\w|quell\w))?(?: chi (?:c e|viene))?$|\b(?:quell[ao] (?:di )?prima|precedente|penultim[ao])\b/;
+
+/** "E il terzo?", "e dopo?", "e l'altra?": its place among those that were told. */
+export function placeIn({ words }: Sentence): number | "next" | "other" | undefined {
+  const text = words.join(" ");
+  const [, ordinal] = /\b(?:il|la|l|al|del|dal|dell) (prim|second|terz|quart|quint)[oa]\b/.exec(text) ?? [];
+  if (ordinal) return ordinals.indexOf(ordinal);
+  return nextOne.test(text) ? "next" : /\bl altr[oa]\b/.test(text) ? "other" : undefined;
 }
 
 /** What a text on it is asked for with. */
