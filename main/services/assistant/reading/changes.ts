@@ -239,7 +239,7 @@ const asked: Change = (query, { sentence, signs }) => {
   // "Quando era da pagare?"
   if (ask === "when" && signs.has("open") && query.only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
-  if (Array.isArray(ask)) return { ...query, ask, state: undefined };
+  if (Array.isArray(ask)) return { ...query, ask, state: query.only?.document ? undefined : query.state };
   // "È partita?" - "no, scartata" - "perché?" The reason stands with how it is.
   if (ask === "why" && query.ask === "whether") return query;
   if (ask) return { ...query, ask };

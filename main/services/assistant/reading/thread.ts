@@ -32,8 +32,8 @@ const ofThat = [
   // "Da quanto tempo?", "quando scade?", "quando era da pagare?", "quanto resta?", "quante sono?"
   /^da quant\w\b|^quando (?:scade\w*|si \w+|(?:era|e) da \w+)$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
-  // "Di chi è?", "su quale fattura?", "quanta IVA c'è dentro?"
-  /\bdi chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
+  // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
+  /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
 ];
 
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
