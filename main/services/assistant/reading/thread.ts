@@ -88,9 +88,11 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 }
 
 /** "Gli", "lui": somebody who was named before. */
-const ofHim = /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le ho \w+o|lui|lei|con loro|fatto insieme|lo pag\w+)\b/;
-/** "Quanto mi ha pagato?" */
-const ofThird = /(?<!\bsi )\b(?:ha|hanno|aveva|deve|puo|sta|paga|pagano|versa|compra|spende|mette|la prima)\b/;
+const ofHim =
+  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le ho \w+o|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|lo pag\w+)\b/;
+/** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
+const ofThird =
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -101,11 +103,17 @@ const ofThing = /\b(?:scad\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
   const { plain, companies, parties } = sentence;
-  const isOfOthers = signs.has("adviser") || (!isFirm && hasAny(signs, "clients", "suppliers"));
+  // "È un cliente puntuale?"
+  const isOfKind =
+    hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto) (?:cliente|fornitore)\b/.test(plain);
+  const isOfOthers = signs.has("adviser") || (!isFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
-  // "Quanto mi hanno trattenuto l'anno scorso?"
-  const isOfMany = /\bmi hanno\b/.test(plain) || ofAnybody.test(plain) || (isFirm && ofMyself.test(plain));
+  // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
+  const isOfMany =
+    /\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b/.test(plain) ||
+    ofAnybody.test(plain) ||
+    (isFirm && ofMyself.test(plain));
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
   const isLacking = isOfContact || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
