@@ -257,6 +257,7 @@ test("whether it was late is asked of the days, and whether the last one was pai
   expect(holds([later], { state: "late" })).toBe(false);
   const open = sale("open", "verdi", "2026-06-01", 100, { states: late, left: 100, dueDate: "2026-06-30" });
   expect(holds([open, later], { state: "paid", first: { which: "last", of: "date" } })).toBe(true);
+  expect(holds([open, later], { state: "paid", first: { which: "last", of: "date", after: 1 } })).toBe(false);
   expect(holds([open, later], { state: "paid" })).toBe(false);
 });
 
@@ -340,6 +341,11 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
       ["2026-05", 1000],
       ["2026-08", 1300],
     ],
+  ],
+  [
+    "the second one is told with those after him",
+    { per: "month", first: { which: "least", of: "amount", after: 1 } },
+    [["2026-08", 1300]],
   ],
   [
     "an average has all months that are over, those without anything, too",

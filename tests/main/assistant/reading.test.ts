@@ -291,7 +291,15 @@ test.each<[string[], Query]>([
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   // Whom or what the answer named.
   [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],
-  [["chi mi deve di più?", "e il secondo?"], { ...owed, only: ofStable }],
+  [["chi mi deve di più?", "e il secondo?"], { ...owed, per: "party", first: { ...most, after: 1 } }],
+  [["chi mi deve di più?", "e il secondo?", "e dopo?"], { ...owed, per: "party", first: { ...most, after: 2 } }],
+  [["quanto mi deve il canile?", "e l'altro?"], { ...owed, only: ofStable }],
+  [
+    ["l'ultima fattura l'hanno pagata?", "e quella prima?"],
+    { ...sold, state: "paid", ask: "whether", first: { which: "last", of: "date", after: 1 } },
+  ],
+  [["la 12 è stata pagata?", "a chi era intestata?"], { ...sold, rows: ["sales", "purchases"], ask: ["party"], only: of12 }],
+  [["quanto mi deve il canile?", "quanto ci devono?"], { ...owed, only: ofKennel }],
   [["qual è la fattura più alta?", "l'ha pagata?"], { ...sold, state: "paid", ask: "whether", only: of12 }],
   [
     ["qual è la fattura più alta?", "l'abbiamo incassata in tempo?"],
