@@ -298,7 +298,10 @@ test.each<[string[], Query]>([
     ["l'ultima fattura l'hanno pagata?", "e quella prima?"],
     { ...sold, state: "paid", ask: "whether", first: { which: "last", of: "date", after: 1 } },
   ],
-  [["la 12 è stata pagata?", "a chi era intestata?"], { ...sold, rows: ["sales", "purchases"], ask: ["party"], only: of12 }],
+  [
+    ["la 12 è stata pagata?", "a chi era intestata?"],
+    { ...sold, rows: ["sales", "purchases"], ask: ["party"], only: of12 },
+  ],
   [["quanto mi deve il canile?", "quanto ci devono?"], { ...owed, only: ofKennel }],
   [["qual è la fattura più alta?", "l'ha pagata?"], { ...sold, state: "paid", ask: "whether", only: of12 }],
   [
