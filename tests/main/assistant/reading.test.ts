@@ -18,6 +18,7 @@ const parties = [
   party("stable", "cliente", "Scuderia Valverde S.s."),
   party("kennel", "cliente", "Canile Comunale di Orvieto"),
   party("lab", "fornitore", "Laboratorio Analisi Zeta S.r.l."),
+  party("surveyor", "cliente", "Landi Luca Geometra"),
   party("farrier", "fornitore", "Mascalcia Bruni"),
 ];
 const companies = [
@@ -58,7 +59,9 @@ const vat: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] } };
 const whyLess: Query = { rows: ["sales", "purchases"], ask: "why", amounts: [] };
 const most = { which: "most", of: "amount" } as const;
 const least = { which: "least", of: "amount" } as const;
-const [ofStable, ofKennel, ofLab, ofFarrier] = ["stable", "kennel", "lab", "farrier"].map((id) => ({ party: [id] }));
+const [ofStable, ofKennel, ofLab, ofFarrier, ofSurveyor] = ["stable", "kennel", "lab", "farrier", "surveyor"].map(
+  (id) => ({ party: [id] }),
+);
 const of12 = { document: ["vet-12"] };
 
 describe("a question by itself", () => {
@@ -69,6 +72,14 @@ describe("a question by itself", () => {
     ["how much does Valverde owe me?", { ...owed, only: ofStable }],
     ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    // In a few words a trade is a name, too, and what is asked of him is what is open.
+    ["geometra quanto", { ...owed, only: ofSurveyor }],
+    ["quanto pago al laboratorio?", { ...owing, only: ofLab }],
+    ["di quanto faccio il bonifico a Zeta?", { ...owing, only: ofLab }],
+    ["il conto del laboratorio l'ho pagato?", { ...spent, state: "paid", ask: "whether", only: ofLab }],
+    ["quanto devo tirar fuori?", { ...owing, rows: ["purchases", "taxes"] }],
+    ["chi mi ha fatto lavorare di più?", { ...sold, per: "party", first: most }],
+    ["chi paga sempre tardi?", { ...owed, rows: ["collections", "sales"], state: "late", per: "party" }],
     // An F24 that is to come is the one to be paid then.
     [
       "che F24 ho da preparare x gennaio?",

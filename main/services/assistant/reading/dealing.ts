@@ -150,7 +150,10 @@ function ofVerb(
 
   const isMoney = kind === "give" || kind === "get";
   const isHabit = has("late", "in-time", "of=days") || (side === "in" && has("ask=average"));
-  const isAhead = toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || side === "in";
+  // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"
+  const isToOne = parties.length > 0 && !sentence.past && !has("matter", "ask=average");
+  const isAhead =
+    toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || isToOne || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isOwnDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);

@@ -31,7 +31,7 @@ export interface Said {
 }
 
 /** "Mi deve ancora", "e arrivato l'estratto conto": what may stand between the words of a phrase. */
-const between = new Set("ancora gia mai anche solo il lo la l i gli le un una uno".split(" "));
+const between = new Set("ancora gia mai sempre anche solo il lo la l i gli le un una uno".split(" "));
 
 const beginningOf = (word: string) => `${word.slice(0, 2)}…`;
 

@@ -62,6 +62,8 @@ interface Place<Item> {
 }
 
 const article = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
+/** "Un geometra", "per ristoranti": nobody of one's own. */
+const ofAnybody = /^(?:un|uno|una|di|da|in|a|per|come|con|e|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
 const ofSubject = /^(?:il|lo|la|l|in)$/;
 
@@ -79,7 +81,9 @@ function findNames<Item extends Named>(
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
   const meantBy = (word: string, before = ""): Item[] => {
-    const isAfterArticle = beforeTrade.test(before);
+    // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
+    const isAfterArticle =
+      beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !article.test(before));
     const trade = lexicon.trades.find((names) => names.includes(word));
     const exact = called(word);
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.

@@ -98,6 +98,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["take supplier|adviser|thing !firm !open", { rows: ["purchases"] }],
   ["of=days moved|average|habit out", { rows: ["payments"], value: "days" }],
   ["of=days moved|average|habit", { rows: ["collections"], value: "days" }],
+  // "Chi paga tardi?" Who hasn't paid yet is late, too.
+  ["late moved in per=party !them", { rows: ["collections", "sales"], state: "late" }],
   ["late moved in per=party|ask=why", { rows: ["collections"], state: "late" }],
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
@@ -133,6 +135,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["of=days first", { rows: ["sales"], state: "late" }],
   ["of=days", { rows: ["collections"], value: "days" }],
   ["compare compared", { rows: ["sales"] }],
+  // "Cartiera quanto?"
+  ["party ask=amount", { rows: "documents", state: "open" }],
   ["party !ask", { rows: ["result"], ask: "overview" }],
 ];
 

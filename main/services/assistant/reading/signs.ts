@@ -78,6 +78,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
 
   // What is asked.
   add("whether", isWhether(sentence) && !has("ask", "or"));
+  // "Il conto del vivaio l'ho pagato?" is asked of what has been paid.
+  if (has("whether") && has("moved")) signs.delete("open");
   add("average", has("ask=average"));
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);

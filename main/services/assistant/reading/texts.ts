@@ -105,7 +105,7 @@ function monthsSaid({ asked }: Turn): string {
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { companies, documents, past }: Sentence,
+  { companies, documents, parties, past, words }: Sentence,
   { rows: [rows] = [], ask, state, only, against }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
@@ -113,7 +113,9 @@ function isRule(
   const isOfTime = past !== undefined && !isCertain;
   const isOfTax = rows === "taxes" && (ask === "when" || (!isCertain && state !== undefined));
   const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
-  const isOfOwn = isOfTime || isOfTax || isOfRegister || companies.length + documents.length > 0;
+  // "Ritenuta Fabbri", but not "il comune mi paga senza IVA"
+  const isOfName = companies.length + documents.length > 0 || (parties.length > 0 && words.length <= 3);
+  const isOfOwn = isOfTime || isOfTax || isOfRegister || isOfName;
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
 

@@ -83,7 +83,11 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
   const isOfPaying = signs.has("company") && hasAny(signs, "owe", "give") && !hasOwnTopic(signs);
   const isSameDeed = isOfPaying && queryIn(asked)?.rows[0] === "taxes";
-  const hasRows = hasOwnTopic(signs) || hasAny(signs, "company-kind", "money", "invoice") || /^ci sono /.test(plain);
+  // "Quanto devo a Enel?" - "Hera quanto?", but not after "l'affitto l'ho pagato?"
+  const { ask, only } = queryIn(asked) ?? {};
+  const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
+  const hasRows =
+    isOwnSum || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money", "invoice") || /^ci sono /.test(plain);
   return own && hasRows && !isSameDeed ? isBegun && words.length <= 9 : isBegun || words.length <= 5;
 }
 
