@@ -78,7 +78,10 @@ function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Query | und
   const said = kind.filter((one) => sources.companies.kinds.includes(one));
   if (said.length === 0 || query.rows[0] === "companies") return undefined;
   const { rows } = run({ rows: ["companies"], only: { company, kind: said }, ask: "number" }, rowsOf);
-  const others = kind.filter((one) => !said.includes(one));
+  const named = kind.filter((one) => !said.includes(one));
+  // It is VAT that is paid every month or every three.
+  const isOfVat = named.length === 0 && query.rows[0] === "taxes" && said.some((one) => /^(?:mens|trimestr)/.test(one));
+  const others: Kind[] = isOfVat ? ["iva"] : named;
   const such = rows.map(({ companyId }) => companyId);
   return { ...query, only: { ...only, kind: others, company: such.length > 0 ? such : ["nessuna"] } };
 }

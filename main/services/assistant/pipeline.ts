@@ -143,10 +143,10 @@ async function withGrounds(
 }
 
 /** When a tax is due is told all the same where the data have none of it, and what an advance is. */
-async function ruleFor({ ask, rows, only, time }: Query, installation: Installation) {
+async function ruleFor({ ask, rows, only, time }: Query, isOfNobody: boolean, installation: Installation) {
   // "Quali adempimenti scadono questa settimana?" is asked of no tax alone.
   const { kind: kinds = time ? [] : ["redditi"], matter } = only ?? {};
-  if ((ask !== "when" && !matter) || rows[0] !== "taxes") return undefined;
+  if ((ask !== "when" && !matter && !isOfNobody) || rows[0] !== "taxes") return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
@@ -156,7 +156,8 @@ async function told(asked: Asked, { question, context, installation }: Setting):
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
     const { company } = asked.query.only ?? {};
-    const rule = answer.isEmpty && (await ruleFor(asked.query, installation));
+    const isOfNobody = asked.query.per === "company" && !answer.named.company?.length;
+    const rule = answer.isEmpty && (await ruleFor(asked.query, isOfNobody, installation));
     return rule
       ? {
           ...tellSection(rule, { question, about: company ? { company } : {} }, context),

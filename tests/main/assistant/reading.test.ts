@@ -394,6 +394,33 @@ test.each<[string[], Query]>([
     { rows: ["requests"], state: "open", ask: "amount", only: { company: ["farm"] } },
   ],
   [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
+  [
+    ["quanto ha fatturato Montebello a ottobre?", "clienti forfettari"],
+    { rows: ["companies"], ask: "amount", only: { kind: ["forfettario"] } },
+  ],
+  [["i mensili quando pagano?"], { rows: ["taxes"], state: "open", ask: "when", only: { kind: ["mensile"] } }],
+  [
+    ["quanta iva devono i clienti mensili?", "e i trimestrali?"],
+    { ...vat, state: "open", only: { kind: ["iva", "trimestrale"] } },
+  ],
+  [
+    ["quando scade la lipe?", "per quali clienti la devo fare?"],
+    { rows: ["taxes"], state: "open", ask: "amount", only: { kind: ["lipe"] }, per: "company" },
+  ],
+  [
+    ["Ferri ha chiuso ottobre?", "cosa manca per chiuderlo?"],
+    {
+      ...{ rows: ["work"], state: "open", ask: "amount", only: { company: ["vet"], kind: ["closure"] } },
+      time: { ...october, by: "taxPeriod" },
+    },
+  ],
+  [
+    ["quanta iva deve Montebello?", "da che mese ha smesso di pagare?"],
+    {
+      ...{ rows: ["taxes"], state: "late", ask: "when", only: { company: ["farm"], kind: ["iva"] } },
+      first: { which: "least", of: "date" },
+    },
+  ],
 ])("a firm: %j", async (questions, query) => {
   expect(await read(questions, firm)).toEqual([{ is: "query", query }]);
 });

@@ -32,6 +32,7 @@ test.each([
   ["luglio e agosto 2025", "luglio 2025 e agosto 2025"],
   ["da ottobre 2025 a marzo 2026", "dal 01/10/2025 al 31/03/2026"],
   ["l'anno scorso a novembre", "novembre 2025"],
+  ["a ottobre quanto avevo speso l'anno scorso", "ottobre 2025"],
   ["nel 2025 a marzo quanto ho speso", "marzo 2025"],
   ["dall'anno scorso a marzo", "dal 01/01/2025 al 31/03/2026"],
   ["fatt ott", "ottobre 2026"],
@@ -104,6 +105,10 @@ test.each([
   ["e a settembre?", "2026-10-01", "2026-10-31", "settembre 2026"],
   ["e il mese prima?", "2026-07-01", "2026-07-31", "giugno 2026"],
   ["e l'anno scorso?", "2026-07-01", "2026-07-31", "luglio 2025"],
+  ["un anno fa?", "2026-07-01", "2026-07-31", "luglio 2025"],
+  ["e l'anno scorso?", "2025-01-01", "2025-12-31", "2025"],
+  ["e l'anno prima?", "2025-01-01", "2025-12-31", "2024"],
+  ["e la prima?", "2025-01-01", "2025-12-31", undefined],
   ["e la prossima?", "2026-11-16", "2026-11-22", "dal 23/11/2026 al 29/11/2026"],
   ["e l'anno scorso a quest'ora?", "2026-01-01", "2026-12-31", "dal 01/01/2025 al 20/11/2025"],
   ["e l'anno scorso fino ad aprile?", "2026-01-01", "2026-12-31", "dal 01/01/2025 al 30/04/2025"],
@@ -118,6 +123,8 @@ test("in January a quarter without its year is the one that is over", () => {
   firmOn("2027-01-12");
   expect(told(readTime("iva del quarto trimestre", "last").time?.period)).toBe("4° trimestre 2026");
   expect(told(readTime("bilancio 2026", "last").time?.period)).toBe("2026");
+  // Until then what is told without a time is the year before.
+  expect(told(readTime("e l anno prima", "last").time?.period)).toBe("2025");
   expect(told(readTime("credito iva a fine anno", "last").time?.period)).toBe("2026");
   expect(told(readTime("cosa devo pagare entro fine anno", "next").time?.period)).toBe("2027");
 });

@@ -171,8 +171,8 @@ const smallWords = wordsOf(`
   prossimo prossima prossimi prossime ultimo ultima ultimi ultime attivo corrente attuale momento punto com app telvara
 `);
 
-/** Ask for something else, unless a line itself has them: for the way, the day, the amount or the right to do it. */
-const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "settimana"]);
+/** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, or of whom. */
+const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "settimana", "clienti"]);
 
 function wordsOf(text: string): string[] {
   return text.split(/[ >/^$\n]+/).filter(Boolean);
@@ -210,10 +210,13 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
     ?.intent;
 }
 
-/** After another question "e gli F24 da pagare?" and "quando scade la prossima?" go on from that one. */
+/** After another question "e gli F24 da pagare?", "quando scade la prossima?" and "ravvedimento a oggi?" go on from that one. */
 export function goesOn(question: string): boolean {
   const words = normalizeQuestion(question).split(" ");
   const own = words.filter((word) => !smallWords.includes(word));
   // "E arrivata la fattura?" lacks an accent.
-  return /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(question.trim()) || own.join(" ") === "quando scade";
+  return (
+    /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(question.trim()) ||
+    (words.length > 1 && /^(?:quando scade|ravvedimento)$/.test(own.join(" ")))
+  );
 }

@@ -1,10 +1,10 @@
-import type { Query, RowKind, RowState } from "../query";
+import type { Kind, Query, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, orderOf, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { type Side, sideOfNamed } from "./signs";
-import { hasAny, hasOwnTopic, placeIn, queryIn, refersBack, type Turn } from "./thread";
+import { hasAny, hasOwnTopic, isOfSameTax, placeIn, queryIn, refersBack, type Turn } from "./thread";
 
 // Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
 
@@ -54,8 +54,7 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
 function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
-  // "Ha pagato l'IVA?" - "e Rossi quanto deve?"
-  if (signs.has("company") && old.rows[0] === "taxes" && !hasOwnTopic(signs)) return false;
+  if (isOfSameTax(signs, old)) return false;
   const isOfThat = refersBack(sentence);
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
@@ -76,6 +75,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, p
   const { only = {}, time } = old;
   // "E il mio fatturato?"
   const isOfAll = hasAny(signs, "per=party", "clients", "suppliers") || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
+  const isOwed = own.state === "open" && time?.by !== "due" && own.rows[0] !== "work";
   const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
   return trimmed({
     ...own,
@@ -83,9 +83,9 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, p
     value: own.value ?? (old.value === "vat" ? "vat" : undefined),
     only: { ...whom, kind: own.rows[0] === "taxes" ? only.kind : undefined, ...said },
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
-    against: own.against ?? old.against,
+    against: own.against ?? (old.against && "time" in old.against ? old.against : undefined),
     // What is owed is told until today.
-    time: own.time ?? (own.ask === "overview" || (own.state === "open" && time?.by !== "due") ? undefined : time),
+    time: own.time ?? (own.ask === "overview" || isOwed ? undefined : time),
   });
 }
 
@@ -106,6 +106,9 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
   return isIn === (side === "in") ? rows : rows.map((one) => otherSide[one] ?? one);
 }
 
+/** What companies are told apart by. */
+const ofCompanies = new Set<Kind>(["trimestrale", "mensile", "ordinaria", "semplificata", "forfettario"]);
+
 /** "E il canile?", "e di luce?", "e la 14?" Whoever or whatever is named takes the place of whom and what was. */
 const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   const said = filterOf(sentence, query, known, language.lexicon.things);
@@ -121,7 +124,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   if (isDue) return { ...query, only: { ...rest, ...said }, ask: "when", state: "open", time: undefined };
   if (said.matter || said.document) return { ...query, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
-  const kind = signs.has("company-kind") ? [...(rest.kind ?? []), ...said.kind!] : said.kind;
+  const kind = signs.has("company-kind")
+    ? [...(rest.kind ?? []).filter((one) => !ofCompanies.has(one)), ...said.kind!]
+    : said.kind;
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
@@ -133,7 +138,9 @@ const ofAll: Change = (query, { sentence }) =>
 
 /** "E i fornitori?", "e lui a me?" */
 const ofOtherSide: Change = (query, { signs, sentence }) => {
-  const side = signs.has("clients") ? "in" : signs.has("suppliers") ? "out" : undefined;
+  // "Per quali clienti la devo fare?" is asked of those of the firm, "ha clienti che non pagano?" of his.
+  const areCustomers = signs.has("clients") && (!signs.has("firm-clients") || query.only?.company !== undefined);
+  const side = areCustomers ? "in" : signs.has("suppliers") ? "out" : undefined;
   // "Quanto devo al fisco?" - "e ai fornitori?"
   if (side && query.rows[0] === "taxes") {
     const { state, ask, only } = query;

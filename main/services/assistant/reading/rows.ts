@@ -32,6 +32,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["reminder pending|owe|todo|per=party +way", { rows: ["sales"], state: "late" }],
   ["reminder", { rows: ["reminders"] }],
   ["asset", { rows: ["assets"] }],
+  ["company-kind firm ask|whether give|owing !invoice !tax", { rows: ["taxes"], state: "open" }],
   ["company-kind !invoice !tax", { rows: ["companies"] }],
   ["draft", { rows: ["sales"], state: "draft" }],
   ["refused", { rows: ["sales"], state: "refused" }],

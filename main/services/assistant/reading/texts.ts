@@ -106,12 +106,12 @@ function monthsSaid({ asked }: Turn): string {
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
   { companies, documents, parties, past, words }: Sentence,
-  { rows: [rows] = [], ask, state, only, against }: Partial<Query> = {},
+  { rows: [rows] = [], ask, state, only, against, per }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
   // "Spese di dicembre", and what is to be paid or handed in.
   const isOfTime = past !== undefined && !isCertain;
-  const isOfTax = rows === "taxes" && (ask === "when" || (!isCertain && state !== undefined));
+  const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
   const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
   // "Ritenuta Fabbri", but not "il comune mi paga senza IVA"
   const isOfName = companies.length + documents.length > 0 || (parties.length > 0 && words.length <= 3);

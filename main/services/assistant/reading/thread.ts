@@ -41,7 +41,7 @@ const weak = new Set(
   [
     "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared or instalment except",
+    "thing matter trade going company-kind compared dated or instalment except",
     // "L'ha pagata?"
     "give get sell buy owe money moved owing credits debts duty arrive earn",
   ].flatMap((line) => line.split(" ")),
@@ -62,7 +62,18 @@ export function begins({ plain }: Sentence): boolean {
 
 /** Whether it says by itself what it is about, and not only what is done with money. */
 export function hasOwnTopic(signs: Signs): boolean {
-  return [...signs].some((sign) => !weak.has(sign.split("=")[0]!));
+  // "A marzo era andata meglio?", and "quanto deve versare?" after a tax
+  const isWeak = (sign: string) =>
+    weak.has(sign.split("=")[0]!) ||
+    (sign === "going" && signs.has("compared")) ||
+    (sign === "tax" && signs.has("duty") && !signs.has("kind"));
+  return [...signs].some((sign) => !isWeak(sign));
+}
+
+/** "Alfa ha pagato l'IVA?" - "Beta ha pagato?" */
+export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
+  const isOfClient = hasAny(signs, "company", "firm") && !hasAny(signs, "get", "clients", "suppliers", "invoice");
+  return isOfClient && hasAny(signs, "owe", "give") && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
 
 /** Too short to be asked alone, or begun as part of what was said. */
@@ -80,15 +91,16 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   }
   // "Qual è stato il suo mese migliore?" is asked of the time that was spoken of.
   const isBegun = begins(sentence) || (signs.has("first") && /\bsu[oa]\b/.test(plain));
-  // "Alfa ha pagato l'IVA?" - "Beta ha pagato?"
-  const isOfPaying = signs.has("company") && hasAny(signs, "owe", "give") && !hasOwnTopic(signs);
-  const isSameDeed = isOfPaying && queryIn(asked)?.rows[0] === "taxes";
   // "Quanto devo a Enel?" - "Hera quanto?", but not after "l'affitto l'ho pagato?"
   const { ask, only } = queryIn(asked) ?? {};
   const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
   const hasRows =
     isOwnSum || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money", "invoice") || /^ci sono /.test(plain);
-  return own && hasRows && !isSameDeed ? isBegun && words.length <= 9 : isBegun || words.length <= 5;
+  // "Da che mese ha smesso di pagare?"
+  if (own && isOfSameTax(signs, queryIn(asked))) return words.length <= 9;
+  if (own && hasRows) return isBegun && words.length <= 9;
+  // "È più o meno di marzo?"
+  return isBegun || words.length <= 5 || (!own && signs.has("compared"));
 }
 
 /** "Gli", "lui": somebody who was named before. */
@@ -100,7 +112,8 @@ const ofThird =
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
-const ofMyself = /\b(?:ho|\w+iamo|mando|faccio|devo|mi|elenco)\b/;
+/** Of an accountant: "clienti forfettari", but not "ha clienti che non pagano?" */
+const ofMyself = /^(?!.*\bha\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|mi|elenco)\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 

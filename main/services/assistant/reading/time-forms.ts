@@ -23,6 +23,8 @@ export interface Moment {
   direction: Direction;
   /** What was spoken of before: "e il mese prima?" */
   before?: AskedPeriod;
+  /** Whether that was in the same question. */
+  isBeside?: boolean;
   /** Whether times are held against each other: only whole months can be. */
   isCompared: boolean;
   today: string;
@@ -150,15 +152,21 @@ function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment
   return ofDays((direction === "last" ? those.findLast((day) => day <= today) : those.find((day) => day >= today))!);
 }
 
+/** After October "l'anno scorso" and "un anno fa" are the October before. */
+function inOtherYear(count: number, unit: string, { before, isBeside }: Moment): AskedPeriod | undefined {
+  const isPart = before && !isYear(before) && before.to <= around(before.from, "anno").to;
+  return isPart && !isBeside && count !== 0 && monthsIn(unit) === 12 ? moved(before, 12 * count) : undefined;
+}
+
 /** The one beside that which runs, or beside the one spoken of. */
-function besideOf(unit: string, said = "", { before, today }: Moment): AskedPeriod {
+function besideOf(unit: string, said = "", moment: Moment): AskedPeriod {
+  const { today, before = latestYear(today) } = moment;
   const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
-  const isFromToday = !before || count === 0 || before.to > around(before.from, unit).to;
-  // After October "l'anno scorso" is the October before.
-  if (!isFromToday && monthsIn(unit) === 12) return moved(before, 12 * count);
-  return isFromToday || /scors|passat|ultim|prossim/.test(said)
-    ? around(away(today, count, unit), unit)
-    : shifted(around(before.from, unit), count);
+  const spoken = around(before.from, unit);
+  const isFromToday = count === 0 || before.to > spoken.to || /scors|passat|ultim|prossim/.test(said);
+  return (
+    inOtherYear(count, unit, moment) ?? (isFromToday ? around(away(today, count, unit), unit) : shifted(spoken, count))
+  );
 }
 
 /** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
@@ -278,7 +286,13 @@ const forms: Form[] = [
     "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}",
     ({ count, unit }, { today }) => ofDays(today, away(today, howMany(count, unit!), unit!)),
   ],
-  ["{count} {unit} fa", ({ count, unit }, { today }) => around(away(today, -countOf(count!), unit!), unit!)],
+  [
+    "{count} {unit} fa",
+    ({ count, unit }, moment) => {
+      const back = -countOf(count!);
+      return inOtherYear(back, unit!, moment) ?? around(away(moment.today, back, unit!), unit!);
+    },
+  ],
   [
     // "Gli ultimi tre mesi meglio dei tre prima"
     "{count} [{unit} ](?:prima|precedenti)",
@@ -287,7 +301,7 @@ const forms: Form[] = [
   ],
   [
     // "E quello prima?", "e la prossima quanto viene?"
-    "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente){beside}(?=$| ancora| quanto)",
+    "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)",
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
   ],
   // Quarters, halves, seasons, months, years
@@ -346,7 +360,7 @@ export function mentionsIn(text: string, moment: Moment): Mention[] {
   const found: Mention[] = [];
   while (found.length < mostMentions) {
     const before = found.length > 0 ? asOne(joined(found.map(({ period }) => period))) : moment.before;
-    const next = firstIn(text, found.at(-1)?.end ?? 0, before ? { ...moment, before } : moment);
+    const next = firstIn(text, found.at(-1)?.end ?? 0, { ...moment, before, isBeside: found.length > 0 });
     if (!next) break;
     found.push(next);
   }
