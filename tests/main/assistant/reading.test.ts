@@ -143,7 +143,12 @@ describe("a question by itself", () => {
     ["la scuderia mi deve soldi?", { ...owed, ask: "whether", only: ofStable }],
     ["il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["il canile paga puntuale?", { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
-    ["da quanti giorni è scaduta la 12?", { ...sold, rows: ["sales", "purchases"], state: "late", only: of12 }],
+    [
+      "da quanti giorni è scaduta la 12?",
+      { ...sold, rows: ["sales", "purchases"], state: "late", only: of12, first: { which: "most", of: "days" } },
+    ],
+    // A bill that was paid is no balance.
+    ["il conto di Bruni l'ho pagato?", { ...spent, state: "paid", ask: "whether", only: ofFarrier }],
     ["quando scadeva la 12?", { rows: ["sales", "purchases"], ask: ["dueDate"], only: of12 }],
     ["ho più da prendere o da dare?", { ...owed, rows: ["sales", "purchases"] }],
     ["la rata di ottobre è arrivata?", { ...sold, state: "paid", ask: "whether", time: { ...october, by: "due" } }],
@@ -295,6 +300,10 @@ test.each<[string[], Query]>([
   [["il canile ha pagato?", "quanto ci ha messo?"], { ...received, ask: "average", value: "days", only: ofKennel }],
   [["quanto mi deve il canile?", "perché così poco?"], { ...whyLess, only: of12 }],
   [["quanto mi deve il canile?", "ma la fattura non era di 610?"], { ...whyLess, amounts: [610], only: of12 }],
+  [
+    ["quanto mi deve il canile?", "di quanto è in ritardo?"],
+    { ...owed, state: "late", only: ofKennel, first: { which: "most", of: "days" } },
+  ],
   [["quanto mi deve il canile?", "totale?"], { ...owed, only: ofKennel }],
   [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
   [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],

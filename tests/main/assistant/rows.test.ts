@@ -162,6 +162,9 @@ test("why the money of an invoice isn't its total is told by what lies between",
   expect(asked([1020, 1220])).toMatch(/ritenuta/);
   expect(asked([1000, 1220])).toMatch(/split payment/);
   expect(asked([], "whole")).toMatch(/^Nessuna differenza/);
+  // Whoever asks by how much they are late hears the days first.
+  const late: Query = { rows: ["sales"], state: "late", ask: "amount", first: { which: "most", of: "days" } };
+  expect(answerQuery(late, context).text).toMatch(/^In ritardo fino a 35 giorni\. Da incassare/);
 });
 
 test("closings that nobody has begun are still to be done, but in no other list", () => {

@@ -295,6 +295,10 @@ type Per = NonNullable<Query["per"]>;
 
 const withoutParties = new Set<RowKind>(["taxes", "work", "requests", "result"]);
 
+/** "Di quanto è in ritardo?", "da quanti giorni?", but not "da quanti clienti?" */
+const ofDelay =
+  /\bda quant[oi]\b(?! (?:client|fornitor|person|aziend|ditt))|\bquant[oi] (?:giorni (?:di )?)?ritardo\b|\bquant[oi] (?:giorni )?(?:e|sono|siamo) (?:\w+ )?in ritardo\b|\bin ritardo di quant[oi]\b|^(?:e )?di quant[oi](?: giorni)?$/;
+
 export function orderOf(
   { rows, state }: Query,
   sentence: Sentence,
@@ -317,7 +321,10 @@ export function orderOf(
     parties.length > 1 ||
     companies.length > 1 ||
     (isRanked && per.length === 0 && (has("clients", "suppliers") || isOfFirm));
-  const first = said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
+  const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
+  const first = isOfDelay
+    ? ({ which: "most", of: "days" } as const)
+    : said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
   if (isOfThem) {
     const isOfTheirs =
       companies.length === 1 || phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");

@@ -68,6 +68,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add(dealing?.stage ?? "", dealing);
   // "Chi non paga in tempo?"
   add("late", has("in-time") && has("not") && signs.delete("in-time"));
+  // "Il conto l'ho pagato?" A bill is no balance.
+  if (dealing?.stage === "moved" && isWhether(sentence) && !has("late")) signs.delete("open");
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
   add("open", has("late") && !has("moved"));

@@ -108,7 +108,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le ho \w+o|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima|e in ritardo)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;

@@ -6,7 +6,7 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isForgotten, isNothing, isOfSomebody } from "../executor/run";
-import { asksForRest, countOf, sumOf } from "../executor/worth";
+import { asksForRest, countOf, daysOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
 import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
@@ -105,8 +105,12 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
     ];
   }
   const isResult = query.rows.every((kind) => kind === "result");
+  // "Di quanto e in ritardo?"
+  const delays = first?.of === "days" ? found.rows.map(daysOf).filter((days) => days > 0) : [];
+  const said = delays.length > 1 ? "fino a" : "di";
+  const delay = delays.length > 0 ? `In ritardo ${said} ${counted(Math.max(...delays), "giorno", "giorni")}. ` : "";
   const isShort = found.rows.length <= 40 && query.value !== "credit" && !isResult;
-  return [total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
+  return [delay + total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
 }
 
 const dated = new Set<Row["rows"]>(["sales", "purchases", "collections", "payments"]);
