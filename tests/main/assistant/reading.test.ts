@@ -105,6 +105,11 @@ describe("a question by itself", () => {
     ["le fatture di ottobre", { ...sold, time: october }],
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
+    ["sono in macchina, quanto mi deve la scuderia?", { ...owed, only: ofStable }],
+    ["devo chiudere ottobre. quanto abbiamo speso?", { ...spent, time: october }],
+    ["il canile mi deve qualcosa? che domani ci vado a pranzo", { ...owed, ask: "whether", only: ofKennel }],
+    ["il canile non paga da mesi, chi altro mi deve soldi?", { ...owed, per: "party" }],
+    ["potresti darmi la mail del canile?", { rows: ["parties"], ask: ["email"], only: ofKennel }],
     ["le risulta che il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["sommando tutto, quanto devo onestamente a Bruni?", { ...owing, only: ofFarrier }],
     ["una domanda: le dispiace dirmi quanto mi deve Bruni?", { ...owed, only: ofFarrier }],

@@ -126,8 +126,8 @@ function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean 
 }
 
 /** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
-function isOfTrouble({ plain }: Sentence): boolean {
-  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|cosa (?:faccio|(?:devo|posso) fare))$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
+export function isOfTrouble({ plain }: Sentence): boolean {
+  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare))$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
     plain,
   );
 }

@@ -1,6 +1,7 @@
 import type { QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued } from "./changes";
+import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
 import { type AskedPeriod, asOne, joined } from "./periods";
@@ -18,9 +19,9 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const reader = { known, language };
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
-    before = withNamed(read(asked, before, reader), named, before?.listed);
+    before = withNamed(read(withoutAsides(asked, reader), before, reader), named, before?.listed);
   }
-  const asked = withoutGreeting(question);
+  const asked = withoutAsides(withoutGreeting(question), reader);
   const turns: Turn[] = [];
   for (const part of partsOf(asked)) turns.push(read(part, turns.at(-1) ?? before, reader));
   const isSeveral = turns.every((turn) => turn.asked.is !== "unsure");

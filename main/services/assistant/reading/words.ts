@@ -60,11 +60,6 @@ const besidesAsking: RegExp[] = [
   // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
   /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
   /[\s,]*\bkelvo\b/gi,
-  // "Mi serve per la banca", "mi trovi l'iban che faccio il bonifico"
-  /(?:[?.,;]\s*|\s(?=che|perch))(?:che |perch[eé] )?mi serv\w+ (?:per|a)\b[^?]*\??\s*$/i,
-  /(?<=\b(?:mi (?:d[aà]i?|dici|trovi|cerchi)|dammi|dimmi|trovami)\b.*)[\s,]+che (?:faccio|preparo|mando|devo fare) (?:il|la|un|una|i|le|l')\s?[^?]*\??\s*$/i,
-  // "Quanto mi deve Rossi perché vorrei chiudere i conti"
-  /(?<=\b(?:quant\w|qual\w?|chi|quando)\b.*)[\s,]+perch[eé] (?:vorrei|voglio|vogliamo|devo|dobbiamo|sto|stavo)\b[^?]*\??\s*$/i,
   new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
 ];
 const opening = new RegExp(
@@ -79,12 +74,12 @@ const opening = new RegExp(
 const wordSet = (words: string) => new Set(words.split(" "));
 /** What one asks for an answer with, and the words around it: "mi può dire", "avrei bisogno di un'informazione". */
 const telling = wordSet(
-  "dire dirmi dirci dica dice dici dite dimmi direbbe diresti sapere saperlo sa sai sapete saprebbe sapresti chiedere chiederti chiederle chiedervi chiedo chiedevo domandare domando domanda domandavo informazione info curiosita dubbio conferma confermi confermare confermarmi verifica verifichi verificare controlla controlli controllare spiega spieghi spiegare spiegarmi indicare indicarmi indica indichi ricorda ricordi ricordare ricordarmi risulta",
+  "dire dirmi dirci dica dice dici dite dimmi direbbe diresti sapere saperlo sa sai sapete saprebbe sapresti chiedere chiederti chiederle chiedervi chiedo chiedevo domandare domando domanda domandavo informazione info curiosita dubbio conferma confermi confermare confermarmi verifica verifichi verificare controlla controlli controllare spiega spieghi spiegare spiegarmi indicare indicarmi indica indichi darmi darci fornirmi fornirci avere ricorda ricordi ricordare ricordarmi risulta",
 );
 const aroundTelling = wordSet(
   "mi ci le ti vi lei tu puo puoi po potrebbe potresti potete riesce riesci a di da un una cosa vorrei volevo avrei avevo ho bisogno piacere serve servirebbe serviva interessa interesserebbe piacerebbe gradirei desidero desidererei sarebbe saresti possibile cosi gentile dispiace anche solo far fare farmi fammi fai faccia farebbe vedere capire per favore cortesia gentilmente cortesemente",
 );
-const isSaid = /^(?:dire|dirmi|dirci|dic[aei]|dimmi|sapere|saperlo|info|informazione)$/;
+const isSaid = /^(?:(?:da|forni)r[mc]i|avere|dire|dirmi|dirci|dic[aei]|dimmi|sapere|saperlo|info|informazione)$/;
 const isQuestion = /^(?:quant\w*|qual\w*|chi|quando|quand|come|com|cosa|cos|dove|perche|in|a|da|di)$/;
 
 /** "Mi può dire per cortesia se", "avrei bisogno di sapere": how one asks is no part of what is asked. */
