@@ -89,11 +89,12 @@ function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Query | und
 const ofIncome = new Set<Kind>(["irpef", "redditi", "inps"]);
 
 /** What can be said of a tax before anybody has worked it out: that of the flat rate, and the instalments of INPS. */
-function estimateOf({ kind, matter }: QueryFilter, context: AiContext): string | undefined {
+function estimateOf({ only = {}, time }: Query, context: AiContext): string | undefined {
+  const { kind, matter } = only;
   const [company] = context.companies.values();
   if (kind?.join() === "inps" && company?.inpsManagement !== "gestione_separata") return fixedContributions(context);
   const isOfIncome = kind ? kind.every((one) => ofIncome.has(one)) : !matter;
-  return isOfIncome ? flatRateTaxes(context) : undefined;
+  return isOfIncome ? flatRateTaxes(context, time?.by === "due") : undefined;
 }
 
 /** An estimate stands before the deadlines that it is for. */
@@ -104,7 +105,7 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const isOfState = state === "open" ? ask !== "whether" : found.rows.length === 0 && only.kind?.join() === "inps";
   const isAsked = rows.every((one) => one === "taxes") && isOfState && !value;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
-  const estimate = isAsked && isUnknown ? estimateOf(only, context) : undefined;
+  const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];

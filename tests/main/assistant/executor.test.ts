@@ -161,10 +161,16 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     100,
   ],
   [
-    "but is told where nothing else falls due then",
+    "but is told with the month in which it falls due",
     { ...taxes, state: "open", only: { company: ["alfa"] }, time: due(month("2026-10", 31)) },
     ["september"],
     10,
+  ],
+  [
+    "and beside what does",
+    { ...taxes, state: "open", only: { company: ["alfa"] }, time: due({ from: "2026-09-01", to: "2026-10-31" }) },
+    ["august-vat", "september"],
+    70,
   ],
   [
     "by the period it is owed for",
@@ -335,16 +341,18 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
     [["rossi", 900]],
   ],
   [
-    "the month that runs takes no part in the best one",
+    "the month that runs takes no part in the worst one, those without anything do",
     { per: "month", first: { which: "least", of: "amount" } },
     [
+      ["2026-06", 0],
+      ["2026-07", 0],
       ["2026-05", 1000],
       ["2026-08", 1300],
     ],
   ],
   [
     "the second one is told with those after him",
-    { per: "month", first: { which: "least", of: "amount", after: 1 } },
+    { per: "month", first: { which: "least", of: "amount", after: 3 } },
     [["2026-08", 1300]],
   ],
   [

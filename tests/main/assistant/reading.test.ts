@@ -99,6 +99,7 @@ describe("a question by itself", () => {
       "quanta iva devo versare questo mese?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
+    ["c'è un mese in cui non ho fatturato?", { ...sold, per: "month", first: least }],
     // A month that is paid is its invoice.
     ["il canile ottobre me l'ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel, time: october }],
     // Whoever names a time asks for what there was.

@@ -105,12 +105,17 @@ function withEmptyMonths(found: Found, isSaid: boolean, rowsOf: RowsOf): Found {
   const { rows, time } = found.query;
   const days = isSaid ? [] : rows.flatMap((kind) => (rowsOf(kind) ?? []).flatMap(({ date }) => date ?? []));
   const [since = ""] = days.sort();
-  const known = new Set(found.groups.map(({ key }) => key));
-  const empty = (time?.periods ?? [])
-    .flatMap(monthsOf)
-    .filter((key) => !known.has(key) && key >= since.slice(0, 7) && key < todayUtc().slice(0, 7))
-    .map((key): Group => ({ key, rows: [], amount: 0, days: 0 }));
+  const empty = emptyMonths(found.groups, time).filter(({ key }) => key >= since.slice(0, 7));
   return { ...found, groups: [...found.groups, ...empty].sort(ascending(({ key }) => key)) };
+}
+
+/** The months of a time that are over, and of which there is nothing. */
+function emptyMonths(groups: readonly Group[], time: Query["time"]): Group[] {
+  const known = new Set(groups.map(({ key }) => key));
+  return (time?.periods ?? [])
+    .flatMap(monthsOf)
+    .filter((key) => !known.has(key) && key < todayUtc().slice(0, 7))
+    .map((key) => ({ key, rows: [], amount: 0, days: 0 }));
 }
 
 function monthsOf({ from, to }: Period): string[] {
@@ -158,8 +163,8 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     isOfLast ? nearest(candidates, { ...query, state: undefined }) : candidates,
     isOfPeriod ? { ...query, state: undefined } : query,
   );
-  // Where nothing else falls due then, what is still running tells more than nothing.
-  const isOfRunning = isOfTax || (query.time?.by === "due" && decisive.length === 0);
+  // What falls due then has the VAT of the time that still runs, too.
+  const isOfRunning = isOfTax || query.time?.by === "due";
   const found = withRunning(
     isOfLast ? decisive : nearest(latestCredit(decisive, query), query),
     isOfRunning ? timely : [],
@@ -201,7 +206,7 @@ function withRunning(found: Row[], rows: readonly Row[], { state, time, first, v
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
   const isOfNext = !time && (first?.which === "next" || ((ask === "amount" || ask === "when") && found.length === 0));
-  const isKnown = found.some((row) => isAhead(row) && !row.isApart);
+  const isKnown = isOfNext && found.some((row) => isAhead(row) && !row.isApart);
   if ((state && state !== "open") || value || !(isOfNext || time) || isKnown) return found;
   const running = rows
     .filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row))
@@ -440,7 +445,11 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   // A month that runs is no worst one, but may be the best already.
   const isRanked = isOfTime && ((first && first.which !== "most") || ask === "average");
   const over = groups.filter((group) => !isRanked || !isRunning(group));
-  const measured = over.length > 0 ? over : groups;
+  // Since there is something, a month without anything is the worst one.
+  const isOfWorst = per === "month" && first?.which === "least" && !query.state;
+  const [since = ""] = groups.map(({ key }) => key).sort();
+  const empty = isOfWorst ? emptyMonths(groups, query.time).filter(({ key }) => since && key > since) : [];
+  const measured = over.length > 0 ? [...over, ...empty] : groups;
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
   const count = ({ rows: own }: Group) => own.length;

@@ -235,7 +235,7 @@ const when: Change = (query, { sentence, signs }) => {
   const said = timeOf(query, sentence, signs);
   if (!said) return query;
   // "E quella di maggio?" is another one.
-  const by = /^[da]/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
+  const by = /^d/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
   return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by } };
 };
 

@@ -60,7 +60,8 @@ const sums = new Set<RowKind>(["result", "money"]);
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
   // "Chi non compra più?"
-  not: ({ state, ask, atLeast }) => state !== undefined || ask === "why" || atLeast !== undefined,
+  not: ({ state, ask, atLeast, per }) =>
+    state !== undefined || ask === "why" || atLeast !== undefined || per === "month",
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
   "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
@@ -312,7 +313,9 @@ export function orderOf(
   // "Chi ha più crediti?", "chi è in perdita?"
   const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer", "loss") ? "least" : undefined;
-  const [said = isOfOne ? ofNoun : undefined] = valuesOf<Rank>(sentence, "first");
+  // "C'è un mese che non ho fatturato niente?"
+  const ofNone = has("not") && !state && per.includes("month") ? "least" : undefined;
+  const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
   const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");

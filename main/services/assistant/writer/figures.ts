@@ -80,7 +80,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   const rows = areNotes ? given.map((row) => ({ ...row, net: -row.net, total: -row.total })) : given;
   const count = countText(rows, query);
   const duties = rows.filter((row) => row.kind.includes("duty"));
-  if (!isOfMoney(query) || duties.length === rows.length) return count;
+  if (!isOfMoney(query) || (rows.length > 0 && duties.length === rows.length)) return count;
   if (duties.length > 0) {
     const others = rows.filter((row) => !duties.includes(row));
     return `${figureOf(others, query)} e ${countText(duties, query)}`;
@@ -107,7 +107,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   }
   if (query.value === "withheld") return `${amount} (${count})`;
   if (query.value === "vat") return `${amount} di IVA (${count})`;
-  if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}`;
+  if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${runningText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
   return isWithVat ? `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})` : `${amount} (${count})`;
@@ -129,6 +129,17 @@ function lateText(rows: readonly Row[], query: Query): string {
   if (query.state === "late" || late.length === 0) return "";
   if (late.length === dues.length) return ", gia scaduti";
   return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late)})`;
+}
+
+/** VAT of a time that hasn't ended may still change. */
+export function isOfRunningTime({ rows, isApart, left, states }: Row): boolean {
+  return rows === "taxes" && isApart === true && left !== undefined && !states.includes("open");
+}
+
+function runningText(rows: readonly Row[], query: Query): string {
+  const running = rows.filter(isOfRunningTime);
+  if (running.length === 0) return "";
+  return running.length === rows.length ? ", finora" : `, di cui ${formatEuro(sumOf(running, query))} finora`;
 }
 
 function isUnknown({ rows, states, left, kind }: Row): boolean {

@@ -6,6 +6,7 @@ import type { AiContext } from "../context";
 import { daysOf } from "../executor/worth";
 import type { Row } from "../query";
 import { formatIsoDate } from "../text";
+import { isOfRunningTime } from "./figures";
 import { companyName } from "./labels";
 
 // One row in a line.
@@ -92,14 +93,13 @@ function standingText(row: Row): string {
 
 /** "Fattura 8/2026 del 22/04/2026, Hotel Miramare Srl, 9.028,00 €: da incassare 5.028,00 €, ..." */
 export function rowLine(row: Row, context: AiContext, isOfOne = context.companyCount === 1): string {
-  const { title, partyName, companyId, rows, total, isApart, left, states } = row;
+  const { title, partyName, companyId, rows, total, left } = row;
   const owner = !isOfOne && rows !== "companies" ? companyName(companyId, context) : undefined;
   const isNote = row.kind.includes("creditNote") && total < 0;
-  const isRunning = rows === "taxes" && isApart && left !== undefined && !states.includes("open");
   const amount = exceeds(Math.abs(total), 0) && rows !== "taxes" ? formatEuro(isNote ? -total : total) : undefined;
   const { credit = 0 } = row;
   const soFar = left === 0 && credit > 0 ? `a credito di ${formatEuro(credit)}` : formatEuro(left ?? 0);
-  const standing = isRunning
+  const standing = isOfRunningTime(row)
     ? `periodo ancora in corso, finora ${soFar}`
     : paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row));
   return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]

@@ -32,7 +32,7 @@ export const figures: Record<
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
   unsentInvoices: { rows: ["sales"], state: "unsent", ask: "amount" },
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
-  flatRateTaxes,
+  flatRateTaxes: (context: AiContext) => flatRateTaxes(context),
   taxCodes,
 };
 
