@@ -12,6 +12,10 @@ const good =
 const being =
   "(?:ver[oa]|reale|persona|uman\\w|essere umano|robot|bot|computer|macchina|programma|operator\\w|assistente|ia|ai|intelligenza artificiale|chatgpt)(?: (?:ver\\w|reale|in carne e ossa))?";
 
+/** "Sono stufo", "sono a pezzi" */
+const tired =
+  "(?:stuf|stanc|distrutt|esaust|cott|sfinit|disperat|nervos|arrabbiat|preoccupat|agitat|stressat|confus|depress|trist|impazz)\\w*(?: mort\\w)?|(?:a|nei|nel|al|in|fuori) (?:pezzi|terra|guai|panico|pallone|limite|ansia|di me|di testa)";
+
 /** What is said besides asking. Where a text holds nothing else, the first kind that is in it gets its reply. */
 const conversation: Record<ConversationalIntent, string[]> = {
   thanks: [
@@ -31,8 +35,10 @@ const conversation: Record<ConversationalIntent, string[]> = {
   ],
   capabilities: [
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
-    "non (?:ci )?capisco(?: niente| nulla)?",
-    "mamma mia|oddio|aiut\\w|accidenti|uffa?|che (?:disastro|casino|fatica|stress|ansia|pasticcio|guaio)|sono (?:disperat|nei guai|nel panico)\\w*",
+    "mamma mia|oddio|aiut\\w|accidenti|uffa?|non (?:ci capisco|capisco|ne posso|ce la faccio|reggo)(?: (?:proprio|davvero|piu|niente|nulla))*",
+    "che (?:\\w+acci[ao]|disastro|casino|fatica|stanchezza|stress|ansia|pasticcio|guaio|giornata|palle|noia|barba|sonno|nervi|schifo|vita)",
+    `(?:sono|mi sento|sto) (?:(?:proprio|davvero|molto|troppo|cosi|un po) )*(?:${tired})`,
+    "(?:odio|detesto) (?:il|la|le|i|l) \\w+|ho (?:sonno|fame|sete|l ansia|paura|(?:un )?mal di testa)|mi scoppia la testa",
     "^chi sei$",
     "(?:tu )?(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
@@ -40,6 +46,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",
     "(?:tanti )?auguri|buon anno|buon natale|buone feste",
     "a tutti|ci sei|sei li|come (?:stai|sta|va)|tutto bene",
+    "(?:hai )?(?:dormito|mangiato|riposato)(?: (?:bene|tanto|poco))?|(?:quanti anni|che eta) hai|dove (?:abiti|vivi|sei)",
     // Whoever asks whom he speaks to is told.
     `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:un|una|solo) )*${being})*`,
     `(?:sto parlando|parlo|chatto|scrivo) con (?:una? )?${being}(?: o (?:con )?(?:una? )?${being})*|con chi (?:parlo|sto parlando)`,
@@ -52,7 +59,8 @@ const conversation: Record<ConversationalIntent, string[]> = {
   ],
 };
 const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][];
-const besides = "ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei|car\\w|tesoro";
+const besides =
+  "oggi|stasera|stamattina|sempre|davvero|proprio|ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei|car\\w|tesoro";
 const anyTalk = kinds.flatMap(([, said]) => said).join("|");
 const smallTalk = new RegExp(`^(?:(?:${anyTalk}|${besides})(?: |$))+$`);
 
@@ -69,7 +77,9 @@ function kindOf(text: string): ConversationalIntent | undefined {
 export function talkWithin(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);
   const isSaid = new RegExp(`^(?:${anyTalk})(?!\\w)`).test(text);
-  return isSaid && !question.includes("?") ? kindOf(text) : undefined;
+  if (isSaid && !question.includes("?")) return kindOf(text);
+  // "Non vai mai in ferie?", "ti piace il tuo lavoro?"
+  return /\b(?:tu|ti|tuo[ia]?|tua|tue|sei|hai|vai|stai)\b/.test(text) ? "greeting" : undefined;
 }
 
 /** Whoever calls the assistant by its name says the same. */

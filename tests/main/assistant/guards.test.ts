@@ -27,6 +27,9 @@ test.each([
   ["Sei sicuro?", undefined],
   ["Chi sei?", "capabilities"],
   ["Mamma mia, che disastro", "capabilities"],
+  ["Che giornataccia, oggi sono proprio stufo", "capabilities"],
+  ["Sono stufo, chi mi deve soldi?", undefined],
+  ["Dormito bene?", "greeting"],
   ["???", undefined],
 ])("%j is small talk of the kind %s", (question, expected) => {
   expect(smallTalkOf(question)).toBe(expected);
