@@ -151,7 +151,7 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
 };
 
 /** "E il secondo?", "e dopo?", "e l'altra?" In a ranking it is the next one, of whom one of a list was spoken it is another of that list. */
-const inItsPlace: Change = (query, { sentence, before: { listed = {}, named = {} } }) => {
+const inItsPlace: Change = (query, { sentence, signs, before: { listed = {}, named = {} } }) => {
   const place = placeIn(sentence);
   if (place === undefined) return query;
   const { per, first } = query;
@@ -159,6 +159,8 @@ const inItsPlace: Change = (query, { sentence, before: { listed = {}, named = {}
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
+  // "E quello prima?" of a month, and "e gli altri?" are told otherwise.
+  if (sentence.past || signs.has("except")) return query;
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
   const others = listed[key]?.filter((one) => one !== named[key]?.[0]) ?? [];
   const id = typeof place === "number" ? listed[key]?.[place] : others[0];
@@ -170,9 +172,10 @@ const inItsPlace: Change = (query, { sentence, before: { listed = {}, named = {}
 };
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
+const isTotal = ({ plain }: Sentence) => /\b(?:totale|in tutto|insieme|complessivamente)\b/.test(plain);
 const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) => {
   const { per, first, only } = query;
-  if (hasAny(signs, "party", "company", "document", "first", "per")) return query;
+  if (isTotal(sentence) || hasAny(signs, "party", "company", "document", "first", "per")) return query;
   const ask = askSaid(sentence);
   if (isOfPeople(query) && (named[per as "party"]?.length === 1 || (first && ask === "number")))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
@@ -233,7 +236,8 @@ const inState: Change = (query, { sentence, signs }) => {
 
 const when: Change = (query, { sentence, signs }) => {
   const said = timeOf(query, sentence, signs);
-  if (!said) return query;
+  // "E dopo?" in a ranking is no later month.
+  if (!said || query.first?.after) return query;
   // "E quella di maggio?" is another one.
   const by = /^d/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
   return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by } };
@@ -260,11 +264,10 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first = turned } = orderOf(query, sentence, signs, known);
-  const isOfTotal =
-    !per &&
-    !first &&
-    (query.first?.of !== "date" || /\btotale\b/.test(sentence.plain)) &&
-    askSaid(sentence) === "amount";
+  // "La più vecchia?" - "quante sono?", but "quanto era?" is asked of that one.
+  const ask = askSaid(sentence);
+  const isOfAll = isTotal(sentence) || (ask === "number" && query.first && !signs.has("invoice"));
+  const isOfTotal = !per && !first && (isOfAll || (ask === "amount" && query.first?.of !== "date"));
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
   const isOfInvoice = first && /\bla (?:piu|meno)\b/.test(sentence.plain);

@@ -67,7 +67,7 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
   "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
   // "Ho chiuso l'anno in utile?"
   closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
-  except: ({ only }) => only?.without !== undefined,
+  except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
   "kind=creditNote": ({ rows }) => !rows.some((one) => sums.has(one)),
   "kind=debitNote": ({ rows }) => !rows.some((one) => sums.has(one)),
   "kind=receipt": ({ rows }) => !rows.some((one) => sums.has(one)),

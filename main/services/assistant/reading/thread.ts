@@ -123,7 +123,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   // "È un cliente puntuale?"
   const isOfKind =
     hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto) (?:cliente|fornitore)\b/.test(plain);
-  const isOfOthers = signs.has("adviser") || (!isFirm && isOfKind);
+  const isOfOthers = hasAny(signs, "adviser", "except") || (!isFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
@@ -149,11 +149,11 @@ const nextOne =
   /^(?:e |ma )?(?:subito |quell[aeio] |chi (?:c e |viene |arriva )?)?(?:dopo|poi|successiv\w|seguente)(?: di (?:lui|lei|loro|quest\w|quell\w))?(?: chi (?:c e|viene))?$|\b(?:quell[ao] (?:di )?prima|precedente|penultim[ao])\b/;
 
 /** "E il terzo?", "e dopo?", "e l'altra?": its place among those that were told. */
-export function placeIn({ words }: Sentence): number | "next" | "other" | undefined {
-  const text = words.join(" ");
-  const [, ordinal] = /\b(?:il|la|l|al|del|dal|dell) (prim|second|terz|quart|quint)[oa]\b/.exec(text) ?? [];
+export function placeIn({ plain, words }: Sentence): number | "next" | "other" | undefined {
+  // "Il quarto trimestre" is a time.
+  const [, ordinal] = /\b(?:il|la|l|al|del|dal|dell) (prim|second|terz|quart|quint)[oa]\b/.exec(words.join(" ")) ?? [];
   if (ordinal) return ordinals.indexOf(ordinal);
-  return nextOne.test(text) ? "next" : /\bl altr[oa]\b/.test(text) ? "other" : undefined;
+  return nextOne.test(plain) ? "next" : /\b(?:l altr[oa]|(?:gli|le) altr[ie])\b/.test(plain) ? "other" : undefined;
 }
 
 /** What a text on it is asked for with. */
