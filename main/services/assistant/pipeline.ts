@@ -30,6 +30,7 @@ import type { Installation } from "./resources";
 import { specialistAnswer } from "./specialist/answers";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
+import { duties } from "./writer/labels";
 import { tellUnsure } from "./writer/others";
 import { tellSection } from "./writer/section";
 import type { Told } from "./writer/tell";
@@ -146,7 +147,8 @@ async function withGrounds(
 async function ruleFor({ ask, rows, only, time }: Query, isOfNobody: boolean, installation: Installation) {
   // "Quali adempimenti scadono questa settimana?" is asked of no tax alone.
   const { kind: kinds = time ? [] : ["redditi"], matter } = only ?? {};
-  if ((ask !== "when" && !matter && !isOfNobody) || rows[0] !== "taxes") return undefined;
+  const isOfDuty = isOfNobody && kinds.every((kind) => duties.has(kind));
+  if ((ask !== "when" && !matter && !isOfDuty) || rows[0] !== "taxes") return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];

@@ -59,6 +59,12 @@ const vat: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] } };
 const whyLess: Query = { rows: ["sales", "purchases"], ask: "why", amounts: [] };
 const most = { which: "most", of: "amount" } as const;
 const least = { which: "least", of: "amount" } as const;
+const closureOfFarm: Query = {
+  rows: ["work"],
+  state: "open",
+  ask: "amount",
+  only: { company: ["farm"], kind: ["closure"] },
+};
 const [ofStable, ofKennel, ofLab, ofFarrier, ofSurveyor] = ["stable", "kennel", "lab", "farrier", "surveyor"].map(
   (id) => ({ party: [id] }),
 );
@@ -100,6 +106,17 @@ describe("a question by itself", () => {
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
     ["c'è un mese in cui non ho fatturato?", { ...sold, per: "month", first: least }],
+    [
+      "quando ho fatturato di più, ad agosto o a settembre?",
+      {
+        ...{ ...sold, per: "month", first: most },
+        time: { by: "own", periods: [...during("2026-09-01", "2026-09-30"), ...during("2026-08-01", "2026-08-31")] },
+      },
+    ],
+    [
+      "meglio ottobre o settembre?",
+      { ...sold, time: october, against: { time: { from: "2026-09-01", to: "2026-09-30" } } },
+    ],
     // A month that is paid is its invoice.
     ["il canile ottobre me l'ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel, time: october }],
     // Whoever names a time asks for what there was.
@@ -429,6 +446,7 @@ test.each<[string[], Query]>([
       time: { ...october, by: "taxPeriod" },
     },
   ],
+  [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
   [
     ["quanta iva deve Montebello?", "da che mese ha smesso di pagare?"],
     {

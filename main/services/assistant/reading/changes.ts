@@ -45,7 +45,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const query = changes.reduce<Query>((changed, change) => change(changed, next), first);
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
-  const isAgain = hasAny(signs, "ask=amount", "ask=why");
+  const isAgain = hasAny(signs, "ask=amount", "ask=why") || (query.state && stateSaid(signs) === query.state);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 

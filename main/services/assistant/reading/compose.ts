@@ -282,6 +282,8 @@ const comparable = new Set<Query["per"]>([undefined, "party", "company", "accoun
 
 export function compare(query: Query, sentence: Sentence): void {
   const { comparedWith, isGuess } = sentence.past ?? {};
+  // "Quando ho fatturato di più, a gennaio o a febbraio?"
+  if (comparedWith && query.first && query.time && !comparable.has(query.per)) query.time.periods.push(comparedWith);
   if (comparedWith && !query.against && comparable.has(query.per) && !owed.has(query.state)) {
     query.against = { time: { from: comparedWith.from, to: comparedWith.to }, ...(isGuess && { isGuess }) };
     const which = /\b(?:cal|diminu|sces|scend)\w+/.test(sentence.plain) ? "least" : "most";

@@ -135,7 +135,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["firm-clients", { rows: ["companies"] }],
   ["of=days first", { rows: ["sales"], state: "late" }],
   ["of=days", { rows: ["collections"], value: "days" }],
-  ["compare compared", { rows: ["sales"] }],
+  ["compare|first compared", { rows: ["sales"] }],
   // "Cartiera quanto?"
   ["party ask=amount", { rows: "documents", state: "open" }],
   ["party !ask", { rows: ["result"], ask: "overview" }],

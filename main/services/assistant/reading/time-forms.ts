@@ -152,10 +152,13 @@ function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment
   return ofDays((direction === "last" ? those.findLast((day) => day <= today) : those.find((day) => day >= today))!);
 }
 
-/** After October "l'anno scorso" and "un anno fa" are the October before. */
-function inOtherYear(count: number, unit: string, { before, isBeside }: Moment): AskedPeriod | undefined {
+/** After October "l'anno scorso" and "un anno fa" are the October before, and then "quest'anno" is this October. */
+function inOtherYear(count: number, unit: string, { before, isBeside, today }: Moment): AskedPeriod | undefined {
   const isPart = before && !isYear(before) && before.to <= around(before.from, "anno").to;
-  return isPart && !isBeside && count !== 0 && monthsIn(unit) === 12 ? moved(before, 12 * count) : undefined;
+  if (!isPart || isBeside || monthsIn(unit) !== 12) return undefined;
+  const years = count || yearAndMonth(today)[0] - yearAndMonth(before.from)[0];
+  const other = moved(before, 12 * years);
+  return years !== 0 && other.from <= today ? other : undefined;
 }
 
 /** The one beside that which runs, or beside the one spoken of. */

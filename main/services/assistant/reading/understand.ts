@@ -9,7 +9,7 @@ import { reasonAsked } from "./reasons";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { isOfDeed, type Reader, whole } from "./texts";
-import { begins, isPart, queryIn, refersBack, type Turn, whomSpokenOf } from "./thread";
+import { begins, isOfSameTax, isPart, queryIn, refersBack, type Turn, whomSpokenOf } from "./thread";
 import { withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -82,7 +82,10 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
     const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
     const later = sentenceOf(question, known, language, period);
     const own = composed(withWhom(later, spoken, known), known, language.lexicon);
-    const query = continued({ sentence: later, signs: signsOf(later, known), known, language, before }, own);
+    // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
+    const isOfHim = isOfSameTax(said, queryIn(before.asked));
+    const ofClient = isOfHim ? withWhom(later, { company: spoken.company }, known) : later;
+    const query = continued({ sentence: ofClient, signs: signsOf(ofClient, known), known, language, before }, own);
     if (query) return turn({ is: "query", query });
   }
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
