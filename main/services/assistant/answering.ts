@@ -5,6 +5,9 @@ import type { AiContext } from "./context";
 import { type Found, type RowsOf, run, yearOf } from "./executor/run";
 import { sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
+import { hasModule } from "./roles";
+import { asOfDay } from "./rows/past";
+import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { fixedContributions } from "./writer/contributions";
@@ -17,10 +20,18 @@ import { type Told, tell } from "./writer/tell";
 // From a query to its answer.
 
 /** Each source is gathered once for a question. */
-function rowsIn(context: AiContext): RowsOf {
+function rowsIn(context: AiContext, { time }: Query): RowsOf {
+  const day = time?.periods.at(-1)?.to || todayUtc();
+  const rowsOf = (rows: RowKind) => {
+    // "Quanto avevamo in banca il 30 giugno?" Beside what was due then it is told as it stands today.
+    if (rows === "money" && time?.by === "own" && day < todayUtc())
+      return hasModule(context, "contabilita") ? moneyOfDay(context, day) : undefined;
+    const own = sources[rows].rows(context);
+    return time?.by === "standing" ? asOfDay(own, day, context) : own;
+  };
   const known = new Map<RowKind, Row[] | undefined>();
   return (rows) => {
-    if (!known.has(rows)) known.set(rows, isClosed(rows, context) ? undefined : sources[rows].rows(context));
+    if (!known.has(rows)) known.set(rows, isClosed(rows, context) ? undefined : rowsOf(rows));
     return known.get(rows);
   };
 }
@@ -30,7 +41,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const [company, ...others] = query.only?.company ?? [];
   const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
   const own = isOfOne ? context.ofClient(company) : context;
-  const rowsOf = rowsIn(own);
+  const rowsOf = rowsIn(own, query);
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);

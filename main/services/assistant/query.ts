@@ -68,8 +68,11 @@ export interface Query {
   rows: RowKind[];
   only?: QueryFilter;
   state?: RowState;
-  /** By the rows' own date, by the day on which they fall due, or by the period that a tax is owed for. */
-  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" };
+  /**
+   * By the rows' own date, by the day on which they fall due, or by the period that a tax is owed for. "Standing" is what
+   * was open on the evening of a day that is past: all until then.
+   */
+  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" | "standing" };
   atLeast?: { amount?: number; days?: number };
   atMost?: { amount?: number; days?: number };
   /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */
@@ -111,6 +114,8 @@ export interface Row {
   total: number;
   /** What is still to be paid of it. Without an amount it is open all the same: then it is unknown. */
   left?: number;
+  /** The day on which so much was left, if it isn't today. */
+  leftOn?: string;
   /** What was paid of a tax so far. */
   paid?: number;
   states: RowState[];

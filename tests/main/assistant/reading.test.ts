@@ -182,6 +182,10 @@ describe("a question by itself", () => {
       { ...received, ask: "whether", only: ofKennel, atLeast: { amount: 500 }, atMost: { amount: 500 } },
     ],
     ["come mai il canile mi ha dato solo 500 euro e non 610?", { ...whyLess, amounts: [500, 610], only: ofKennel }],
+    [
+      "quanto ci dovevano i clienti al 31 ottobre?",
+      { ...owed, time: { by: "standing", periods: during("", "2026-10-31") } },
+    ],
     ["quanto mi ha trattenuto il canile?", { ...received, value: "withheld", only: ofKennel }],
     [
       "quante ritenute mi hanno fatto?",

@@ -6,6 +6,7 @@ import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
 import type { CashLedgerDocument, Invoice, Snapshot } from "../../../shared/contracts";
+import { addDaysIso } from "../../../shared/dates";
 import { contextOf } from "../../support/assistant";
 import { invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
@@ -121,6 +122,24 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
   expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
+});
+
+test("what was open on a past day has what was paid since, and nothing that came later", () => {
+  const firm = firmOn("2026-05-15");
+  const sale = firm.invoices.find(({ cycle, issueDate }) => cycle === "attiva" && issueDate > "2026-05")!;
+  const { id, companyId, issueDate, totale } = sale;
+  const archive = keeping(firm);
+  archive.change(settleInvoice, { invoiceId: id, date: "2026-05-12", amount: 200, accountCode: "100.001" }, partner);
+  const context = contextOf(archive.data, "partner", companyId);
+  const amountOn = (to: string, query: Partial<Query>, by: "standing" | "own") => {
+    const time = { by, periods: [{ from: by === "own" ? to : "", to }] };
+    const { text } = answerQuery({ rows: ["sales"], ask: "amount", time, ...query }, context);
+    return Number(/: (-?[\d.]+,\d\d)/.exec(text)![1]!.replace(".", "").replace(",", "."));
+  };
+  const owed = (day: string) => amountOn(day, { state: "open", only: { document: [id] } }, "standing");
+  expect([addDaysIso(issueDate, -1), "2026-05-11", "2026-05-12"].map(owed)).toEqual([0, totale, totale - 200]);
+  const bank = (day: string) => amountOn(day, { rows: ["money"] }, "own");
+  expect(bank("2026-05-12") - bank("2026-05-11")).toBeCloseTo(200);
 });
 
 test("why the money of an invoice isn't its total is told by what lies between", () => {

@@ -87,7 +87,7 @@ const ever: Period = { from: "", to: "" };
 function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const { rows, state, only, time } = query;
   const [period] = time?.periods ?? [];
-  if (!time || !period) return undefined;
+  if (!time || !period || time.by === "standing") return undefined;
   // Whoever asks what was paid wants to know first what wasn't.
   const open = state === "paid" ? nearestOf({ ...query, state: "open" }, rowsOf) : undefined;
   if (open) return open;

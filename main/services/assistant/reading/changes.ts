@@ -75,7 +75,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, p
   const { only = {}, time } = old;
   // "E il mio fatturato?"
   const isOfAll = hasAny(signs, "per=party", "clients", "suppliers") || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
-  const isOwed = own.state === "open" && time?.by !== "due" && own.rows[0] !== "work";
+  const isOwed = own.state === "open" && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
   const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
   return trimmed({
     ...own,
@@ -229,7 +229,8 @@ const inState: Change = (query, { sentence, signs }) => {
   const wasJudged = judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
-  if (!wasJudged && !/\bera\b/.test(sentence.plain)) return query;
+  const isOfDay = timeOf(query, sentence, signs)?.by === "standing";
+  if (!wasJudged && (isOfDay || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
   return ask === "amount" || ask === "average" ? { ...query, state: undefined } : query;
 };

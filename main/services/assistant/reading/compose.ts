@@ -249,7 +249,18 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfDay = isOfTaxes || signs.has("instalment") || (signs.has("deadline") && !signs.has("party"));
   const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
+  const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
+  if (!isOwn && state === "open" && isOfDocuments && !signs.has("falls") && wasStanding(sentence, time))
+    return { periods: [upTo(time)], by: "standing" };
   return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+}
+
+/** "Quanto ci dovevano al 31 dicembre?", "a fine anno?" What was still to be paid on a day that is past. */
+function wasStanding({ plain }: Sentence, { period, preposition, isUntil }: AskedTime): boolean {
+  // "Chi doveva pagare il 30 novembre?" is asked of what fell due then.
+  const isDue = /^(?:entro|per|d\w+)$/.test(preposition) || /\bdov\w+ \w+[aei]r(?:e|mi|ci)\b/.test(plain);
+  const isDay = period.from === period.to && (/^al?$/.test(preposition) || !isDue);
+  return period.to < todayUtc() && !isUntil && (isDay || /\bfine\b/.test(plain));
 }
 
 /** "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over. */

@@ -1,10 +1,11 @@
 import { accounts as ownAccounts } from "../../../../shared/accounts";
 import { counterpartyOperationalKind } from "../../../../shared/cash";
 import { accountingRegimeOn, vatPeriodicityOf } from "../../../../shared/companies";
-import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
+import type { BalanceLine, Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney } from "../../../../shared/money";
+import { balancesOf, netDebit } from "../../balance/account-balances";
 import type { AiContext } from "../context";
 import { unbalancedMovements } from "../figures";
 import type { Kind, Row } from "../query";
@@ -79,18 +80,34 @@ export function moneyRows(context: AiContext): Row[] {
     const debts = liabilities.map((line) => ({ ...line, amount: -line.amount }));
     return [...assets, ...debts]
       .filter(({ code }) => code.startsWith(`${group}.`))
-      .map(
-        ({ code, label, amount }): Row => ({
-          ...blank,
-          rows: "money",
-          id: `${companyId} ${code}`,
-          title: `${label} (${code})`,
-          companyId,
-          kind: [/cassa/i.test(label) ? "cash" : "bank"],
-          date: today,
-          net: amount,
-          total: amount,
-        }),
+      .map((line) => moneyRow(companyId, line, today));
+  });
+}
+
+function moneyRow(companyId: string, { code, label, amount }: BalanceLine, date: string): Row {
+  return {
+    ...blank,
+    rows: "money",
+    id: `${companyId} ${code}`,
+    title: `${label} (${code})`,
+    companyId,
+    kind: [/cassa/i.test(label) ? "cash" : "bank"],
+    date,
+    net: amount,
+    total: amount,
+  };
+}
+
+/** The same on the evening of a day that is past, added up from the journal. */
+export function moneyOfDay({ companies, movements, accounts }: AiContext, day: string): Row[] {
+  const [group] = ownAccounts.bank.split(".");
+  return [...companies.keys()].flatMap((companyId) => {
+    const until = movements.filter((movement) => movement.companyId === companyId && movement.date <= day);
+    const balances = balancesOf(until);
+    return accounts
+      .filter(({ code }) => code.startsWith(`${group}.`) && balances.has(code))
+      .map(({ code, description }) =>
+        moneyRow(companyId, { code, label: description, amount: netDebit(balances, code) }, day),
       );
   });
 }

@@ -104,9 +104,10 @@ export function periodLabel({ from, to }: Period): string {
   return `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
 }
 
-const byDate = { own: "", due: "in scadenza ", taxPeriod: "di competenza " } as const;
+const byDate = { own: "", due: "in scadenza ", taxPeriod: "di competenza ", standing: "situazione al " } as const;
 
 function timeLabel({ time }: Query): string | undefined {
+  if (time?.by === "standing") return `${byDate.standing}${formatIsoDate(time.periods[0]!.to)}`;
   return time && `${byDate[time.by]}${listed(time.periods.map(periodLabel))}`;
 }
 

@@ -58,6 +58,11 @@ function paidForLess(row: Row, { payments }: AiContext): string | undefined {
   return exceeds(sum, 0) && exceeds(total, sum) ? moved.trim() : undefined;
 }
 
+/** What was left on the evening of a day that is past. */
+function openOn({ rows, leftOn, left = 0 }: Row): string | undefined {
+  return leftOn && `${toPay[rows]} ${formatEuro(left)} al ${formatIsoDate(leftOn)}`;
+}
+
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
 function standingText(row: Row): string {
   const { rows, states, left, paid = 0, paidDate, total, reason } = row;
@@ -101,7 +106,7 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
   const soFar = left === 0 && credit > 0 ? `a credito di ${formatEuro(credit)}` : formatEuro(left ?? 0);
   const standing = isOfRunningTime(row)
     ? `periodo ancora in corso, finora ${soFar}`
-    : paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row));
+    : (openOn(row) ?? paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row)));
   return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]
     .filter(Boolean)
     .join(": ");
