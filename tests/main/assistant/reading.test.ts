@@ -517,6 +517,24 @@ test.each<[string[], object]>([
     { is: "section", section: "legge-spese/Cene con clienti e cena di Natale" },
   ],
   [["paga l'f24 di ottobre"], { section: "f24/Dal modello al pagamento confermato", isOrder: true }],
+  // What follows is told of the very thing that was spoken of.
+  [
+    ["devo fare lo scontrino per un caffè?", "e se me lo dimentico?"],
+    { section: "legge-incassi/Multa per lo scontrino non fatto" },
+  ],
+  [["posso incassare 6000 euro in contanti?", "che multa rischio?"], { section: "legge-incassi/Contanti" }],
+  [
+    ["quanta IVA devo versare?", "e se la pago fra un mese?"],
+    { section: "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento" },
+  ],
+  // Something new has its own text.
+  [
+    ["posso scaricare i pranzi?", "e un computer da 450 euro?"],
+    { section: "legge-spese/Computer, macchinari e attrezzi" },
+  ],
+  [["devo mettere il bollo in fattura?", "e i contributi?"], { section: "legge-versamenti/Contributi INPS" }],
+  [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
+  [["conta l'incassato o il fatturato?"], { section: "legge-forfettario/Regime forfettario: limiti e requisiti" }],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {

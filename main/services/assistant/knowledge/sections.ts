@@ -28,6 +28,8 @@ export interface KnowledgeSection<File extends string = KnowledgeModule> {
   place?: string;
   /** The section that tells all others how they come to the same. */
   instead?: string;
+  /** The section that tells what follows if it isn't kept: the fine, or what late payment costs. */
+  outcome?: string;
 }
 
 /** Cuts a file at its headings. A heading without text below it gives nothing. */
@@ -43,7 +45,7 @@ export function parseSections<File extends string>(module: File, text: string): 
   return sections.length > 0 ? sections : [sectionOf(module, opening, text.trim())];
 }
 
-const isFact = /^(?:Domande|Vale|Fonte|Accanto|Scadenze|Chi|Dove|Altrimenti): */;
+const isFact = /^(?:Domande|Vale|Fonte|Accanto|Scadenze|Chi|Dove|Altrimenti|Se no): */;
 
 /**
  * What is known of a section stands before its text, up to the first blank line: "Vale: dal 1/1/2026 fino al 31/12/2026",
@@ -74,6 +76,7 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
     doer: told("Chi")[0],
     place: told("Dove")[0],
     instead: told("Altrimenti")[0],
+    outcome: told("Se no")[0],
   };
 }
 

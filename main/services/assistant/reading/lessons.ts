@@ -23,6 +23,10 @@ export interface Language {
   vocabulary: ReadonlyMap<string, number>;
   /** The texts that a question may ask for, by the ids of their sections, the likeliest first. */
   textsFor: (text: string) => TextGuess[];
+  /** Whether a text, or what asks for it, has all words of a question that say something. */
+  speaksOf: (label: string, text: string) => boolean;
+  /** Which text tells what follows if another isn't kept. */
+  outcomes: ReadonlyMap<string, string>;
 }
 
 export interface TextGuess extends Guess {
@@ -49,9 +53,9 @@ export async function lessonsOf(installation: Installation): Promise<Lesson[]> {
   return all.flatMap(({ id, questions }) => questions.map((question) => ({ label: id, text: plainText(question) })));
 }
 
-/** "Fattura" and "fatture". */
+/** "Fattura" and "fatture", "pago" and "paghi". */
 function stemOf(word: string): string {
-  return word.length > 3 ? word.replace(/[aeiou]+$/, "").slice(0, 6) : word;
+  return word.length > 3 ? word.replace(/h?[aeiou]+$/, "").slice(0, 6) : word;
 }
 
 /** The lines of the list that hold a word among those that are alike. */
@@ -93,6 +97,11 @@ export async function languageOf(installation: Installation, lessons: readonly L
       new Set(own.flatMap(({ text }) => text.split(" ").flatMap(sensesOf))),
     ]),
   );
+  const sections = await allSections(installation);
+  const stemsIn = new Map(sections.map(({ id, content }) => [id, new Set(plainText(content).split(" ").map(stemOf))]));
+  const tellingIn = (text: string) => text.split(" ").filter((word) => word.length > 3);
+  const isKnownTo = (label: string) => (word: string) =>
+    sensesOf(word).some((sense) => sensesIn.get(label)!.has(sense));
   const guess = await learning(lessons, (text) => featuresOf(text, kindsOf));
   const listed = new Map<string, boolean>();
   return {
@@ -102,10 +111,11 @@ export async function languageOf(installation: Installation, lessons: readonly L
       return listed.get(word)!;
     },
     vocabulary,
+    speaksOf: (label, text) =>
+      tellingIn(text).every((word) => isKnownTo(label)(word) || stemsIn.get(label)?.has(stemOf(word))),
+    outcomes: new Map(sections.flatMap(({ id, outcome }) => (outcome ? [[id, outcome]] : []))),
     textsFor(text) {
-      const own = text.split(" ").filter((word) => word.length > 3);
-      const knownTo = (label: string) =>
-        own.filter((word) => sensesOf(word).some((sense) => sensesIn.get(label)!.has(sense))).length / own.length;
+      const own = tellingIn(text);
       const guesses = guess(text);
       const isText = 1 - guesses.find(({ label }) => label === ofFigures)!.confidence;
       const texts = guesses
@@ -118,7 +128,12 @@ export async function languageOf(installation: Installation, lessons: readonly L
         texts
           .slice(0, 12)
           .filter(({ label }) => label !== elsewhere)
-          .map((one) => ({ ...one, known: knownTo(one.label), ofFile: shareOf(one.label), isText }))
+          .map((one) => ({
+            ...one,
+            known: own.filter(isKnownTo(one.label)).length / own.length,
+            ofFile: shareOf(one.label),
+            isText,
+          }))
           // Nothing is said by a text of which no example has a word of the question.
           .filter(({ known }) => known >= 0.3)
       );

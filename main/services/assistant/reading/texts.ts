@@ -1,6 +1,6 @@
 import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
-import type { Query } from "../query";
+import type { Kind, Query } from "../query";
 import type { Asked } from "./asked";
 import { askSaid, type Composed, composed } from "./compose";
 import { type Language, notInData, type TextGuess } from "./lessons";
@@ -25,17 +25,32 @@ function withoutMarks(words: readonly string[]): string {
   return words.flatMap((word) => usual[word] ?? (/^x[a-z]{4,}$/.test(word) ? [] : word)).join(" ");
 }
 
+/** The words that bring something new, and aren't only said around a question. */
+function tellingIn({ words, phrases }: Sentence): string[] {
+  const isAside = (place: number) =>
+    phrases.some(
+      ({ from, to, meanings }) => place >= from && place < to && (meanings[0] === "-" || meanings.includes("how")),
+    );
+  return words.filter((word, place) => !isAside(place) && !/^x[a-z]{4,}$/.test(word));
+}
+
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
-function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexicon }: Language): TextGuess[] {
+function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speaksOf, lexicon }: Language): TextGuess[] {
   const text = withoutMarks(sentence.words);
+  const telling = tellingIn(sentence).join(" ");
+  // "E luglio?" is asked of the same text.
+  if (before?.asked.is === "section" && telling === "" && !refersBack(sentence))
+    return [{ label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 }];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
-  if (!before || (alone[0] && alone[0].confidence > (refersBack(sentence) ? 0.98 : 0.9))) return alone;
+  const [first] = alone;
+  const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
+  if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
   // "Posso scaricare il gasolio?" - "e il telefono?" asks whether that can be deducted.
-  const isThing = ({ meanings }: Said) => meanings.some((one) => /^(?:matter|trade|kind=)/.test(one));
+  const sortsOf = ({ meanings }: Said) => meanings.flatMap((one) => /^(?:matter|trade|kind=)/.exec(one) ?? []);
+  const sorts = new Set(refersBack(sentence) ? [] : sentence.phrases.flatMap(sortsOf));
   const words = spokenIn(before).split(" ");
-  const things =
-    sentence.phrases.some(isThing) && !refersBack(sentence) ? phrasesIn(words, lexicon).filter(isThing) : [];
+  const things = phrasesIn(words, lexicon).filter((one) => sortsOf(one).some((sort) => sorts.has(sort)));
   const spoken = withoutMarks(words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to)));
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
@@ -43,7 +58,33 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, lexic
   const suits = ({ label, confidence }: TextGuess) =>
     confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
   const found = textsFor(`${spoken} ${text}`);
-  return [...found.filter(suits), ...found, ...alone];
+  const fitting = found.filter(suits);
+  // What is new chooses the text, within what was spoken of.
+  const isOfNew = ({ label, confidence }: TextGuess) => telling !== "" && confidence > 0.05 && speaksOf(label, telling);
+  // "E i contributi?" after the stamp duty has its own text.
+  const own = sentence.words.length <= 5 ? alone.filter(isOfNew) : [];
+  return [...fitting.filter(isOfNew), ...own, ...fitting, ...found, ...alone];
+}
+
+/** "E se me lo dimentico?", "che multa rischio?": what follows is asked of the very thing that was spoken of. */
+export function outcomeAfter(
+  { words, plain }: Sentence,
+  signs: Signs,
+  before: Turn,
+  { textsFor, speaksOf, outcomes }: Language,
+): string | undefined {
+  const isOfOther = hasAny(signs, "tax", "invoice", "kind", "law", "limit", "clients", "matter", "party", "document");
+  if (isOfOther || words.length > 8) return undefined;
+  const isAfterText = before.asked.is === "section";
+  const told = new Set(outcomes.values());
+  // What a late tax costs today is told by the data.
+  const isOfFine = isAfterText ? hasAny(signs, "fine", "late-cost") : signs.has("fine") && !signs.has("ask");
+  const isOutcome = isOfFine || (signs.has("if") && !signs.has("ask") && told.has(textsFor(plain)[0]?.label ?? ""));
+  if (!isOutcome) return undefined;
+  if (before.asked.is !== "section")
+    return textsFor(`${plain} ${spokenIn(before)}`).find(({ label }) => told.has(label))?.label;
+  const { section } = before.asked;
+  return outcomes.get(section) ?? (told.has(section) || speaksOf(section, "multa") ? section : undefined);
 }
 
 /** That something is done; how it is done, or what holds; what the data tell. */
@@ -66,19 +107,27 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   const text = textsOf(sentence, before, language).find(({ label }) => !isOrder || !label.startsWith("legge"));
 
   // "L'ultima l'ha pagata?", but not the mere "e i costi?"
-  const isAfterText = before?.asked.is === "section" && !hasAny(signs, "ask", "money");
+  const isAfterText = before?.asked.is === "section" && (signs.has("if") || !hasAny(signs, "ask", "money"));
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
   if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
 
   // Where the data have most of it, what they have is offered.
   const isOffered = wish === "figure" && text?.label === notInData && own !== undefined;
   if (text && !isOffered && isSure(text, wish, sentence, signs, before !== undefined)) {
-    const about = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
+    const kind = before && !own?.query.only?.kind ? kindsIn(spokenIn(before), language) : [];
+    const named = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
+    const about = { ...named, ...(kind.length > 0 && { kind }) };
     const spokenOf = before && `${spokenIn(before)} ${monthsSaid(before)}`;
     return { is: "section", section: text.label, about, ...(isOrder && { isOrder }), ...(spokenOf && { spokenOf }) };
   }
   if (isOrder) return { is: "section", section: notDone, isOrder };
   return { is: "unsure", ...(own && { understood: own.query }), words: own?.left ?? [] };
+}
+
+/** "La ritenuta quando si versa?" - "con che codice?" is asked of that tax alone. */
+function kindsIn(text: string, { lexicon }: Language): Kind[] {
+  const said = phrasesIn(text.split(" "), lexicon).flatMap(({ meanings }) => meanings);
+  return said.flatMap((one) => (one.startsWith("kind=") ? (one.slice(5) as Kind) : []));
 }
 
 /** Whether a text is what was meant: where it is asked how something is done, less will do. */
@@ -137,7 +186,7 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 
 /** "Devo rifarla?", "quanti giorni ho per mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
-  const isOfTerm = /^(?:e )?entro quando (?:l[oaie] \w+|\w+rl[oaie])$/.test(plain);
+  const isOfTerm = /^(?:e )?entro quando (?:l[oaie] \w+|\w+o|\w+rl[oaie])$/.test(plain);
   const isDuty = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
   const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain);
   return !signs.has("money") && (isOfTerm || (isDuty && !isOfFigure));

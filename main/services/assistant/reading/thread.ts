@@ -30,7 +30,7 @@ const ofThat = [
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
   /^(?:(?:e|ha|hanno) )?(?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "quando era da pagare?", "quanto resta?", "quante sono?"
-  /^da quant\w\b|^quando (?:scade\w*|si \w+|(?:era|e) da \w+)$/,
+  /^da quant\w\b|^(?:entro )?quando (?:scade\w*|si \w+|(?:era|e) da \w+)$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
@@ -86,8 +86,13 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   if (refersBack(sentence) && !hasNoun) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
-    const isOwn = own?.left.length === 0 && hasAny(signs, "ask", "whether", "per");
-    return !isOwn && (words.length <= 2 || (begins(sentence) && !/^(?:ma|se)\b/.test(plain)));
+    const isOwn = own?.left.length === 0 && hasAny(signs, "ask", "whether", "per") && !signs.has("if");
+    return (
+      !isOwn &&
+      (words.length <= 2 ||
+        (signs.has("way") && !hasNoun && words.length <= 4) ||
+        (begins(sentence) && !/^(?:ma|se)\b/.test(plain)))
+    );
   }
   // "Qual è stato il suo mese migliore?" is asked of the time that was spoken of.
   const isBegun = begins(sentence) || (signs.has("first") && /\bsu[oa]\b/.test(plain));

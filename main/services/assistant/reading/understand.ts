@@ -8,8 +8,8 @@ import { type AskedPeriod, asOne, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { isOfDeed, type Reader, whole } from "./texts";
-import { begins, isOfSameTax, isPart, queryIn, refersBack, type Turn, whomSpokenOf } from "./thread";
+import { isOfDeed, outcomeAfter, type Reader, whole } from "./texts";
+import { begins, isOfSameTax, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
 import { withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -75,8 +75,11 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   const named = filterOf(sentence, { rows: ["sales"] }, known, language.lexicon.things);
   const reason = reasonAsked(sentence, signs, before, named);
   if (reason) return turn({ is: "query", query: reason });
+  const outcome = before && outcomeAfter(alone, said, before, language);
+  if (outcome) return turn({ is: "section", section: outcome, about: spoken, spokenOf: spokenIn(before) });
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
-  const isOfWay = signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
+  const isOfCase = before?.asked.is === "section" && signs.has("if");
+  const isOfWay = isOfCase || signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   if (isOn && !isOfWay) {
     // "L'anno scorso" after a month is that month; the total is the year's.
     const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
