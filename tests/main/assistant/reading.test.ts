@@ -85,6 +85,9 @@ describe("a question by itself", () => {
     ["il conto del laboratorio l'ho pagato?", { ...spent, state: "paid", ask: "whether", only: ofLab }],
     ["quanto devo tirar fuori?", { ...owing, rows: ["purchases", "taxes"] }],
     ["chi mi ha fatto lavorare di più?", { ...sold, per: "party", first: most }],
+    ["la scuderia non mi aveva già dato qualcosa?", { ...received, ask: "whether", only: ofStable }],
+    ["chi aspettiamo da più tempo?", { ...owed, state: "late", per: "party", first: { which: "most", of: "days" } }],
+    ["peggior pagatore", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
     ["chi paga sempre tardi?", { ...owed, rows: ["collections", "sales"], state: "late", per: "party" }],
     // An F24 that is to come is the one to be paid then.
     [

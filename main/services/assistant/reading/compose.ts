@@ -44,7 +44,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 /** What any question may say beside its rows. */
 const alwaysUsed = [
   "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
-  "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit",
+  "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
   "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
 
@@ -59,9 +59,9 @@ const sums = new Set<RowKind>(["result", "money"]);
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
-  // "Chi non compra più?"
-  not: ({ state, ask, atLeast, per }) =>
-    state !== undefined || ask === "why" || atLeast !== undefined || per === "month",
+  // "Chi non compra più?", but "non mi aveva già dato qualcosa?" asks whether he has.
+  not: ({ state, ask, atLeast, per }, { plain }) =>
+    state !== undefined || ask === "why" || atLeast !== undefined || per === "month" || /\bnon\b.* gia\b/.test(plain),
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
   "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
@@ -336,7 +336,7 @@ export function orderOf(
     per.some((one) => one === "party" || one === "company") ||
     parties.length > 1 ||
     companies.length > 1 ||
-    (isRanked && per.length === 0 && (has("clients", "suppliers") || isOfFirm));
+    (isRanked && per.length === 0 && (has("clients", "suppliers") || (has("habit") && !has("party")) || isOfFirm));
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)

@@ -125,7 +125,9 @@ function ofVerb(
       words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
-  const isOwnDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
+  const isDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
+  // "Chi è lento a pagare?"
+  const isOwnDeed = isDeed && !has("late", "in-time");
 
   const rules: Record<(typeof verbs)[number], [holds: boolean, side: Dealing["side"]][]> = {
     give: [
@@ -156,7 +158,7 @@ function ofVerb(
     toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || isToOne || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
-  const isOpen = isOwed || isNotYet || (isOwnDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
+  const isOpen = isOwed || isNotYet || (isDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };
   return { side, isExplicit, stage: isMoney && (isPast || isHabit) ? "moved" : "billed" };

@@ -63,7 +63,7 @@ interface Place<Item> {
 
 const article = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
 /** "Un geometra", "per ristoranti": nobody of one's own. */
-const ofAnybody = /^(?:un|uno|una|di|da|in|a|per|come|con|e|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
+const ofAnybody = /^(?:un|uno|una|di|da|in|a|per|come|con|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
 const ofSubject = /^(?:il|lo|la|l|in)$/;
 

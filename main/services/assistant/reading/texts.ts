@@ -3,6 +3,7 @@ import { descending } from "../../../../shared/lists";
 import type { Kind, Query } from "../query";
 import type { Asked } from "./asked";
 import { askSaid, type Composed, composed } from "./compose";
+import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { customerMark, supplierMark } from "./names";
@@ -154,7 +155,7 @@ function monthsSaid({ asked }: Turn): string {
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { companies, documents, parties, past, words }: Sentence,
+  { companies, documents, parties, phrases, past, words }: Sentence,
   { rows: [rows] = [], ask, state, only, against, per }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
@@ -162,9 +163,9 @@ function isRule(
   const isOfTime = past !== undefined && !isCertain;
   const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
   const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
-  // "Ritenuta Fabbri", but not "il comune mi paga senza IVA"
-  const isOfName = companies.length + documents.length > 0 || (parties.length > 0 && words.length <= 3);
-  const isOfOwn = isOfTime || isOfTax || isOfRegister || isOfName;
+  // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
+  const isBrief = words.length <= 3 && (parties.length > 0 || phrases.some(means("ask=amount")));
+  const isOfOwn = isOfTime || isOfTax || isOfRegister || isBrief || companies.length + documents.length > 0;
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
 

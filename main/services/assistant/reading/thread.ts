@@ -39,7 +39,7 @@ const ofThat = [
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
 const weak = new Set(
   [
-    "- ask per first of kind compare average more fewer whether not if me them to-me customer supplier company party named",
+    "- ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
     "thing matter trade going company-kind compared dated or instalment except",
     // "L'ha pagata?"
@@ -86,7 +86,8 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   if (refersBack(sentence) && !hasNoun) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
-    const isOwn = own?.left.length === 0 && hasAny(signs, "ask", "whether", "per") && !signs.has("if");
+    const isNamed = signs.has("party") && !begins(sentence);
+    const isOwn = own?.left.length === 0 && (isNamed || hasAny(signs, "ask", "whether", "per")) && !signs.has("if");
     return (
       !isOwn &&
       (words.length <= 2 ||
