@@ -76,7 +76,7 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.`, isEmpty: false };
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
   const [word, ...more] = only.matter ?? [];
-  if (!word || more.length > 0 || told.named.company?.length) return undefined;
+  if (!word || word === "acconto" || more.length > 0 || told.named.company?.length) return undefined;
   const whole = answerQuery({ ...query, only: { ...only, matter: undefined } }, context);
   return whole.isEmpty
     ? undefined

@@ -160,13 +160,11 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     const { company } = asked.query.only ?? {};
     const isOfNobody = asked.query.per === "company" && !answer.named.company?.length;
     const rule = answer.isEmpty && (await ruleFor(asked.query, isOfNobody, installation));
-    return rule
-      ? {
-          ...tellSection(rule, { question, about: company ? { company } : {} }, context),
-          section: rule,
-          isComplete: true,
-        }
-      : { ...answer, isComplete: true };
+    if (!rule) return { ...answer, isComplete: true };
+    const section = tellSection(rule, { question, about: company ? { company } : {} }, context);
+    // That a client owes none is told before the rule.
+    const text = company ? `${answer.text.split("\n")[0]}\n${section.text}` : section.text;
+    return { ...section, text, section: rule, isComplete: true };
   }
   if (asked.is === "section") {
     const section = textOf(asked.section, await allSections(installation), context);

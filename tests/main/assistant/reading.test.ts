@@ -109,6 +109,18 @@ describe("a question by itself", () => {
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
     ["c'è un mese in cui non ho fatturato?", { ...sold, per: "month", first: least }],
+    // A supplier's name may stand for what he sells: that is asked of the year.
+    [
+      "quanto ho speso di Zeta?",
+      { ...spent, only: ofLab, time: { by: "own", periods: during("2026-01-01", "2026-12-31") } },
+    ],
+    [
+      "quanto devo versare di acconto iva a dicembre?",
+      {
+        ...{ ...vat, state: "open", only: { matter: ["acconto"], kind: ["iva"] } },
+        time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+      },
+    ],
     [
       "quando ho fatturato di più, ad agosto o a settembre?",
       {
@@ -622,4 +634,15 @@ test.each(table)("no row of the table stands in the shadow of another: %j", (sig
     .filter((sign) => !/^[!+]/.test(sign))
     .reduce<string[][]>((found, sign) => found.flatMap((one) => sign.split("|").map((said) => [...one, said])), [[]]);
   expect(alone.map((one) => ruleFor(new Set(one))?.[0])).toContain(signs);
+});
+
+test("until its day the VAT of the month is the one to be paid, then that of the month itself", async () => {
+  const november = during("2026-11-01", "2026-11-30");
+  expect(await read(["quant'è l'iva del mese?"])).toMatchObject([
+    { query: { time: { by: "taxPeriod", periods: november } } },
+  ]);
+  firmOn("2026-11-10");
+  expect(await read(["quant'è l'iva del mese?"])).toMatchObject([
+    { query: { time: { by: "due", periods: november } } },
+  ]);
 });

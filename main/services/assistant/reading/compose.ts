@@ -7,6 +7,7 @@ import { type AskedPeriod, isOfMonths, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
+import { latestYear } from "./time-forms";
 import type { AskedTime } from "./times";
 
 // The query that a sentence asks for.
@@ -131,7 +132,12 @@ function partsOf(
   if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   if (query.value === "days" && !query.per) query.ask = "average";
-  query.time = timeOf(query, sentence, signs);
+  // "Quanto se n'è andato in alluminio?" is asked of a thing, whoever sells it.
+  const isOfGoods =
+    (signs.has("costs") || signs.has("buy")) &&
+    !query.state &&
+    /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
+  query.time = timeOf(query, sentence, signs) ?? (isOfGoods ? thisYear() : undefined);
   // "Tra arretrati e agosto" is all that is owed until then.
   if (query.state === "late" && sentence.past?.preposition === "e") {
     const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
@@ -232,7 +238,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
   const isForPast = past.preposition === "per" && isOver(past, isOfVat);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
-  if (isOfTaxes && isOfWholeMonths && !only?.kind?.includes("f24")) {
+  // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
+  const isOfPaying = signs.has("advance") || (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
+  if (isOfTaxes && isOfWholeMonths && !isOfPaying && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
     // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
@@ -265,9 +273,11 @@ function wasStanding({ plain }: Sentence, { period, preposition, isUntil }: Aske
 
 /** "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over. */
 function beforeRunning(time: AskedTime): AskedTime {
-  const { period } = time;
-  const isRunning = period.from <= todayUtc() && period.to >= todayUtc() && !period.parts;
-  return isRunning ? { ...time, period: shifted(period, -1) } : time;
+  return isRunning(time) ? { ...time, period: shifted(time.period, -1) } : time;
+}
+
+function isRunning({ period }: AskedTime): boolean {
+  return period.from <= todayUtc() && period.to >= todayUtc() && !period.parts;
 }
 
 /** What was due in a month that runs is over after its 16th: then "l'IVA per novembre" is that of November itself. */
@@ -278,6 +288,10 @@ function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
 
 function upTo({ period }: AskedTime): Period {
   return { from: "", to: period.to };
+}
+
+function thisYear(): Query["time"] {
+  return { periods: [latestYear(todayUtc())], by: "own" };
 }
 
 /** Today is no time of its own beside a month. */
