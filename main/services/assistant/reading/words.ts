@@ -53,21 +53,13 @@ export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, 
 }
 
 const courtesy =
-  "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)(?: (?:l'ignoranza|il disturbo|se (?:la|ti) disturbo))?|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
-/** "Dammi il numero che lo chiamo" */
-const numberToCall = /\bnumero(?=,? (?:che|cos[iì]) (?:l[oaie]|gli) (?:chiam|telefon|sent)\w+)/i;
-const besidesAsking: RegExp[] = [
-  // "Doveva pagarmi venerdi, o ricordo male?", "se non sbaglio"
-  /[\s,]*\b(?:se non (?:mi )?(?:sbaglio|ricordo male)|se (?:mi )?ricordo bene|o (?:mi )?(?:ricordo male|sbaglio|confondo))\b/gi,
-  /[\s,]*\bkelvo\b/gi,
-  new RegExp(`[\\s,]*(?<![\\p{L}])${courtesy}(?![\\p{L}])(?=[\\s,.!?]*$)`, "iu"),
-];
+  "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)(?: (?:l'ignoranza|il disturbo|se (?:la|ti) disturbo))?(?: ma(?= ))?|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
+const besides = new RegExp(`[\\s,]*(?<!\\p{L})(?:kelvo|${courtesy})(?!\\p{L})`, "giu");
 const opening = new RegExp(
-  `^\\s*(?:(?:${[
+  `^[\\s,.:!]*(?:(?:${[
     "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
     "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
-    `(?!grazie)${courtesy}(?![\\p{L}])(?: ma(?= ))?`,
-  ].join("|")})[\\s,.:!]*)+(?=\\p{L})`,
+  ].join("|")})[\\s,.:!]*)*(?=\\p{L})`,
   "iu",
 );
 
@@ -98,24 +90,16 @@ function withoutAsking(said: string): string {
 
 /** "Buongiorno Kelvo, può dirmi quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
-  const said = besidesAsking.reduce(
-    (text, one) => text.replace(one, ""),
-    asked.replace(numberToCall, "numero di telefono"),
-  );
-  return withoutAsking(said.replace(opening, "")) || said || asked;
+  const said = asked.replace(besides, "").replace(opening, "");
+  return withoutAsking(said) || said || asked;
 }
 
 const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
-/** How people type verbs without their "h" and apostrophes, and what is to come in other words. */
+/** How people type verbs without their "h". */
 const typedVerbs: [RegExp, string][] = [
-  [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche) )o ${participle}`, "g"), "ho "],
+  [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche|l) )o ${participle}`, "g"), "ho "],
   [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
   [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
-  [/\bm (?=ha\b|hanno\b|e\b)/g, "mi "],
-  [/\b(\w+i)am\b/g, "$1amo"],
-  [/\bquande\b/g, "quand e"],
-  [/\bce\b(?! (?:l|n|li|le|la|lo)\b)/g, "c e"],
-  [/\bquanto e(?= \w+t[oa]\b)/g, "quanto"],
 ];
 
 export function withWholeVerbs(plain: string): string {
@@ -124,12 +108,9 @@ export function withWholeVerbs(plain: string): string {
 
 const month = `(?=(?:${monthNames.join("|")})\\b)`;
 const paidMonth = new RegExp(`(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald|vers)at[oaie](?: gia)? )${month}`);
-const monthPaidToMe = new RegExp(
-  `(?<!\\b(?:di|del|a|ad|in|per) )\\b${month}(?=\\w+ (?:[mc]e l ha(?:nno)? (?:gia )?(?:pag|sald)at|(?:di \\w+ )?(?:e )?(?:stato )?versato))`,
-);
 
 /** "Il comune ha pagato luglio?" is asked of the invoice of that month, "Rossi ha versato luglio?" of its VAT. */
 export function withWhatIsPaid(plain: string, isOfClients: boolean): string {
   const what = isOfClients || /\bversat/.test(plain) ? "l iva di " : "la fattura di ";
-  return plain.replace(paidMonth, what).replace(monthPaidToMe, what);
+  return plain.replace(paidMonth, what);
 }
