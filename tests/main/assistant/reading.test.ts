@@ -88,6 +88,7 @@ describe("a question by itself", () => {
     ["la scuderia non mi aveva già dato qualcosa?", { ...received, ask: "whether", only: ofStable }],
     ["chi aspettiamo da più tempo?", { ...owed, state: "late", per: "party", first: { which: "most", of: "days" } }],
     ["peggior pagatore", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
+    ["è arrivato qualcosa dal canile?", { ...received, ask: "whether", only: ofKennel }],
     ["chi paga sempre tardi?", { ...owed, rows: ["collections", "sales"], state: "late", per: "party" }],
     // An F24 that is to come is the one to be paid then.
     [

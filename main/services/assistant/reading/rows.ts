@@ -56,6 +56,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["adviser open|want !money !tax", { rows: ["requests"], state: "open" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
+  ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["arrive invoice !customer !clients !whether", { rows: ["purchases"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["arrive in !money", { rows: ["sales"], state: "sent" }],

@@ -6,7 +6,7 @@ import { askSaid, type Composed, composed } from "./compose";
 import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { customerMark, supplierMark } from "./names";
+import { customerMark, isMark, supplierMark } from "./names";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -164,7 +164,9 @@ function isRule(
   const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
   const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
-  const isBrief = words.length <= 3 && (parties.length > 0 || phrases.some(means("ask=amount")));
+  const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
+  const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
+  const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
   const isOfOwn = isOfTime || isOfTax || isOfRegister || isBrief || companies.length + documents.length > 0;
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
