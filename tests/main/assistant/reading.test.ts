@@ -543,6 +543,7 @@ test.each<[string[], object]>([
     ["quanta IVA devo versare?", "e se la pago fra un mese?"],
     { section: "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento" },
   ],
+  [["posso scaricare il furgone?", "che multa rischio?"], { section: "legge-altro/Che cosa si rischia" }],
   // Something new has its own text.
   [
     ["posso scaricare i pranzi?", "e un computer da 450 euro?"],

@@ -101,7 +101,7 @@ export async function languageOf(installation: Installation, lessons: readonly L
   const stemsIn = new Map(sections.map(({ id, content }) => [id, new Set(plainText(content).split(" ").map(stemOf))]));
   const tellingIn = (text: string) => text.split(" ").filter((word) => word.length > 3);
   const isKnownTo = (label: string) => (word: string) =>
-    sensesOf(word).some((sense) => sensesIn.get(label)!.has(sense));
+    sensesOf(word).some((sense) => sensesIn.get(label)?.has(sense));
   const guess = await learning(lessons, (text) => featuresOf(text, kindsOf));
   const listed = new Map<string, boolean>();
   return {

@@ -85,8 +85,14 @@ export function outcomeAfter(
   if (before.asked.is !== "section")
     return textsFor(`${plain} ${spokenIn(before)}`).find(({ label }) => told.has(label))?.label;
   const { section } = before.asked;
-  return outcomes.get(section) ?? (told.has(section) || speaksOf(section, "multa") ? section : undefined);
+  const isToldThere = told.has(section) || speaksOf(section, "multa");
+  return (
+    outcomes.get(section) ?? (isToldThere ? section : isOfFine && section.startsWith("legge") ? noOutcome : undefined)
+  );
 }
+
+/** What follows where no text tells it. */
+const noOutcome = "legge-altro/Che cosa si rischia";
 
 /** That something is done; how it is done, or what holds; what the data tell. */
 type Wish = "order" | "way" | "figure";
