@@ -23,6 +23,8 @@ export type RowState =
   | "open"
   | "late"
   | "paid"
+  /** Something was paid of what is still open. */
+  | "inPart"
   | "inTime"
   | "delayed"
   | "draft"

@@ -85,7 +85,7 @@ describe("a question by itself", () => {
     ["il conto del laboratorio l'ho pagato?", { ...spent, state: "paid", ask: "whether", only: ofLab }],
     ["quanto devo tirar fuori?", { ...owing, rows: ["purchases", "taxes"] }],
     ["chi mi ha fatto lavorare di più?", { ...sold, per: "party", first: most }],
-    ["la scuderia non mi aveva già dato qualcosa?", { ...received, ask: "whether", only: ofStable }],
+    ["la scuderia non mi aveva già dato qualcosa?", { ...sold, state: "inPart", ask: "whether", only: ofStable }],
     ["chi aspettiamo da più tempo?", { ...owed, state: "late", per: "party", first: { which: "most", of: "days" } }],
     ["peggior pagatore", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
     ["è arrivato qualcosa dal canile?", { ...received, ask: "whether", only: ofKennel }],
@@ -202,6 +202,7 @@ describe("a question by itself", () => {
       "quanto ci dovevano i clienti al 31 ottobre?",
       { ...owed, time: { by: "standing", periods: during("", "2026-10-31") } },
     ],
+    ["il canile mi ha già dato un acconto?", { ...sold, state: "inPart", ask: "whether", only: ofKennel }],
     ["quanto mi ha trattenuto il canile?", { ...received, value: "withheld", only: ofKennel }],
     [
       "quante ritenute mi hanno fatto?",

@@ -121,6 +121,7 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
     answerQuery({ rows: ["sales"], ask: "amount", only: { document: [id] }, ...query }, inPart).text;
   expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
+  expect(asked({ state: "inPart", ask: "whether" })).toMatch(/^Si\. .*incassati 200,00/);
   expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
 });
 

@@ -302,6 +302,10 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   const isNarrow = time !== undefined || (only?.party ?? only?.document ?? only?.matter) !== undefined;
   // What is paid isn't late any more, but may have been.
   const isOver = isNarrow && candidates.every(({ states }) => !states.includes("open"));
+  // "Mi ha dato qualcosa?" is asked of what he still owes; whoever owes nothing has paid it all.
+  const owed = candidates.filter(({ states }) => states.includes("open"));
+  if (ask === "whether" && state === "inPart")
+    return owed.length > 0 ? judged(owed, state) : judged(candidates, "paid");
   if (ask === "whether" || ask === "why") return judged(candidates, state === "late" && isOver ? "delayed" : state);
   const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
   if (found.length > 0 || !isNarrow || candidates.length === 0) return { decisive: found };

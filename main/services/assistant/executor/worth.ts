@@ -33,7 +33,7 @@ export function daysOf({ dueDate, paidDate }: Row): number {
 }
 
 export function asksForRest({ state }: Pick<Query, "state">): boolean {
-  return state === "open" || state === "late";
+  return state === "open" || state === "late" || state === "inPart";
 }
 
 /** Open rows are worth what is left of them, all others their usual amount. */

@@ -194,6 +194,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
 const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
 
 function stateSaid(signs: Signs): Query["state"] {
+  if (signs.has("part")) return "inPart";
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
   if (signs.has("moved")) return "paid";

@@ -65,6 +65,7 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
     state !== undefined || ask === "why" || atLeast !== undefined || per === "month" || /\bnon\b.* gia\b/.test(plain),
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
+  "in-part": ({ state }) => state === "inPart",
   "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
   // "Ho chiuso l'anno in utile?"
   closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",

@@ -157,7 +157,7 @@ function ofVerb(
   const isAhead =
     toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || isToOne || side === "in";
   // "Non mi aveva già dato 5000 euro?"
-  const isNotYet = isSaid("not") && !/\bgia\b/.test(sentence.plain);
+  const isNotYet = isSaid("not") && !/\bgia\b|^(?:ma |e )?non (?:\w+ )?avev\w+/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };

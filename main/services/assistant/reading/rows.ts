@@ -74,6 +74,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["kind=ritenute customer !supplier", { rows: ["collections"], value: "withheld" }],
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
   ["kind=ritenute suffered|to-me !open !late !way", { rows: ["collections"], value: "withheld" }],
+  ["part", { rows: "documents", state: "inPart" }],
   ["advance open in|supplier|document !kind", { rows: "documents", state: "open" }],
   ["advance in|supplier|document !kind", { rows: "moves" }],
   ["vat-credit customer|clients|first !tax !firm", { rows: ["sales"], state: "open" }],

@@ -37,6 +37,8 @@ export function isWhether({ plain, saysIs, phrases }: Sentence): boolean {
   return hasVerb && !listing.test(plain.replace(ofLast, ""));
 }
 
+const ofSome = /\b(?:qualcosa|un (?:acconto|anticipo)|(?:dei|qualche|un po di) sold[io])\b/;
+
 export function signsOf(sentence: Sentence, known: Known): Signs {
   const { phrases, parties, companies, documents, words, plain, past, amount, atLeast } = sentence;
   const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
@@ -71,6 +73,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("late", has("in-time") && has("not") && signs.delete("in-time"));
   // "Il conto l'ho pagato?" A bill is no balance.
   if (dealing?.stage === "moved" && isWhether(sentence) && !has("late")) signs.delete("open");
+  // "Mi ha già dato qualcosa?", "chi ha pagato solo in parte?"
+  const isOfSome = dealing?.stage === "moved" && (parties.length + documents.length > 0 || has("per=party"));
+  add("part", isOfSome && !has("ask=amount") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
   add("open", has("late") && !has("moved"));

@@ -173,7 +173,8 @@ function isRule(
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
   const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
-  const isOfOwn = isOfTime || isOfTax || isOfRegister || isBrief || companies.length + documents.length > 0;
+  const isOfOwn =
+    state === "inPart" || isOfTime || isOfTax || isOfRegister || isBrief || companies.length + documents.length > 0;
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
 

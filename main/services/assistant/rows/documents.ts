@@ -43,13 +43,14 @@ function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = ""): str
 
 const kindOfType: Record<string, Kind> = { TD04: "creditNote", TD05: "debitNote" };
 
-function statesOf(invoice: Invoice, left: number, dueDate: string): RowState[] {
+function statesOf(invoice: Invoice, left: number, dueDate: string, paid = 0): RowState[] {
   const { cycle, state, sdiState } = invoice;
   if (state === "archiviata") return [];
   if (state === "bozza") return ["draft"];
   if (isToReplace(invoice)) return ["refused"];
   const exchange: RowState[] = cycle === "passiva" ? [] : sdiState === "non_inviata" ? ["unsent"] : ["sent"];
-  const money = isOwed(invoice) ? standing(left, dueDate) : [];
+  const inPart: RowState[] = left > 0 && paid > 0 ? ["inPart"] : [];
+  const money = isOwed(invoice) ? [...standing(left, dueDate), ...inPart] : [];
   return [...exchange, ...money, ...(canPostInvoiceAccounting(invoice) ? (["unposted"] as const) : [])];
 }
 
@@ -90,7 +91,7 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     net: sign * invoice.imponibile,
     total: sign * invoice.totale,
     left,
-    states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate),
+    states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate, settled?.paid),
     withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
     fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
