@@ -469,6 +469,10 @@ test.each<[string[], Query]>([
   ],
   [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
   [
+    ["che documenti mi mancano dai clienti?", "quello di Montebello per quando era?"],
+    { rows: ["requests"], state: "open", ask: "when", only: { company: ["farm"] } },
+  ],
+  [
     ["quanta iva deve Montebello?", "da che mese ha smesso di pagare?"],
     {
       ...{ rows: ["taxes"], state: "late", ask: "when", only: { company: ["farm"], kind: ["iva"] } },

@@ -83,7 +83,11 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
   const hasNoun = hasAny(signs, ...nouns) || unknownWords(sentence).length > 0;
-  if (refersBack(sentence) && !hasNoun) return true;
+  // "Quello di Rossi per quando era?"
+  const isOfOther = /^(?:e |ma )?quell[aeio] (?:di|del|dell|della) x(?:azienda|cliente|fornitore)\b/.test(
+    words.join(" "),
+  );
+  if (isOfOther || (refersBack(sentence) && !hasNoun)) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
     const isNamed = signs.has("party") && !begins(sentence);
