@@ -49,7 +49,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 
-const registers = new Set<RowKind>(["companies", "parties"]);
+/** Nothing of theirs falls due. */
+const registers = new Set<RowKind>(["companies", "parties", "money", "result"]);
 const ofDeed = new Set(["send", "hand", "done", "pending"]);
 
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
@@ -58,8 +59,10 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   const isOfThat = refersBack(sentence);
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
-  const isOfMoney =
-    signs.has("money") && (!isOfThat || signs.has("sell") || old.rows.some((one) => registers.has(one)));
+  const isOfRegister = old.rows.some((one) => registers.has(one));
+  const isOfMoney = isOfRegister
+    ? hasAny(signs, "money", "late", "ask=when")
+    : signs.has("money") && (!isOfThat || signs.has("sell"));
   const isOfDelay = signs.has("of=days") && old.state === "paid";
   return isOfMoney || isOfDelay || (hasOwnTopic(topics) && !signs.has("of-row"));
 }

@@ -29,8 +29,9 @@ const ofThat = [
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
   /^(?:(?:e|ha|hanno) )?(?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
-  // "Da quanto tempo?", "quando scade?", "quando era da pagare?", "quanto resta?", "quante sono?"
-  /^da quant\w\b|^(?:entro )?quando (?:scade\w*|si \w+|(?:era|e) da \w+)$/,
+  // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
+  /^(?:e )?da quant\w\b/,
+  /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
