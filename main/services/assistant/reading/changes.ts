@@ -149,7 +149,8 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
     const { state, ask, only } = query;
     return { rows: [side === "in" ? "sales" : "purchases"], state, ask, only: { company: only?.company } };
   }
-  if (side) return { ...query, rows: onSide(query.rows, side), only: { ...query.only, party: undefined } };
+  const { party: _, matter: __, ...only } = query.only ?? {};
+  if (side) return { ...query, rows: onSide(query.rows, side), only };
   return { ...query, rows: onSide(query.rows, /\ba (?:me|noi)\b/.test(sentence.plain) ? "in" : undefined) };
 };
 
@@ -160,6 +161,8 @@ const inItsPlace: Change = (query, { sentence, signs, before: { listed = {}, nam
   const { per, first } = query;
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
+    // "L'ultima?" - "e la prima?"
+    if (after === 0 && first?.which === "last") return { ...query, first: { which: "least", of: "date" } };
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
   // "E quello prima?" of a month, and "e gli altri?" are told otherwise.

@@ -25,9 +25,9 @@ const finite =
 const listing =
   /\b(?:chi|cui|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|(?:a|di|in|con) che)\b|^(?:e )?(?:che|ultim\w+|(?:gli|le|i) \w+ che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
-/** "Fattura Dalia pagata?", "saldato il conto?", "gennaio, l'affitto, pagato o no?" */
+/** "Fattura Dalia pagata?", "saldato il conto?", "gennaio, l'affitto, pagato o no?", but not "e incassato?" */
 const ofOne =
-  /(?<!\bnon )\b(?:pag|incass|sald|vers|invi|registr|consegn)at[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
+  /(?<!\bnon )(?<!^e (?=\w+o$))\b(?:pag|incass|sald|vers|invi|registr|consegn)at[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
 
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;

@@ -28,7 +28,7 @@ const ofThat = [
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:(?:e|ha|hanno) )?(?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:(?:e|ha|hanno) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
@@ -83,12 +83,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isAfterText = asked.is === "section";
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
-  const hasNoun = hasAny(signs, ...nouns) || unknownWords(sentence).length > 0;
-  // "Quello di Rossi per quando era?"
-  const isOfOther = /^(?:e |ma )?quell[aeio] (?:di|del|dell|della) x(?:azienda|cliente|fornitore)\b/.test(
-    words.join(" "),
-  );
-  if (isOfOther || (refersBack(sentence) && !hasNoun)) return true;
+  const isOfSuch = !isAfterText && /^(?:e |ma )?quell[aeio] d/.test(plain);
+  const hasNoun = !isOfSuch && (hasAny(signs, ...nouns) || unknownWords(sentence).length > 0);
+  if (refersBack(sentence) && !hasNoun) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
     const isNamed = signs.has("party") && !begins(sentence);
@@ -144,7 +141,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
     (isFirm && ofMyself.test(plain));
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
-  const isLacking = isOfContact || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
+  const isOfHabit = hasAny(signs, "in-time", "habit") && !ofMyself.test(plain);
+  const isLacking = isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
   if (!isHis && (isOfMany || !isLacking)) return {};
   const key = isFirm ? "company" : "party";
   const named = before.named?.[key];
