@@ -85,7 +85,7 @@ test("whoever says thanks goes on from what he asked before", async () => {
   for (const question of ["Quanto mi deve Cliente di alfa?", "Grazie!", "Raccontami una barzelletta"]) {
     await ask(question);
   }
-  expect((await ask("E quando scade?")).content).toMatch(/^10\/06\/2026: Fattura 5\/2026/);
+  expect((await ask("E quando scade?")).content).toMatch(/^Fattura 5\/2026.*scadenza 10\/06\/2026/);
 });
 
 test("a client of the firm has everyday questions of his own", async () => {
