@@ -140,6 +140,7 @@ describe("a question by itself", () => {
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
     ["sono in macchina, quanto mi deve la scuderia?", { ...owed, only: ofStable }],
+    ["domani vedo il titolare, il canile mi deve qualcosa?", { ...owed, ask: "whether", only: ofKennel }],
     ["devo chiudere ottobre. quanto abbiamo speso?", { ...spent, time: october }],
     ["il canile mi deve qualcosa? che domani ci vado a pranzo", { ...owed, ask: "whether", only: ofKennel }],
     ["il canile non paga da mesi, chi altro mi deve soldi?", { ...owed, per: "party" }],

@@ -11,7 +11,7 @@ import { refersBack } from "./thread";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const ownObject = "(?:l[oaie]|gli) \\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
 const boundary = new RegExp(
-  `(?<=[.,:;!?…])\\s+(?=\\p{L})|\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
+  `(?<=[,:;!?…]|\\p{L}{4}\\.)\\s+(?=\\p{L})|\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
   "iu",
 );
 const reason = /^(?:che|perch[eé]|cos[iì]) /i;
@@ -34,7 +34,9 @@ function questionIn(clause: string, isBeforeReason: boolean, reader: Reader): Qu
   const sentence = sentenceOf(clause, reader.known, reader.language);
   const asked = whole(sentence, undefined, reader);
   if (asked.is !== "query" || refersBack(sentence)) return undefined;
-  const isAsked = isBeforeReason || word.test(clause) || (asked.query.ask === "whether" && /\?\s*$/.test(clause));
+  // "Monto finestre, l'IVA è al 10?" is asked of the law.
+  const isWhether = asked.query.ask === "whether" && asked.query.rows[0] !== "taxes" && /\?\s*$/.test(clause);
+  const isAsked = isBeforeReason || word.test(clause) || isWhether;
   return isAsked ? { sentence, query: asked.query } : undefined;
 }
 
@@ -51,7 +53,11 @@ export function withoutAsides(question: string, reader: Reader): string {
   const { sentence, query } = asked;
   const isOfAll = ofAll.test(sentence.plain);
   const isOfThing =
-    !query.only && !isOfAll && spent.test(query.rows.join(" ")) && !sentence.phrases.some(means("suppliers"));
+    !query.only &&
+    !isOfAll &&
+    !query.rows.includes("sales") &&
+    spent.test(query.rows.join(" ")) &&
+    !sentence.phrases.some(means("suppliers"));
   const isLacking = (said: string) =>
     (!query.only?.party && !query.only?.company && !isOfAll && isNameWord(said, known)) ||
     (!sentence.past && isMonth(said));
@@ -59,7 +65,12 @@ export function withoutAsides(question: string, reader: Reader): string {
     const { plain, phrases, saysIs } = sentenceOf(clause, known, language);
     // "Ho comprato un computer, devo pagare l'IVA?"
     const isDeed = /\b(?:ho|abbiamo)\b/.test(plain) && phrases.some(means("buy", "sell"));
-    const isSaid = (saysIs || verb.test(plain)) && !/\d|\bse\b/.test(plain) && !phrases.some(means("law"));
+    // "Domani vedo il titolare", but not "ad agosto o a settembre"
+    const isVoid =
+      /^\S+ \S+ \S/.test(plain) &&
+      !plain.split(" ").some(isMonth) &&
+      phrases.every(({ meanings }) => meanings[0] === "-");
+    const isSaid = (saysIs || isVoid || verb.test(plain)) && !/\d|\bse\b/.test(plain) && !phrases.some(means("law"));
     const isAside = isSaid && !isDeed && !word.test(clause) && !(isOfThing && thing.test(plain));
     return questions[place] || !isAside ? clause : plain.split(" ").filter(isLacking).join(" ");
   });
