@@ -1,4 +1,5 @@
 import type { Query, QueryFilter, RowKind } from "../query";
+import { isOfMonths, shifted } from "./periods";
 import type { Signs } from "./rows";
 import type { Sentence } from "./sentence";
 import { hasAny, queryIn, type Turn } from "./thread";
@@ -52,6 +53,8 @@ export function reasonAsked(
   const old = before && queryIn(before.asked);
   const isOfDocuments = old?.rows.every((one) => ofDocuments.has(one)) === true && !old.per && !old.against;
   const isWhy = signs.has("ask=why");
+  const change = isWhy && old && amounts.length === 0 && sentence.words.length <= 7 ? changeOf(old, plain) : undefined;
+  if (change) return change;
   const isAsked = isWhy ? amounts.length > 0 || isLess.test(plain) : amounts.length > 0 && isDoubt.test(plain);
   const isAfterAmount = isBare.test(plain) && isOfDocuments && old?.ask === "amount" && !unowed.has(old.state);
   if (!(isAsked || isAfterAmount) || hasAny(signs, ...others)) return undefined;
@@ -63,6 +66,24 @@ export function reasonAsked(
   // "Perché a marzo abbiamo speso di più?" is asked of no document.
   if (past && amounts.length === 0) return undefined;
   return { rows: ["sales", "purchases"], ask: "why", amounts, ...(whose && { only: whose }) };
+}
+
+/** "Quanto ho fatturato ad agosto?" - "come mai così poco?" Who or what has changed since the time before is the reason. */
+function changeOf({ rows, state, only, time, against, per }: Query, plain: string): Query | undefined {
+  const [period, ...others] = time?.periods ?? [];
+  const isOfTotal = !per && !state && !only?.party && !only?.document && !only?.matter;
+  if (!isOfTotal || !period || others.length > 0 || !isOfMonths(period)) return undefined;
+  if (rows.length > 1 || !ofDocuments.has(rows[0]!)) return undefined;
+  const isOfLess = /\b(?:poc[oah]\w*|men[oi]|bass\w|cal\w+|sces\w|diminu\w+)\b/.test(plain);
+  return {
+    rows,
+    ask: "amount",
+    time,
+    ...(only && { only }),
+    per: rows[0] === "purchases" ? "account" : "party",
+    first: { which: isOfLess ? "least" : "most", of: "amount" },
+    against: against && "time" in against ? against : { time: shifted(period, -1) },
+  };
 }
 
 function spokenOf({ named, about }: Turn, { only }: Query): QueryFilter | undefined {

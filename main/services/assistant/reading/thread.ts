@@ -14,6 +14,10 @@ export interface Turn {
   named?: QueryFilter;
   /** What the last answer with several of them has named: "e l'altra?" */
   listed?: QueryFilter;
+  /** The figures that a text was asked of. */
+  figures?: Turn;
+  /** What a reason was asked of: the next question goes on from that. */
+  reasonOf?: Turn;
 }
 
 /** "È arrivato" is no "and". */

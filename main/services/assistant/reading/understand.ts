@@ -6,10 +6,11 @@ import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
 import { type AskedPeriod, asOne, joined } from "./periods";
 import { reasonAsked } from "./reasons";
+import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, whole } from "./texts";
-import { begins, isOfSameTax, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
+import { begins, hasAny, isOfSameTax, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
 import { withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -56,8 +57,9 @@ function partsOf(question: string): string[] {
   return asking.length > 0 ? asking : parts;
 }
 
-function read(question: string, before: Turn | undefined, reader: Reader): Turn {
+function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
+  const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
   const alone = sentenceOf(question, known, language);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
@@ -70,31 +72,44 @@ function read(question: string, before: Turn | undefined, reader: Reader): Turn 
   const turn = (asked: Asked): Turn => ({
     asked,
     text,
+    figures: asked.is === "section" && asked.spokenOf ? figures : undefined,
     about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
   });
+  // "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law.
+  const figures = before?.asked.is === "section" ? before.figures : before;
+  const isSent = figures && queryIn(figures.asked)?.state === "unsent";
+  if (figures && figures !== before && !isSent && hasAny(said, "ask", "first") && !hasAny(said, "way", "if", "law")) {
+    const query = goingOn(question, alone, said, figures, spoken, reader);
+    if (query) return turn({ is: "query", query });
+  }
   const named = filterOf(sentence, { rows: ["sales"] }, known, language.lexicon.things);
   const reason = reasonAsked(sentence, signs, before, named);
-  if (reason) return turn({ is: "query", query: reason });
+  if (reason) return { ...turn({ is: "query", query: reason }), reasonOf: before };
   const outcome = before && outcomeAfter(alone, said, before, language);
   if (outcome) return turn({ is: "section", section: outcome, about: spoken, spokenOf: spokenIn(before) });
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
   const isOfCase = before?.asked.is === "section" && signs.has("if");
   const isOfWay = isOfCase || signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
-  if (isOn && !isOfWay) {
-    // "L'anno scorso" after a month is that month; the total is the year's.
-    const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
-    const later = sentenceOf(question, known, language, period);
-    const own = composed(withWhom(later, spoken, known), known, language.lexicon);
-    // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
-    const isOfHim = isOfSameTax(said, queryIn(before.asked));
-    const ofClient = isOfHim ? withWhom(later, { company: spoken.company }, known) : later;
-    const query = continued({ sentence: ofClient, signs: signsOf(ofClient, known), known, language, before }, own);
-    if (query) return turn({ is: "query", query });
-  }
+  const query = before && !isOfWay ? goingOn(question, alone, said, before, spoken, reader) : undefined;
+  if (query) return turn({ is: "query", query });
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   return turn(whole(sentence, isOn && isOfText && !isStrange ? before : undefined, reader));
+}
+
+/** What a question asks for that goes on from figures. */
+function goingOn(question: string, alone: Sentence, said: Signs, before: Turn, spoken: QueryFilter, reader: Reader) {
+  const { known, language } = reader;
+  if (!isPart(alone, said, composed(withWhom(alone, spoken, known), known, language.lexicon), before)) return undefined;
+  // "L'anno scorso" after a month is that month; the total is the year's.
+  const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+  const later = sentenceOf(question, known, language, period);
+  const own = composed(withWhom(later, spoken, known), known, language.lexicon);
+  // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
+  const isOfHim = isOfSameTax(said, queryIn(before.asked));
+  const ofClient = isOfHim ? withWhom(later, { company: spoken.company }, known) : later;
+  return continued({ sentence: ofClient, signs: signsOf(ofClient, known), known, language, before }, own);
 }
 
 /** Whoever was spoken of is named, too. */
