@@ -38,7 +38,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const { rows, state, only, against } = alone?.query ?? {};
   const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;
   if (alone && !isSame && hasOwnRows(old, next))
-    return alone.left.length === 0 ? withOldParts(alone.query, old, signs, plain) : undefined;
+    return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.
   const isOfOther = hasAny(signs, "party", "company", "matter");
   const first = isOfOther ? old : { ...old, against: undefined };
@@ -74,12 +74,19 @@ function trimmed(query: Query): Query {
 }
 
 /** Other rows than before: whom and when stay. */
-function withOldParts({ only: said, ...own }: Query, old: Query, signs: Signs, plain: string): Query {
+function withOldParts({ only: said, ...own }: Query, old: Query, { signs, sentence: { plain }, known }: Next): Query {
   const { only = {}, time } = old;
+  // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
+  const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => only.party?.includes(id)));
+  const side = records.length > 0 ? sideOfNamed({ parties: [records] }, known) : undefined;
+  const isOnSide = !side || String(onSide(own.rows, side)) === String(own.rows);
   // "E il mio fatturato?"
-  const isOfAll = hasAny(signs, "per=party", "clients", "suppliers") || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
+  const isOfAll =
+    !isOnSide || hasAny(signs, "per=party", "clients", "suppliers") || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
   const isOwed = own.state === "open" && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
-  const whom = isOfAll ? {} : { party: said?.matter ? undefined : only.party, company: only.company };
+  // "Quanto mi è rimasto in tasca?" Only companies have a result.
+  const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";
+  const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
   return trimmed({
     ...own,
     // "Quanta IVA?" - "e sugli acquisti?"

@@ -157,6 +157,23 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 
+const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
+
+/** "Quanto aveva dato?", "da quanti giorni è scaduta?": after one invoice nothing else is meant. */
+export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, { asked, named }: Turn): Query {
+  const old = queryIn(asked);
+  const document =
+    old?.only?.document ?? (named?.document?.length === 1 && old?.ask !== "amount" ? named.document : undefined);
+  const isOfIt =
+    hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", ""));
+  const rows = query.rows.filter((one) => ofDocuments.has(one));
+  const isOfUsual = query.value === "days" || /\bquell[ei]\b/.test(plain);
+  if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
+  return { ...query, rows, only: { ...query.only, document } };
+}
+const ofOthers =
+  "to-me party company thing matter invoice tax clients suppliers per first habit average except in-time".split(" ");
+
 const ordinals = ["prim", "second", "terz", "quart", "quint"];
 const nextOne =
   /^(?:e |ma )?(?:subito |quell[aeio] |chi (?:c e |viene |arriva )?)?(?:dopo|poi|successiv\w|seguente)(?: di (?:lui|lei|loro|quest\w|quell\w))?(?: chi (?:c e|viene))?$|\b(?:quell[ao] (?:di )?prima|precedente|penultim[ao])\b/;

@@ -10,7 +10,18 @@ import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, whole } from "./texts";
-import { begins, hasAny, isOfSameTax, isPart, queryIn, refersBack, spokenIn, type Turn, whomSpokenOf } from "./thread";
+import {
+  begins,
+  hasAny,
+  isOfSameTax,
+  isPart,
+  ofThatDocument,
+  queryIn,
+  refersBack,
+  spokenIn,
+  type Turn,
+  whomSpokenOf,
+} from "./thread";
 import { withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -69,12 +80,16 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const spoken = before ? whomSpokenOf(alone, said, before, isFirm(known)) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
-  const turn = (asked: Asked): Turn => ({
-    asked,
-    text,
-    figures: asked.is === "section" && asked.spokenOf ? figures : undefined,
-    about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
-  });
+  const turn = (said_: Asked): Turn => {
+    const asked: Asked =
+      before && said_.is === "query" ? { ...said_, query: ofThatDocument(said_.query, alone, said, before) } : said_;
+    return {
+      asked,
+      text,
+      figures: asked.is === "section" && asked.spokenOf ? figures : undefined,
+      about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
+    };
+  };
   // "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law.
   const figures = before?.asked.is === "section" ? before.figures : before;
   const isSent = figures && queryIn(figures.asked)?.state === "unsent";
