@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { invoiceNetAmount } from "../../../shared/amounts";
 import { longestQuestion } from "../../../shared/assistant";
 import { counterpartyOperationalKind } from "../../../shared/cash";
 import type {
@@ -6,6 +7,7 @@ import type {
   Commands,
   Company,
   CompanySelection,
+  Invoice,
   Scope,
   Snapshot,
   UserAccount,
@@ -147,12 +149,26 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
       const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);
       return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));
     },
-    documentsCalled: (number) =>
-      inReach
-        .flatMap((id) => recordsOfCompany(data.invoices, id))
-        .filter(({ number: own, year }) => [own, `${own}/${year}`].some((name) => name.toLowerCase() === number))
-        .sort(descending(({ issueDate }) => issueDate))
-        .map(({ id }) => id),
+    documentsCalled: (name, { companies: owners, parties }) => {
+      const isCalled = (invoice: Invoice) =>
+        typeof name === "number"
+          ? [invoice.totale, invoice.imponibile, invoiceNetAmount(invoice)].includes(name)
+          : [invoice.number, `${invoice.number}/${invoice.year}`].some((own) => own.toLowerCase() === name);
+      const found = inReach
+        .filter((id) => owners.length === 0 || owners.some((owner) => owner.id === id))
+        .flatMap((id) => recordsOfCompany(data.invoices, id).filter(isCalled))
+        // A number without a supplier is that of an invoice of one's own.
+        .sort(
+          descending(
+            ({ cycle }) => (cycle === "attiva" ? 1 : 0),
+            ({ issueDate }) => issueDate,
+          ),
+        );
+      const ofNamed = found.filter(({ customerId }) => parties.flat().some(({ id }) => id === customerId));
+      // A number that is wrong by itself is said of another's invoice; an amount may be any payment's.
+      const isOfAny = parties.length === 0 || (ofNamed.length === 0 && typeof name === "string");
+      return (isOfAny ? found : ofNamed).map(({ id }) => id);
+    },
   };
 }
 

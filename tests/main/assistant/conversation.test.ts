@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AiMessage } from "../../../shared/contracts";
-import { firmOn } from "../../support/firm";
+import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
 const [alfa, beta] = [{ companyId: "alfa" }, { companyId: "beta" }];
@@ -21,6 +21,16 @@ test("a question and its answer stand in the conversation of who has asked", asy
     answer,
   ]);
   expect(await app.ask("bookkeeper", "ai.messages")).toEqual([]);
+});
+
+test("an invoice is looked for among those of who is named: many have the same number, or amount", async () => {
+  const app = application(unpaid(firmOn("2026-05-15"), "alfa-attiva-3"));
+  const beginningOf = async (question: string) => {
+    const { content } = await app.command("partner", "ai.ask", { question });
+    return content.slice(0, 20);
+  };
+  expect(await beginningOf("la fattura 3 di Alfa è stata pagata?")).toBe("No. Fattura 3/2026 d");
+  expect(await beginningOf("la fattura 3 di Beta è stata pagata?")).toBe("Si. Fattura 3/2026 d");
 });
 
 test("what can't be asked leaves no trace", async () => {

@@ -295,6 +295,16 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   expect(enough({ only: { matter: ["stipendi"] } })).toBeUndefined();
 });
 
+test("water isn't bought with whatever is acquired", () => {
+  const date = "2026-08-01";
+  const bills = [
+    row("purchases", "water", { date, matter: ["Acqua minerale"] }),
+    row("purchases", "goods", { date, matter: ["Acquisto merci"] }),
+  ];
+  const found = run({ rows: ["purchases"], ask: "amount", only: { matter: ["acqua"] } }, () => bills);
+  expect(found.rows.map(({ id }) => id)).toEqual(["water"]);
+});
+
 test("what is left of a document that is paid is nothing, and who isn't in credit is no creditor", () => {
   const found = run({ ...sales, state: "open", only: { document: ["old"] } }, rowsOf);
   expect([found.holds, found.rows.map(({ id }) => id)]).toEqual([false, ["old"]]);

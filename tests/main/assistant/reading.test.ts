@@ -20,6 +20,7 @@ const parties = [
   party("lab", "fornitore", "Laboratorio Analisi Zeta S.r.l."),
   party("surveyor", "cliente", "Landi Luca Geometra"),
   party("farrier", "fornitore", "Mascalcia Bruni"),
+  party("inn", "cliente", "Locanda Belvedere"),
 ];
 const companies = [
   { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
@@ -32,7 +33,7 @@ const owner: Known = {
   partiesOf: () => [parties],
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
-  documentsCalled: (number) => (number === "12" ? ["vet-12"] : []),
+  documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
 };
 const firm: Known = { ...owner, companies, advisers: [] };
 
@@ -56,7 +57,8 @@ const sold: Query = { rows: ["sales"], ask: "amount" };
 const spent: Query = { rows: ["purchases"], ask: "amount" };
 const received: Query = { rows: ["collections"], ask: "amount" };
 const vat: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] } };
-const whyLess: Query = { rows: ["sales", "purchases"], ask: "why", amounts: [] };
+const both: Query["rows"] = ["sales", "purchases"];
+const whyLess: Query = { rows: both, ask: "why", amounts: [] };
 const most = { which: "most", of: "amount" } as const;
 const least = { which: "least", of: "amount" } as const;
 const closureOfFarm: Query = {
@@ -81,6 +83,9 @@ describe("a question by itself", () => {
     // In a few words a trade is a name, too, and what is asked of him is what is open.
     ["geometra quanto", { ...owed, only: ofSurveyor }],
     ["quanto pago al laboratorio?", { ...owing, only: ofLab }],
+    // Some names look like verbs, and an invoice may be called by its amount.
+    ["belvedere ha pagato la 12?", { ...sold, state: "paid", ask: "whether", only: { party: ["inn"], ...of12 } }],
+    ["la fattura da 610 euro è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
     ["di quanto faccio il bonifico a Zeta?", { ...owing, only: ofLab }],
     ["il conto del laboratorio l'ho pagato?", { ...spent, state: "paid", ask: "whether", only: ofLab }],
     ["quanto devo tirar fuori?", { ...owing, rows: ["purchases", "taxes"] }],

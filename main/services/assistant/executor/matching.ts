@@ -6,8 +6,9 @@ import { normalizeQuestion } from "../text";
 
 // Which rows a query is about.
 
-/** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio". */
+/** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio", nor "acqua" in "acquisto". */
 function stemOf(word: string): string {
+  if (/qu[ae]$/.test(word)) return word;
   return word.length > 4 ? word.replace(/[aeiou]+$/, "") : word.length > 3 ? word : `${word} `;
 }
 

@@ -214,7 +214,9 @@ export function filterOf(
   return {
     ...(parties.length > 0 && { [isExcept ? "without" : "party"]: parties.flat().map(({ id }) => id) }),
     ...(companies.length > 0 && { company: companies.map(({ id }) => id) }),
-    ...(documents.length > 0 && { document: documents.map((number) => known.documentsCalled(number)[0] ?? number) }),
+    ...(documents.length > 0 && {
+      document: documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number),
+    }),
     ...(matter.length > 0 && { matter }),
     ...(kind.length > 0 && { kind }),
   };

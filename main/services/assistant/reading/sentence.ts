@@ -10,8 +10,8 @@ import { plainText, spellOut, withoutGreeting, withWhatIsPaid, withWholeVerbs } 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
 export interface Known extends KnownNames {
-  /** The ids of the documents with a number, the newest first. */
-  documentsCalled: (number: string) => string[];
+  /** The ids of the documents with a number or an amount, the newest first. Whoever is named has to do with them. */
+  documentsCalled: (name: string | number, whose: Pick<Sentence, "companies" | "parties">) => string[];
   /** Who buys and sells with somebody, whatever he was entered as. */
   kindOf?: (party: Counterparty) => Counterparty["kind"];
 }
@@ -49,8 +49,12 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const past = readTime(rest, "last", before);
   const due = readTime(rest, isOver.test(plain) && !isToDo.test(plain) ? "last" : "next", before);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
+  const { amount } = numbers;
+  const isOfSum = amount !== undefined && namedBySum.test(whom.words.join(" "));
+  const ofSum = isOfSum ? known.documentsCalled(amount, whom) : [];
   return {
     ...numbers,
+    ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
     plain,
     phrases: withoutOwner(phrasesIn(whom.words, lexicon)),
@@ -59,6 +63,10 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     due: due.time,
   };
 }
+
+/** "La fattura di Rossi da 610 euro", "mi ha pagato i 610 euro?" */
+const namedBySum =
+  /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|quell[ae])(?: (?:d\w+|x\w+|la|l))* xsomma\b|\b(?:i|gli) xsomma\b/;
 
 /** "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several. */
 function withoutOwner(phrases: readonly Said[]): readonly Said[] {

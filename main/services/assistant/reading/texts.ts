@@ -185,9 +185,9 @@ function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean 
 }
 
 /** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
-export function isOfTrouble({ plain }: Sentence): boolean {
+export function isOfTrouble({ words }: Sentence): boolean {
   return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare))$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
-    plain,
+    words.join(" "),
   );
 }
 
