@@ -2,7 +2,7 @@ import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
-import { type Found, type RowsOf, run, yearOf } from "./executor/run";
+import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { hasModule } from "./roles";
@@ -70,6 +70,10 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const ofCustomers = answerQuery(withheld, context);
     if (!ofCustomers.isEmpty) return ofCustomers;
   }
+  // "Quanta IVA devo per il terzo trimestre?" What was due and is paid is no nothing.
+  const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
+  const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter((row) => !isNothing(row)) : [];
+  if (paid.length > 0) return { ...told, text: `Gia versato: ${lines(paid.slice(0, 5))}.`, isEmpty: false };
   // "Il comune ha pagato la 10?" - that one is somebody else's.
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
@@ -113,7 +117,8 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const told = tell(found, context);
   const { rows, state, ask, only = {}, value } = query;
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
-  const isOfState = state === "open" ? ask !== "whether" : found.rows.length === 0 && only.kind?.join() === "inps";
+  const isOfNone = found.rows.length === 0 && only.kind?.join() === "inps";
+  const isOfState = isOfNone || (state === "open" && ask !== "whether");
   const isAsked = rows.every((one) => one === "taxes") && isOfState && !value;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
   const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;

@@ -39,7 +39,8 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   ["cosa_devo_fare_oggi", "Buongiorno Kelvo, cosa devo fare?", "Va tutto bene in azienda?"],
   // Words that only begin or end like those of a line.
   [undefined, "Costituzione della società", "Una spinta alle vendite"],
-  // Something else is asked for: somebody, a month, an amount, the way, a rule.
+  // Something else is asked for: somebody, a month, an amount, the way, a rule, the day of one tax.
+  [undefined, "Prossima LIPE quando scade?", "Quando scade il prossimo F24?"],
   [undefined, "Quali F24 deve pagare Rossi?", "Quali F24 devo pagare a luglio?", "Quanto sono i costi?"],
   [undefined, "Come si corregge una fattura da registrare?", "Prossime scadenze: circolare INPS"],
 ])("everyday question %s", (intent, ...questions) => {

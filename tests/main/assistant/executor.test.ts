@@ -243,6 +243,11 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { ...sales, state: "open", ask: "when", only: { party: ["bianchi"] } },
     ["bianchi"],
   ],
+  [
+    "when the VAT of a month is due is told by who pays by month",
+    { ...taxes, ask: "when", only: { kind: ["iva"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
+    ["july"],
+  ],
   ["'when' of what has happened is the last time", { ...sales, ask: "when", only: rossi }, ["august"]],
 ];
 

@@ -282,6 +282,18 @@ describe("a question by itself", () => {
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["iva settembre da versare", { ...vat, state: "open", time: taxOfSeptember }],
+    // In November January is near; what falls due then is asked.
+    [
+      "a gennaio quanto ho di iva?",
+      { ...vat, state: undefined, time: { by: "due", periods: during("2027-01-01", "2027-01-31") } },
+    ],
+    ["quanto metto da parte?", { rows: ["taxes"], state: "open", ask: "amount" }],
+    ["quanto devo tenere via per l'inps?", { ...vat, state: "open", only: { kind: ["inps"] } }],
+    ["quanto mi costa averla saltata?", { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" }],
+    [
+      "posso restare nel forfettario?",
+      { rows: ["collections"], ask: "whether", only: { kind: ["forfettario"] }, against: { limit: 85000 } },
+    ],
     [
       "ho pagato l'acconto iva?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["iva"], matter: ["acconto"] } },
@@ -408,6 +420,24 @@ test.each<[string[], Query]>([
   ],
   [["il più grosso per fatturato?"], { ...sold, per: "company", first: most }],
   [["chi versa l'iva ogni tre mesi?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
+  [
+    ["cosa devono versare i clienti a dicembre?"],
+    {
+      ...{ rows: ["taxes"], state: "open", ask: "amount" },
+      time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+    },
+  ],
+  [
+    ["quando versano il terzo trimestre?"],
+    {
+      ...{ rows: ["taxes"], state: "open", ask: "when" },
+      time: { by: "taxPeriod", periods: during("2026-07-01", "2026-09-30") },
+    },
+  ],
+  [
+    ["ci sono ancora chiusure da fare?"],
+    { rows: ["work"], state: "open", ask: "whether", only: { kind: ["closure"] } },
+  ],
   [["quante aziende seguiamo?"], { rows: ["companies"], ask: "number" }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.
@@ -563,6 +593,10 @@ test.each<[string[], object]>([
   [["devo mettere il bollo in fattura?", "e i contributi?"], { section: "legge-versamenti/Contributi INPS" }],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
   [["conta l'incassato o il fatturato?"], { section: "legge-forfettario/Regime forfettario: limiti e requisiti" }],
+  [
+    ["perché si versa il 18 e non il 16?"],
+    { section: "legge-versamenti/Scadenze di sabato, nei giorni festivi e in agosto" },
+  ],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {

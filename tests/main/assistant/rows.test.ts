@@ -4,6 +4,7 @@ import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
 import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
+import { movedDay } from "../../../main/services/assistant/writer/moved-day";
 import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
 import type { CashLedgerDocument, Invoice, Snapshot } from "../../../shared/contracts";
 import { addDaysIso } from "../../../shared/dates";
@@ -91,6 +92,32 @@ test("whoever asks whether he has paid the advance of December hears that it is 
     "No. IVA dicembre 2026, acconto di 193,60 € in ritardo dal 28/12/2026: da versare 220,00 €, entro il 18/01/2027.",
     false,
   ]);
+});
+
+test("what was due for a month and is paid is told so, not as nothing", () => {
+  const sale = invoice({
+    issueDate: "2026-03-10",
+    lines: [{ id: "l1", description: "Merce", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+  });
+  const paidForm = form("march", {
+    ...{ date: "2026-04-16", dueDate: "2026-04-16", paidAt: "2026-04-16", paymentStatus: "pagato" },
+    ...{ total: 220, amount: 220, rows: [f24Row("iva 2026-03", 220)] },
+  });
+  const data = { ...firmOn("2026-05-15"), invoices: [sale], cashLedgerDocuments: [paidForm] } as unknown as Snapshot;
+  const time = { by: "taxPeriod" as const, periods: [{ from: "2026-03-01", to: "2026-03-31" }] };
+  const { text } = answerQuery(
+    { rows: ["taxes"], state: "open", ask: "amount", only: { kind: ["iva"] }, time },
+    contextOf(data, "partner", "alfa"),
+  );
+  expect(text.replaceAll("\u00a0", " ")).toBe("Gia versato: IVA marzo 2026: versati 220,00 € il 16/04/2026.");
+});
+
+test.each([
+  // Of the 16ths ahead, that of May 2026 is a Saturday, that of January 2027 as well.
+  ["2026-05-04", "il 16/05/2026 è sabato, quindi si versa entro il 18/05/2026."],
+  ["2026-12-20", "il 16/01/2027 è sabato, quindi si versa entro il 18/01/2027."],
+])("on %s: why a tax isn't due on the 16th", (day, told) => {
+  expect(movedDay(contextOf(firmOn(day), "partner", "alfa"))).toBe(told);
 });
 
 test("the advance of December is known before, and owed only by who asks for it or for its time", () => {

@@ -158,6 +158,9 @@ const lines: [OperationalIntent, ...string[]][] = [
   ],
 ];
 
+/** "Prossima LIPE quando scade?" The day of one tax is told by itself, as whatever else is named. */
+const ofOneTax = /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+)\b)/;
+
 /** What people say around any of them. */
 const smallWords = wordsOf(`
   a ad al allo alla ai agli alle all da dal dallo dalla dai dagli dalle dall di d del dello della dei degli delle dell
@@ -204,7 +207,7 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
   const said = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, ""))).split(" ");
   const words = said.filter((word) => knownWords.test(word) || !name.includes(word));
   const text = words.join(" ");
-  if (!words.every((word) => knownWords.test(word))) return undefined;
+  if (!words.every((word) => knownWords.test(word)) || ofOneTax.test(text)) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
   return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))
     ?.intent;

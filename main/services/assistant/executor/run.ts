@@ -137,16 +137,22 @@ function runInYears(asked: Query, rowsOf: RowsOf): Found {
   return lastYear.rows.length > 0 ? lastYear : found;
 }
 
+function isOfWhole({ taxPeriod }: Row, periods: readonly Period[]): boolean {
+  return periods.some(({ from, to }) => taxPeriod?.from === from && taxPeriod.to === to);
+}
+
 function runIn(query: Query, rowsOf: RowsOf): Found {
   const closed = query.rows.filter((rows) => rowsOf(rows) === undefined);
   const matching = matchingRows(
     query.rows.flatMap((rows) => rowsOf(rows) ?? []),
     query,
   );
-  const timely = inTime(matching, query.time);
   const isNamed = Boolean(query.only?.document?.length);
-  // "Quando pago l'IVA di questo trimestre?"
+  // "Quando pago l'IVA di questo trimestre?" Of a firm's clients that is asked of those who pay by quarter.
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
+  const inPeriod = inTime(matching, query.time);
+  const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
+  const timely = exactly.length > 0 ? exactly : inPeriod;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   const isOpen = (row: Row) => !isForgotten(row) || (isOfTax && timely.every((one) => one.isApart || isForgotten(one)));
   const counts = (row: Row) =>

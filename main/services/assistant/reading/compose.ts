@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
@@ -46,7 +46,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 const alwaysUsed = [
   "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
-  "open late in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
+  "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
 
 /** What a question that goes on says, and isn't understood. */
@@ -240,19 +240,28 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfVat = only?.kind?.join() === "iva";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
   const isForPast = past.preposition === "per" && isOver(past, isOfVat);
+  // "A marzo quanto ho di IVA?" is asked in January of what falls due then.
+  const isOfNext = /^(?:ad?|al|in|nell?)$/.test(past.preposition) && isNear(due);
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
   const isOfPaying = signs.has("advance") || (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
-  if (isOfTaxes && isOfWholeMonths && !isOfPaying && !only?.kind?.includes("f24")) {
+  if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
     // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
+    // So is what a tax of a time that has begun is asked when for: "quando versano il quarto trimestre?"
+    const isOfBegun = signs.has("ask=when") && past.period.from <= todayUtc();
     const isNamed =
       !/^(?:quest\w|ad?|in|nell?|entro|per|fino)$/.test(past.preposition) &&
-      /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" "));
+      (isOfBegun || /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" ")));
     // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
     const isOfPeriod = (isOf || isForPast) && (isOfVat || !signs.has("deadline"));
-    if (isOfPeriod || (isOfVat && isOfNoDay) || (only?.kind?.length === 1 && isNamed) || signs.has("closing"))
+    if (
+      isOfPeriod ||
+      (isOfVat && isOfNoDay) ||
+      ((only?.kind?.length === 1 || isOfBegun) && isNamed) ||
+      signs.has("closing")
+    )
       return { periods: periodsOf(state === "paid" ? beforeRunning(past) : past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
@@ -287,6 +296,11 @@ function isRunning({ period }: AskedTime): boolean {
 function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
   const today = todayUtc();
   return period.to < today || (isOfVat && period.from < today && today.slice(8) > "16");
+}
+
+function isNear({ period }: AskedTime): boolean {
+  const today = todayUtc();
+  return period.from > today && daysBetween(today, period.from) < 100;
 }
 
 function upTo({ period }: AskedTime): Period {

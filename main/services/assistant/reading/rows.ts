@@ -42,6 +42,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["post pending|whether !takings !payments +paper", { rows: "documents", state: "unposted" }],
   ["balanced +journal", { rows: ["journal"], state: "done", ask: "whether" }],
   ["journal", { rows: ["journal"] }],
+  ["closing whether open|todo !way !result !loss", { rows: ["work"], state: "open" }],
   ["closing whether|way !result !loss", { rows: ["work"], state: "done" }],
   ["closing !result !loss", { rows: ["work"], state: "open" }],
   ["todo !customer !supplier !money !invoice !tax !paper", { rows: ["work"], state: "open" }],

@@ -39,6 +39,9 @@ export function isWhether({ plain, saysIs, phrases }: Sentence): boolean {
 
 const ofSome = /\b(?:qualcosa|un (?:acconto|anticipo)|(?:dei|qualche|un po di) sold[io])\b/;
 
+/** "Ci sta nel forfettario?", "può restare forfettaria?" */
+const ofStaying = /\b(?:(?:re)?sta(?:no|nno|re|rci)?|(?:re)?sto|riman\w+|rientr\w+|dentro|ancora|esc\w+|uscir\w*)\b/;
+
 export function signsOf(sentence: Sentence, known: Known): Signs {
   const { phrases, parties, companies, documents, words, plain, past, amount, atLeast } = sentence;
   const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
@@ -103,7 +106,17 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
   const isOfDuties = has("deadline", "falls") || (has("owing") && past?.preposition === "per");
   add("tax", isOfFirm && isOfDuties && !has("suppliers", "invoice", "document"));
-  add("tax", has("duty") && !has("in", "supplier", "suppliers", "thing"));
+  // "Chi deve ancora versare?" Of a firm's clients that is asked of taxes, too, but not "chi versa ogni tre mesi?"
+  const isHabit = has("company-kind") && !has("owe");
+  const isOfOthers = has("in") && (!isOfFirm || isHabit || has("party", "to-me", "invoice"));
+  add("tax", has("duty") && !has("supplier", "suppliers", "thing") && !isOfOthers);
+  // "Quanto metto da parte?" Without a word on what for, it is for the taxes.
+  add("tax", has("aside") && !has("thing", "party", "suppliers", "invoice", "paper"));
+  add("open", has("aside"));
+  // "Quanto mi costa averla saltata?", "... non averla pagata?"
+  add("late-cost", /\bcosta\b/.test(plain) && (has("late") || (has("give") && has("not"))) && !has("party"));
+  // "Può restare forfettaria?", "ci sta nel forfettario?"
+  add("limit", has("kind=forfettario") && ofStaying.test(plain) && !has("thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
   const isHandedIn = isOfFirm && (has("to-me") || (companies.length > 0 && !has("invoice", "exchange", "tax")));
   const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));

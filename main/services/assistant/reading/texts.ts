@@ -103,9 +103,18 @@ function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wi
   return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
 }
 
+const movedDays = "legge-versamenti/Scadenze di sabato, nei giorni festivi e in agosto";
+
+/** "Perché si versa il 18 e non il 16?" */
+function isOfDay({ plain }: Sentence, signs: Signs): boolean {
+  const isOfOther = hasAny(signs, "moved", "invoice", "party", "document", "sum", "late");
+  return signs.has("ask=why") && /\b(?:il|al) (?:[1-9]|[12]\d|3[01])\b/.test(plain) && !isOfOther;
+}
+
 /** What a sentence asks for that stands by itself, or goes on from a text. */
 export function whole(sentence: Sentence, before: Turn | undefined, { known, language }: Reader): Asked {
   const signs = signsOf(sentence, known);
+  if (isOfDay(sentence, signs)) return { is: "section", section: movedDays };
   if (isOfOwnFee(sentence, known) && !signs.has("paper")) return { is: "section", section: notInData };
   const own = composed(sentence, known, language.lexicon);
   const wish = wishOf(sentence, signs, own);
@@ -161,7 +170,7 @@ function monthsSaid({ asked }: Turn): string {
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { companies, documents, parties, phrases, past, words }: Sentence,
+  { amount, companies, documents, parties, phrases, past, words }: Sentence,
   { rows: [rows] = [], ask, state, only, against, per }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
@@ -173,8 +182,16 @@ function isRule(
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
   const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
+  // "Quanto metto da parte?", but not "... su 1.000 euro?"
+  const isOfSaving = amount === undefined && phrases.some(means("aside"));
   const isOfOwn =
-    state === "inPart" || isOfTime || isOfTax || isOfRegister || isBrief || companies.length + documents.length > 0;
+    state === "inPart" ||
+    isOfSaving ||
+    isOfTime ||
+    isOfTax ||
+    isOfRegister ||
+    isBrief ||
+    companies.length + documents.length > 0;
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
 }
 
@@ -199,7 +216,7 @@ export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boole
   const isOfTerm = /^(?:e )?entro quando (?:l[oaie] \w+|\w+o|\w+rl[oaie])$/.test(plain);
   const isDuty = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
   const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain);
-  return !signs.has("money") && (isOfTerm || (isDuty && !isOfFigure));
+  return !hasAny(signs, "money", "aside") && (isOfTerm || (isDuty && !isOfFigure));
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */

@@ -11,6 +11,7 @@ import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
+import { movedDay } from "./moved-day";
 import { taxCodes } from "./tax-codes";
 import type { Told } from "./tell";
 
@@ -33,6 +34,7 @@ export const figures: Record<
   unsentInvoices: { rows: ["sales"], state: "unsent", ask: "amount" },
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
   flatRateTaxes: (context: AiContext) => flatRateTaxes(context),
+  movedDay,
   taxCodes,
 };
 
