@@ -560,6 +560,10 @@ test.each<[string[], object]>([
     ["quanti giorni ho per fare la fattura?"],
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
   ],
+  // Whoever is paid so isn't a worker, unless he is named as one.
+  [["questa la potrei pagare in contanti?"], { section: "legge-incassi/Contanti" }],
+  [["all'operaio posso dare i soldi in mano?"], { section: "legge-incassi/Stipendi in contanti" }],
+  [["le brioche che butto la sera vanno segnate?"], { section: "legge-spese/Merce buttata, rubata o persa" }],
   [["dove la faccio una richiesta documenti?"], { section: "studio/Richiedere documenti al cliente" }],
   // "Posso chiudere ottobre?" is told by the data.
   [["chiudere ottobre come si fa?"], { section: "studio/Chiudere il mese" }],

@@ -65,7 +65,7 @@ function fittingBest(question: string, cases: readonly Case[]): Case[] {
 
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli iva mando metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sono sopra una vede vedo vuol".split(
+  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli guardo iva mando mese metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sono sopra sugli sui sul sulla sulle trovo una vede vedo vuol".split(
     " ",
   ),
 );
