@@ -171,9 +171,9 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     // A model can't carry out an order either.
     return { ...tellSection(section, { ...asked, question }, context), section, isComplete: asked.isOrder === true };
   }
-  const { text, sources, isOfField } = await specialistAnswer(question, context, installation);
-  // What was understood in part is asked back first; the figures below are those of its field, and no answer to it.
-  const doubt = asked.understood && tellUnsure(asked, context);
-  const said = doubt ? [doubt, ...(isOfField ? ["", "Su questo argomento, in generale:", text] : [])] : [text];
-  return { text: said.join("\n"), named: {}, actions: [], sources, isComplete: false };
+  // Below what is asked back no figures stand: they would be taken for the answer.
+  const { text, sources } = asked.understood
+    ? { text: tellUnsure(asked, context), sources: [] }
+    : await specialistAnswer(question, context, installation);
+  return { text, named: {}, actions: [], sources, isComplete: false };
 }

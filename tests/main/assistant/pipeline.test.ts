@@ -120,12 +120,12 @@ test("whoever is held against another time is told with what has changed", async
   ]);
 });
 
-test("what wasn't understood whole is asked back, apart from what is told of its field", async () => {
+test("what wasn't understood whole is asked back, and no figures stand below", async () => {
   const { ask, model } = await firmWithModel();
   model.reply = "";
   const { content } = await ask("Fatture strampalate di Beta");
   expect(content).toMatch(
-    /^Non sono sicuro di aver capito .*Non ho capito: "strampalate".*\n\nSu questo argomento, in generale:\n/s,
+    /^Non sono sicuro di aver capito .*Non ho capito: "strampalate".\nIntendi:\n- quanto ho fatturato \(Beta S.n.c.\)\?$/s,
   );
 });
 

@@ -1,28 +1,56 @@
 import { monthNames } from "../../../../shared/dates";
 import type { Query } from "../query";
+import { composed } from "./compose";
 import { means } from "./dealing";
+import type { Said } from "./lexicon";
 import { isNameWord } from "./names";
 import { type Sentence, sentenceOf } from "./sentence";
 import { isOfTrouble, type Reader, whole } from "./texts";
-import { refersBack } from "./thread";
+import { begins, refersBack } from "./thread";
 
 // What one says beside a question: "sono in macchina, quanto devo incassare?"
 
+const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
+/** "La commercialista chiede se ...", "non ricordo quanto ...", "mi serve il ...": what comes next is the question. */
+const saying =
+  "(?<!\\p{L})(?:chie(?:d(?:e|ono|eva|evano|erà|eranno|evo)|sto)|domand(?:a|ano|ato)|sapere|capire|ricordo|so)";
+const needing =
+  "(?<!\\p{L})[mc]i (?:serv\\p{L}+|chied(?:e|ono)|(?:ha|hanno) chiesto)(?: (?:da|in|per) ?\\p{L}* \\p{L}+)?";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const ownObject = "(?:l[oaie]|gli) \\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
 const boundary = new RegExp(
-  `(?<=[,:;!?…]|\\p{L}{4}\\.)\\s+(?=\\p{L})|\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
+  [
+    "(?<=[,:;!?…]|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
+    `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
+    `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|che|come|dove)))`,
+    `(?<=${needing})\\s+(?=${article})`,
+    `(?<=${needing} .*)\\s+(?=per ${article} ?\\p{L}+\\W*$)`,
+  ].join("|"),
   "iu",
 );
-const reason = /^(?:che|perch[eé]|cos[iì]) /i;
-const word = /\b(?:quant\w+|qual[ei]?|chi|quando|cosa|dove)\b/i;
-/** What a question is about has no verb: "l'affitto di marzo, quanto è?" */
+const introduction = new RegExp(`(?:${saying}|${needing})$`, "iu");
+/** "Che il furgone beve", but not "che fatture scadono?" */
+const reason = new RegExp(
+  `^(?:(?:perch[eé]|cos[iì]|per) |che (?:${ownObject}|${article}|l[ei]|[mcs]i|ne|non|domani|oggi|poi|devo|quel\\p{L}*|quest\\p{L}*)(?!\\p{L}))`,
+  "iu",
+);
+const word = /\b(?:quant\w+|qual[ei]?|chi|quando|come|cosa|dove)\b|^che /i;
 const verb =
-  /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b/;
-/** What the question is about, where it says nothing of that itself: "la luce è aumentata, quanto spendo?" */
-const thing = /\b(?:il|lo|la|l|i|gli|le|un|un[ao])\b/;
+  /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b|^(?:\w+ )?\w{3,}o (?:i|il|l|la|lo|gli|le|un|una|dal|dalla|dai)\b/;
+/** "Alle 10 ho il commercialista": an hour is neither a sum nor a document. */
+const hour = /\b(?:alle|tra|fra|ho) \d+\S*/g;
 const spent = /purchases|payments|taxes/;
 const ofAll = /\b(?:chi|tutt[oaie]|totale)\b/;
+const taxes = means("tax", "kind=iva", "kind=f24", "kind=ritenute");
+const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not)$/.test(meanings[0]!);
+
+/** What one tells beside a question; what the question is about has no verb: "l'affitto di marzo, quanto è?" */
+function isTold(clause: string, { plain, phrases, saysIs }: Sentence): boolean {
+  const isSentence =
+    saysIs || verb.test(plain) || phrases.some(means("give", "get", "owe")) || /[.!…]\s*$/.test(clause);
+  const isOfCase = /\d|\bse\b/.test(plain.replace(hour, "")) || phrases.some(means("law"));
+  return (isSentence || reason.test(clause)) && !isOfCase;
+}
 
 interface Question {
   sentence: Sentence;
@@ -30,13 +58,12 @@ interface Question {
 }
 
 /** A question that is whole by itself. */
-function questionIn(clause: string, isBeforeReason: boolean, reader: Reader): Question | undefined {
+function questionIn(clause: string, isMeant: boolean, reader: Reader): Question | undefined {
   const sentence = sentenceOf(clause, reader.known, reader.language);
   const asked = whole(sentence, undefined, reader);
   if (asked.is !== "query" || refersBack(sentence)) return undefined;
   // "Monto finestre, l'IVA è al 10?" is asked of the law.
-  const isWhether = asked.query.ask === "whether" && asked.query.rows[0] !== "taxes" && /\?\s*$/.test(clause);
-  const isAsked = isBeforeReason || word.test(clause) || isWhether;
+  const isAsked = isMeant || word.test(clause) || (/\?\s*$/.test(clause) && asked.query.rows[0] !== "taxes");
   return isAsked ? { sentence, query: asked.query } : undefined;
 }
 
@@ -45,11 +72,12 @@ export function withoutAsides(question: string, reader: Reader): string {
   const { known, language } = reader;
   const clauses = question.split(boundary);
   if (clauses.length < 2 || isOfTrouble(sentenceOf(question, known, language))) return question;
-  const questions = clauses.map((clause, place) =>
-    reason.test(clause) ? undefined : questionIn(clause, reason.test(clauses[place + 1] ?? ""), reader),
-  );
+  const questions = clauses.map((clause, place) => {
+    const isMeant = reason.test(clauses[place + 1] ?? "") || introduction.test(clauses[place - 1] ?? "");
+    return reason.test(clause) ? undefined : questionIn(clause, isMeant, reader);
+  });
   const asked = questions.find((one) => one !== undefined);
-  if (!asked) return question;
+  if (!asked) return afterFrame(clauses, reader) ?? question;
   const { sentence, query } = asked;
   const isOfAll = ofAll.test(sentence.plain);
   const isOfThing =
@@ -62,19 +90,46 @@ export function withoutAsides(question: string, reader: Reader): string {
     (!query.only?.party && !query.only?.company && !isOfAll && isNameWord(said, known)) ||
     (!sentence.past && isMonth(said));
   const said = clauses.map((clause, place) => {
-    const { plain, phrases, saysIs } = sentenceOf(clause, known, language);
+    const aside = sentenceOf(clause, known, language);
+    const { plain, phrases } = aside;
     // "Ho comprato un computer, devo pagare l'IVA?"
-    const isDeed = /\b(?:ho|abbiamo)\b/.test(plain) && phrases.some(means("buy", "sell"));
+    const isDeed = /\b(?:ho|abbiamo) (?:\w+ )?\w+[st][oaie]\b/.test(plain) && phrases.some(means("buy", "sell"));
     // "Domani vedo il titolare", but not "ad agosto o a settembre"
     const isVoid =
       /^\S+ \S+ \S/.test(plain) &&
       !plain.split(" ").some(isMonth) &&
       phrases.every(({ meanings }) => meanings[0] === "-");
-    const isSaid = (saysIs || isVoid || verb.test(plain)) && !/\d|\bse\b/.test(plain) && !phrases.some(means("law"));
-    const isAside = isSaid && !isDeed && !word.test(clause) && !(isOfThing && thing.test(plain));
-    return questions[place] || !isAside ? clause : plain.split(" ").filter(isLacking).join(" ");
+    const isAsking = word.test(clause) && !reason.test(clause);
+    const isOfIt = isDeed || isAsking || (isOfThing && phrases.some(means("matter", "trade")));
+    const isAside = (isVoid || isTold(clause, aside)) && !isOfIt;
+    const isFrame = introduction.test(clause) || isAside;
+    return questions[place] || !isFrame ? clause : plain.split(" ").filter(isLacking).join(" ");
   });
   return said.join(" ").trim();
+}
+
+/** A question that lives on what stands before it takes only whom and what from there: "parto dalla cartiera, quanto le devo?" */
+function afterFrame(clauses: readonly string[], reader: Reader): string | undefined {
+  const { known, language } = reader;
+  const start = clauses.findLastIndex((clause) => introduction.test(clause)) + 1;
+  const last = start > 0 ? clauses.slice(start).join(" ") : clauses.at(-1)!;
+  const frame = clauses.slice(0, start > 0 ? start : -1).map((clause) => sentenceOf(clause, known, language));
+  const names = frame.flatMap(({ plain }) => plain.split(" ").filter((one) => isNameWord(one, known)));
+  const points = frame.flatMap(({ plain, phrases, words }) => [
+    ...phrases.filter(names.length > 0 ? taxes : saysMore).map(({ from, to }) => words.slice(from, to).join(" ")),
+    ...plain.split(" ").filter(isMonth),
+  ]);
+  const asked = sentenceOf(last, known, language);
+  if (names.length + points.length === 0) return start > 0 || begins(asked) ? last : undefined;
+  const isAsked = start > 0 || word.test(last) || /\?\s*$/.test(last);
+  const isFigure = /^quant/.test(asked.plain) || composed(asked, known, language.lexicon) !== undefined;
+  const isAside = frame.every((one, place) => isTold(clauses[place]!, one) && !one.phrases.some(means("buy", "sell")));
+  if (!isAsked || !isFigure || !isAside) return undefined;
+  const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader).is;
+  const inFull = read(clauses.join(" "));
+  if (inFull === "section" || (inFull === "query" && names.length === 0)) return undefined;
+  const pointed = [...points, ...names, last].join(" ");
+  return read(pointed) === "query" ? pointed : undefined;
 }
 
 const isMonth = (word: string) => monthNames.some((month) => month === word);

@@ -55,7 +55,7 @@ export async function specialistAnswer(
   question: string,
   context: AiContext,
   installation: Installation,
-): Promise<Quote & { isOfField: boolean }> {
+): Promise<Quote> {
   const asked = normalizeQuestion(question);
   const topic = practiceTopics.find(({ names }) => names.test(asked));
   if (topic) {
@@ -63,11 +63,10 @@ export async function specialistAnswer(
     return {
       text: conciseAnswer(lines.map((line) => (typeof line === "string" ? line : line.text))),
       sources: lines.flatMap((line) => (typeof line === "string" ? [] : line.sources)),
-      isOfField: true,
     };
   }
   const [, answer] = overData.find(([fits]) => fits(asked, context)) ?? [];
   const [module] = answer ? [] : await selectKnowledgeModules(question, installation);
-  const text = answer?.(context) ?? createKnowledgeModuleAnswer(module, context);
-  return { text: text ?? requestForDetails(context), sources: [], isOfField: text !== undefined };
+  const text = answer?.(context) ?? createKnowledgeModuleAnswer(module, context) ?? requestForDetails(context);
+  return { text, sources: [] };
 }
