@@ -125,13 +125,14 @@ const ofOthers: Change = (query, { sentence, signs, known, language }) => {
   const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
   if (signs.has("except") && !said.party) return { ...query, only: { ...rest, without: party } };
+  // "Quando devo pagarla?" - "e l'affitto?"
+  const isDue = Array.isArray(query.ask) && query.ask[0] === "dueDate" && !said.document;
+  const asked: Query = isDue ? { ...query, ask: "when", state: "open", time: undefined } : query;
   if (said.party || said.company) {
     const rows = onSide(query.rows, sideOfNamed(sentence, known));
-    return ofOne({ ...query, rows, only: { ...rest, matter, ...said } });
+    return ofOne({ ...asked, rows, only: { ...rest, matter, ...said } });
   }
-  // "Quando devo pagarla?" - "e l'affitto?"
-  const isDue = said.matter && Array.isArray(query.ask) && query.ask[0] === "dueDate";
-  if (isDue) return { ...query, only: { ...rest, ...said }, ask: "when", state: "open", time: undefined };
+  if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   if (said.matter || said.document) return { ...query, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
   const kind = signs.has("company-kind")

@@ -157,6 +157,20 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 
+const ofOtherMatter = ["invoice", "kind", "matter", "trade", "thing", "party", "document", "clients", "suppliers"];
+
+/** Whether a text is asked of the figures before: "che codice ci metto?", but not "come faccio una nota di credito?" */
+export function isAskedOf({ asked }: Turn, signs: Signs): boolean {
+  const isOfTax = queryIn(asked)?.rows[0] === "taxes";
+  return !hasAny(signs, ...ofOtherMatter) && (isOfTax || !signs.has("tax"));
+}
+
+/** "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law. */
+export function isOfFigures({ past }: Sentence, signs: Signs, { asked }: Turn): boolean {
+  const isOfData = past !== undefined || hasAny(signs, "ask", "first", "money", "late", "in-time", "party");
+  return isOfData && !hasAny(signs, "way", "if", "law") && queryIn(asked)?.state !== "unsent";
+}
+
 const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
 
 /** "Quanto aveva dato?", "da quanti giorni è scaduta?": after one invoice nothing else is meant. */

@@ -12,7 +12,8 @@ import { isFirm, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, whole } from "./texts";
 import {
   begins,
-  hasAny,
+  isAskedOf,
+  isOfFigures,
   isOfSameTax,
   isPart,
   ofThatDocument,
@@ -80,20 +81,15 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const spoken = before ? whomSpokenOf(alone, said, before, isFirm(known)) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
-  const turn = (said_: Asked): Turn => {
-    const asked: Asked =
-      before && said_.is === "query" ? { ...said_, query: ofThatDocument(said_.query, alone, said, before) } : said_;
-    return {
-      asked,
-      text,
-      figures: asked.is === "section" && asked.spokenOf ? figures : undefined,
-      about: aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken }),
-    };
-  };
-  // "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law.
   const figures = before?.asked.is === "section" ? before.figures : before;
-  const isSent = figures && queryIn(figures.asked)?.state === "unsent";
-  if (figures && figures !== before && !isSent && hasAny(said, "ask", "first") && !hasAny(said, "way", "if", "law")) {
+  const turn = (read: Asked): Turn => {
+    const asked: Asked =
+      before && read.is === "query" ? { ...read, query: ofThatDocument(read.query, alone, said, before) } : read;
+    const about = aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken });
+    const isText = asked.is === "section";
+    return { asked, text, about, figures: isText && figures && isAskedOf(figures, said) ? figures : undefined };
+  };
+  if (figures && figures !== before && isOfFigures(alone, said, figures)) {
     const query = goingOn(question, alone, said, figures, spoken, reader);
     if (query) return turn({ is: "query", query });
   }
