@@ -40,7 +40,9 @@ const verb =
 /** "Alle 10 ho il commercialista": an hour is neither a sum nor a document. */
 const hour = /\b(?:alle|tra|fra|ho) \d+\S*/g;
 const spent = /purchases|payments|taxes/;
-const ofAll = /\b(?:chi|tutt[oaie]|totale)\b/;
+/** "Hanno saldato tutto?" is asked of whoever was named. */
+const ofAll = /\b(?:chi|tutt[ie]|totale|clienti|fornitori|qualcuno|nessuno)\b/;
+const document = /\b(?:fattura|parcella|bolletta|nota) (?:n |numero )?\d\S*/;
 const taxes = means("tax", "kind=iva", "kind=f24", "kind=ritenute");
 const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not)$/.test(meanings[0]!);
 
@@ -99,9 +101,12 @@ export function withoutAsides(question: string, reader: Reader): string {
       /^\S+ \S+ \S/.test(plain) &&
       !plain.split(" ").some(isMonth) &&
       phrases.every(({ meanings }) => meanings[0] === "-");
+    // "Il corriere aspetta, quanto devo a Bruni?" Only what a thing, a paper or a tax is may belong to it.
+    const isOfOther =
+      query.only?.party !== undefined && !phrases.some((one) => means("matter", "invoice")(one) || taxes(one));
     const isAsking = word.test(clause) && !reason.test(clause);
     const isOfIt = isDeed || isAsking || (isOfThing && phrases.some(means("matter", "trade")));
-    const isAside = (isVoid || isTold(clause, aside)) && !isOfIt;
+    const isAside = (isVoid || isOfOther || isTold(clause, aside)) && !isOfIt;
     const isFrame = introduction.test(clause) || isAside;
     return questions[place] || !isFrame ? clause : plain.split(" ").filter(isLacking).join(" ");
   });
@@ -115,19 +120,26 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   const last = start > 0 ? clauses.slice(start).join(" ") : clauses.at(-1)!;
   const frame = clauses.slice(0, start > 0 ? start : -1).map((clause) => sentenceOf(clause, known, language));
   const names = frame.flatMap(({ plain }) => plain.split(" ").filter((one) => isNameWord(one, known)));
+  const asked = sentenceOf(last, known, language);
+  // "Un amico mi chiede se posso fatturare all'estero"
+  if (start > 0 && !refersBack(asked)) return [...names, last].join(" ");
   const points = frame.flatMap(({ plain, phrases, words }) => [
+    ...(document.exec(plain) ?? []),
     ...phrases.filter(names.length > 0 ? taxes : saysMore).map(({ from, to }) => words.slice(from, to).join(" ")),
     ...plain.split(" ").filter(isMonth),
   ]);
-  const asked = sentenceOf(last, known, language);
   if (names.length + points.length === 0) return start > 0 || begins(asked) ? last : undefined;
   const isAsked = start > 0 || word.test(last) || /\?\s*$/.test(last);
   const isFigure = /^quant/.test(asked.plain) || composed(asked, known, language.lexicon) !== undefined;
-  const isAside = frame.every((one, place) => isTold(clauses[place]!, one) && !one.phrases.some(means("buy", "sell")));
+  const isAside = frame.every(
+    (one, place) =>
+      isTold(clauses[place]!, { ...one, plain: one.plain.replace(document, "") }) &&
+      !one.phrases.some(means("buy", "sell")),
+  );
   if (!isAsked || !isFigure || !isAside) return undefined;
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader).is;
   const inFull = read(clauses.join(" "));
-  if (inFull === "section" || (inFull === "query" && names.length === 0)) return undefined;
+  if (names.length === 0 && inFull !== "unsure") return undefined;
   const pointed = [...points, ...names, last].join(" ");
   return read(pointed) === "query" ? pointed : undefined;
 }

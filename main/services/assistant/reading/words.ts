@@ -66,10 +66,10 @@ const opening = new RegExp(
 const wordSet = (words: string) => new Set(words.split(" "));
 /** What one asks for an answer with, and the words around it: "mi può dire", "avrei bisogno di un'informazione". */
 const telling = wordSet(
-  "dire dirmi dirci dica dice dici dite dimmi direbbe diresti sapere saperlo sa sai sapete saprebbe sapresti chiedere chiederti chiederle chiedervi chiedo chiedevo domandare domando domanda domandavo informazione info curiosita dubbio conferma confermi confermare confermarmi verifica verifichi verificare controlla controlli controllare spiega spieghi spiegare spiegarmi indicare indicarmi indica indichi darmi darci fornirmi fornirci avere ricorda ricordi ricordare ricordarmi risulta",
+  "dire dirmi dirci dica dice dici dite dimmi direbbe diresti sapere saperlo sa sai sapete saprebbe sapresti chiedere chiederti chiederle chiedervi chiedo chiedevo domandare domando domanda domandavo leggimi leggi mostrami mostra guardami guarda guardi cercami cerca trovami trova informazione info curiosita dubbio conferma confermi confermare confermarmi verifica verifichi verificare controlla controlli controllare spiega spieghi spiegare spiegarmi indicare indicarmi indica indichi darmi darci fornirmi fornirci avere ricorda ricordi ricordare ricordarmi risulta",
 );
 const aroundTelling = wordSet(
-  "mi ci le ti vi lei tu puo puoi po potrebbe potresti potete riesce riesci a di da un una cosa vorrei volevo avrei avevo ho bisogno piacere serve servirebbe serviva interessa interesserebbe piacerebbe gradirei desidero desidererei sarebbe saresti possibile cosi gentile dispiace anche solo far fare farmi fammi fai faccia farebbe vedere capire per favore cortesia gentilmente cortesemente",
+  "mi ci le ti vi lei tu subito almeno puo puoi po potrebbe potresti potete riesce riesci a di da un una cosa vorrei volevo avrei avevo ho bisogno piacere serve servirebbe serviva interessa interesserebbe piacerebbe gradirei desidero desidererei sarebbe saresti possibile cosi gentile dispiace anche solo far fare farmi fammi fai faccia farebbe vedere capire per favore cortesia gentilmente cortesemente",
 );
 const isSaid = /^(?:(?:da|forni)r[mc]i|avere|dire|dirmi|dirci|dic[aei]|dimmi|sapere|saperlo|info|informazione)$/;
 const isQuestion = /^(?:quant\w*|qual\w*|chi|quando|quand|come|com|cosa|cos|dove|perche|in|a|da|di)$/;
