@@ -287,6 +287,10 @@ describe("a question by itself", () => {
       "quando va pagato il terzo trimestre iva?",
       { ...vat, state: "open", ask: "when", time: { by: "taxPeriod", periods: during("2026-07-01", "2026-09-30") } },
     ],
+    [
+      "fino a che giorno posso pagare l'iva di settembre?",
+      { ...vat, state: "open", ask: "when", time: taxOfSeptember },
+    ],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
@@ -578,6 +582,8 @@ test.each<[string[], object]>([
   [["chiudere ottobre come si fa?"], { section: "studio/Chiudere il mese" }],
   [["il programma è lento"], { section: "core/Chiedere assistenza" }],
   [["lo sdi mi ha rifiutato la fattura, e adesso?"], { section: "sdi/Fattura scartata" }],
+  // The last day to send an invoice isn't the invoice's own.
+  [["entro che giorno devo mandare la fattura 12?"], { section: "legge-fatture/Entro quando si manda la fattura" }],
   [
     ["entro quando devo mandare la fattura?"],
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },

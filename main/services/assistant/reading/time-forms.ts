@@ -261,7 +261,7 @@ const forms: Form[] = [
   ],
   // As seen from today, or from what was spoken of
   [
-    "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year}",
+    "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year} / {year} (?:(?:nel)?lo )?stesso (?:mese|periodo|trimestre)",
     (_, { before, today }) => {
       const { from, to } = before ?? around(today, "anno");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
