@@ -81,6 +81,21 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
   return isOfClient && hasAny(signs, "owe", "give") && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
 
+/** What a superlative may have: "qual è il mese migliore?", but not "qual è il più in ritardo?" */
+const ofOwnMatter = [
+  "tax",
+  "clients",
+  "suppliers",
+  "per",
+  "me",
+  "to-me",
+  "money",
+  "going",
+  "habit",
+  "ask=why",
+  "ask=number",
+];
+
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
   const { plain, words } = sentence;
@@ -111,8 +126,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Da che mese ha smesso di pagare?"
   if (own && isOfSameTax(signs, queryIn(asked))) return words.length <= 9;
   if (own && hasRows) return isBegun && words.length <= 9;
-  // "È più o meno di marzo?"
-  return isBegun || words.length <= 5 || (!own && signs.has("compared"));
+  // "È più o meno di marzo?", "qual è il più in ritardo?"
+  const isBare = !hasNoun && hasAny(signs, "late", "first") && !hasAny(signs, ...ofOwnMatter);
+  return isBegun || words.length <= 5 || (!own && signs.has("compared")) || (isBare && words.length <= 9);
 }
 
 /** "Gli", "lui": somebody who was named before. */
