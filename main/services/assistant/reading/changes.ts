@@ -1,6 +1,7 @@
-import type { Kind, Query, RowKind, RowState } from "../query";
+import type { Kind, Period, Query, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, orderOf, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
+import { moved } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { type Side, sideOfNamed } from "./signs";
@@ -250,13 +251,22 @@ const inState: Change = (query, { sentence, signs }) => {
   return ask === "amount" || ask === "average" ? { ...query, state: undefined } : query;
 };
 
-const when: Change = (query, { sentence, signs }) => {
+/** "Quest'anno abbiamo lavorato di più dell'anno scorso?" - "e a maggio?" is held against that May. */
+function heldLike({ time, against }: Query, [period, ...others]: Period[]): Query["against"] {
+  if (!against || !("time" in against) || !time || !period || others.length > 0) return undefined;
+  const yearOf = ({ from }: Period) => Number(from.slice(0, 4));
+  const years = yearOf(against.time) - yearOf(time.periods[0]!);
+  return years < 0 ? { time: moved(period, 12 * years) } : undefined;
+}
+
+const when: Change = (query, { sentence, signs, before }) => {
   const said = timeOf(query, sentence, signs);
   // "E dopo?" in a ranking is no later month.
   if (!said || query.first?.after) return query;
   // "E quella di maggio?" is another one.
   const by = /^d/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
-  return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by } };
+  const against = heldLike(queryIn(before.asked)!, said.periods);
+  return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by }, against };
 };
 
 // What is asked, and in which order
