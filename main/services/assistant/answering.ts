@@ -109,7 +109,8 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
   const [company] = context.companies.values();
   if (kind?.join() === "inps" && company?.inpsManagement !== "gestione_separata") return fixedContributions(context);
   const isOfIncome = kind ? kind.every((one) => ofIncome.has(one)) : !matter;
-  return isOfIncome ? flatRateTaxes(context, time?.by === "due") : undefined;
+  const year = time?.by === "taxPeriod" ? Number(time.periods[0]?.to.slice(0, 4)) : undefined;
+  return isOfIncome ? flatRateTaxes(context, time?.by === "due", year) : undefined;
 }
 
 /** An estimate stands before the deadlines that it is for. */
@@ -118,7 +119,7 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const { rows, state, ask, only = {}, value } = query;
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
   const isOfNone = found.rows.length === 0 && only.kind?.join() === "inps";
-  const isOfState = isOfNone || (state === "open" && ask !== "whether");
+  const isOfState = isOfNone || ((!state || state === "open") && ask !== "whether");
   const isAsked = rows.every((one) => one === "taxes") && isOfState && !value;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
   const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;

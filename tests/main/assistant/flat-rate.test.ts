@@ -35,7 +35,7 @@ test.each<[asked: string, companyId: string, told: string]>([
 });
 
 test("until June the tax of the year before is told, too: that is paid then", () => {
-  const estimate = (day: string, isOfBalance?: boolean) => {
+  const estimate = (day: string, isOfBalance?: boolean, year?: number) => {
     const firm = firmOn(day);
     const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00" }));
     // What was collected in 2026 was collected the year before as well.
@@ -45,11 +45,14 @@ test("until June the tax of the year before is told, too: that is paid then", ()
       date: one.date.replace("2026", "2025"),
     }));
     const data = { ...firm, companies, movements: [...firm.movements, ...earlier] };
-    return flatRateTaxes(contextOf(data, "partner", "delta"), isOfBalance)!.match(/Stima per il \d+|Quella del \d+/g);
+    return flatRateTaxes(contextOf(data, "partner", "delta"), isOfBalance, year)!.match(
+      /Stima per il \d+|Quella del \d+/g,
+    );
   };
   expect(estimate("2026-05-15")).toEqual(["Stima per il 2026", "Stima per il 2025", "Quella del 2025"]);
   expect(estimate("2026-05-15", true)).toEqual(["Stima per il 2025", "Quella del 2025"]);
   expect(estimate("2026-07-15")).toEqual(["Stima per il 2026"]);
+  expect(estimate("2026-07-15", false, 2025)).toEqual(["Stima per il 2025"]);
 });
 
 test("who asks what the flat rate costs hears the estimate first, and of no INAIL without staff", () => {

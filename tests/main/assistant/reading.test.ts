@@ -300,6 +300,15 @@ describe("a question by itself", () => {
       "a gennaio quanto ho di iva?",
       { ...vat, state: undefined, time: { by: "due", periods: during("2027-01-01", "2027-01-31") } },
     ],
+    ["siamo trimestrali?", { rows: ["companies"], ask: ["regime", "vatRhythm"] }],
+    [
+      "le tasse di gennaio quanto saranno?",
+      { rows: ["taxes"], ask: "amount", time: { by: "due", periods: during("2027-01-01", "2027-01-31") } },
+    ],
+    [
+      "abbiamo finito di pagare la 12?",
+      { ...sold, rows: ["sales", "purchases"], state: "paid", ask: "whether", only: of12 },
+    ],
     ["quanto metto da parte?", { rows: ["taxes"], state: "open", ask: "amount" }],
     ["quanto devo tenere via per l'inps?", { ...vat, state: "open", only: { kind: ["inps"] } }],
     ["quanto mi costa averla saltata?", { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" }],
@@ -451,6 +460,8 @@ test.each<[string[], Query]>([
     ["ci sono ancora chiusure da fare?"],
     { rows: ["work"], state: "open", ask: "whether", only: { kind: ["closure"] } },
   ],
+  [["Montebello è forfettaria?"], { rows: ["companies"], ask: ["regime", "vatRhythm"], only: { company: ["farm"] } }],
+  [["quanto hanno fatturato i forfettari?"], { ...sold, only: { kind: ["forfettario"] } }],
   [["quante aziende seguiamo?"], { rows: ["companies"], ask: "number" }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.

@@ -112,7 +112,8 @@ function partsOf(
   const query: Query = { ...choice, ask: ask ?? askSaid(sentence) ?? (isWhether ? "whether" : "amount") };
   const isOfPeople =
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
-  if (query.rows[0] === "parties" && !isOfPeople && (isFirm(known) || signs.has("company"))) query.rows = ["companies"];
+  const isOfCompanies = isFirm(known) || ["company", "field=regime", "field=vatRhythm"].some((one) => signs.has(one));
+  if (query.rows[0] === "parties" && !isOfPeople && isOfCompanies) query.rows = ["companies"];
   // "Quanti clienti ho avuto nel 2026?", "quale azienda cresce di più?" Registers know no times.
   const isOfTime = query.rows[0] === "parties" || (query.rows[0] === "companies" && sentence.past?.comparedWith);
   if (isOfTime && sentence.past && !Array.isArray(query.ask)) {
@@ -192,7 +193,10 @@ export function filterOf(
   things: readonly string[][],
 ): QueryFilter {
   const { parties, companies, documents, phrases } = sentence;
-  const said = valuesOf<Kind>(sentence, "kind").filter((one) => one !== "closure" || rows[0] === "work");
+  // "Iris è forfettaria?" Of one who is named it is told what he is.
+  const isOfOne = rows[0] === "companies" && (companies.length > 0 || !isFirm(known));
+  const kinds = isOfOne ? [] : valuesOf<Kind>(sentence, "kind");
+  const said = kinds.filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   const adviser = phrases.some(means("adviser")) && rows.includes("purchases");
@@ -241,7 +245,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
   const isForPast = past.preposition === "per" && isOver(past, isOfVat);
   // "A marzo quanto ho di IVA?" is asked in January of what falls due then.
-  const isOfNext = /^(?:ad?|al|in|nell?)$/.test(past.preposition) && isNear(due);
+  const isToCome = /\b(?:sara|saranno|verra|verranno)\b/.test(sentence.plain) && due.period.from > todayUtc();
+  const isOfNext = isToCome || (/^(?:ad?|al|in|nell?)$/.test(past.preposition) && isNear(due));
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
   const isOfPaying = signs.has("advance") || (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");

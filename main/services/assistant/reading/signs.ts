@@ -57,6 +57,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("firm-clients", isOfFirm && companies.length === 0 && has("clients"));
   add("clients", !isOfFirm && /\bclienti\b/.test(plain));
   add("company", companies.length > 0);
+  add("one-company", has("company-kind") && (companies.length > 0 || !isOfFirm));
   add("party", parties.length > 0);
   add("customer", named === "in");
   add("supplier", named === "out" || has("named"));

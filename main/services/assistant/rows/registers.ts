@@ -33,7 +33,7 @@ export function companyRows({ companies }: AiContext): Row[] {
       kind: [regime, vatRhythm].filter((kind): kind is Exclude<typeof kind, undefined> => kind !== undefined),
       fields: {
         ...{ pec, email, iban, phone: telefono, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
-        ...{ address: addressOf(company), regime, vatRhythm: vatRhythm ?? "nessuna IVA da liquidare" },
+        ...{ address: addressOf(company), regime, vatRhythm: vatRhythm ?? "non da liquidare" },
       },
     };
   });

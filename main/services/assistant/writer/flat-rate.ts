@@ -11,15 +11,16 @@ import { sources } from "../rows/rows";
  * About how much goes to taxes: of this year, and until its balance is paid in June of the year before. In the first months
  * only that one tells something.
  */
-export function flatRateTaxes(context: AiContext, isOfBalance = false): string | undefined {
+export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: number): string | undefined {
   const { text, outdated } = context.quoted("Percentuali del regime forfettario");
   const [company, ...others] = context.companies.values();
   const share = company && incomeShare(text, company.ateco);
   if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
   const [year, month] = todayUtc().split("-").map(Number) as [number, number];
   // "Quante tasse pago a giugno?" is asked of what is paid then.
-  const years = [...(month > 3 && !(isOfBalance && month < 7) ? [year] : []), ...(month < 7 ? [year - 1] : [])];
-  const estimates = years.flatMap((asked) => estimateOf(String(asked), share, text, company, context) ?? []);
+  const usual = [...(month > 3 && !(isOfBalance && month < 7) ? [year] : []), ...(month < 7 ? [year - 1] : [])];
+  const years = asked ? [asked] : usual;
+  const estimates = years.flatMap((one) => estimateOf(String(one), share, text, company, context) ?? []);
   if (estimates.length === 0) return undefined;
   const [, days] = /^- Si paga: (.+)$/m.exec(text) ?? [];
   // What is paid now is that of the year before.
