@@ -300,6 +300,27 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   expect(enough({ only: { matter: ["stipendi"] } })).toBeUndefined();
 });
 
+test("how many invoices were made counts those that aren't sent, where there are no others", () => {
+  const [date, kind] = ["2026-08-01", ["invoice" as const]];
+  const made = [
+    row("sales", "draft", { date, kind, states: ["draft"], isApart: true }),
+    row("sales", "unsent", { date, kind, states: ["unsent"], isApart: true }),
+  ];
+  const found = run({ rows: ["sales"], ask: "number", only: { kind } }, () => made);
+  expect(found.rows.map(({ id }) => id)).toEqual(["draft", "unsent"]);
+});
+
+test("a credit note is never paid late", () => {
+  const note = row("sales", "note", {
+    kind: ["creditNote"],
+    dueDate: "2026-07-01",
+    left: -100,
+    states: ["open", "late"],
+  });
+  const bill = row("sales", "bill", { dueDate: "2026-07-01", paidDate: "2026-07-01", left: 0, states: ["paid"] });
+  expect(run({ rows: ["sales"], state: "inTime", ask: "whether" }, () => [note, bill]).holds).toBe(true);
+});
+
 test("water isn't bought with whatever is acquired", () => {
   const date = "2026-08-01";
   const bills = [

@@ -70,6 +70,10 @@ const closureOfFarm: Query = {
 const [ofStable, ofKennel, ofLab, ofFarrier, ofSurveyor] = ["stable", "kennel", "lab", "farrier", "surveyor"].map(
   (id) => ({ party: [id] }),
 );
+const rent = [
+  ...["affitto", "canone", "canone di affitto", "canone d affitto", "affitti"],
+  ...["locazione", "canone di locazione", "pigione"],
+];
 const of12 = { document: ["vet-12"] };
 
 describe("a question by itself", () => {
@@ -86,6 +90,18 @@ describe("a question by itself", () => {
     // Some names look like verbs, and an invoice may be called by its amount.
     ["belvedere ha pagato la 12?", { ...sold, state: "paid", ask: "whether", only: { party: ["inn"], ...of12 } }],
     ["la fattura da 610 euro è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
+    // One settles with people; who is called about money is late.
+    ["quanto manca per chiudere con Zeta?", { ...owing, only: ofLab }],
+    ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
+    ["quanto mi dovrebbe arrivare?", owed],
+    ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
+    ["Valverde paga?", { ...sold, state: "inTime", ask: "whether", only: ofStable }],
+    ["di chi è la bozza?", { ...sold, state: "draft", ask: ["party"] }],
+    ["qual è il nostro iban?", { rows: ["companies"], ask: ["iban"] }],
+    [
+      "quante ritenute mi hanno tolto?",
+      { ...received, ask: "number", value: "withheld", only: { kind: ["ritenute"] } },
+    ],
     ["di quanto faccio il bonifico a Zeta?", { ...owing, only: ofLab }],
     ["il conto del laboratorio l'ho pagato?", { ...spent, state: "paid", ask: "whether", only: ofLab }],
     ["quanto devo tirar fuori?", { ...owing, rows: ["purchases", "taxes"] }],

@@ -150,7 +150,9 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   const isNamed = Boolean(query.only?.document?.length);
   // "Quando pago l'IVA di questo trimestre?" Of a firm's clients that is asked of those who pay by quarter.
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
-  const inPeriod = inTime(matching, query.time);
+  const isOfHabit = query.state === "inTime" || query.state === "delayed";
+  // A note is never paid late.
+  const inPeriod = inTime(matching, query.time).filter(({ kind }) => !isOfHabit || !kind.includes("creditNote"));
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
   const timely = exactly.length > 0 ? exactly : inPeriod;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
@@ -162,7 +164,9 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     isOfPeriod ||
     ofExchange.has(query.state) ||
     isPaidInPart(row, query);
-  const candidates = timely.filter(counts);
+  const counted = timely.filter(counts);
+  // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
+  const candidates = counted.length === 0 && query.ask === "number" && !query.state ? timely : counted;
   // Whether the last one was paid is asked of that one, whatever the others are.
   const isOfLast = (query.ask === "whether" || query.ask === "why") && query.first?.which === "last";
   const { holds, decisive } = inStateOf(

@@ -112,8 +112,8 @@ function partsOf(
   const query: Query = { ...choice, ask: ask ?? askSaid(sentence) ?? (isWhether ? "whether" : "amount") };
   const isOfPeople =
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
-  const isOfCompanies = isFirm(known) || ["company", "field=regime", "field=vatRhythm"].some((one) => signs.has(one));
-  if (query.rows[0] === "parties" && !isOfPeople && isOfCompanies) query.rows = ["companies"];
+  // "Che IBAN abbiamo?"
+  if (query.rows[0] === "parties" && !isOfPeople) query.rows = ["companies"];
   // "Quanti clienti ho avuto nel 2026?", "quale azienda cresce di più?" Registers know no times.
   const isOfTime = query.rows[0] === "parties" || (query.rows[0] === "companies" && sentence.past?.comparedWith);
   if (isOfTime && sentence.past && !Array.isArray(query.ask)) {

@@ -30,8 +30,9 @@ export function means(...signs: readonly string[]) {
 }
 
 export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | undefined {
-  const { phrases, words } = sentence;
+  const { phrases, words, plain } = sentence;
   const has = (...signs: string[]) => phrases.some(means(...signs));
+  if (isCalling(sentence) && !isOfFirm) return { side: "in", stage: "open", isExplicit: true };
   const noun = phrases.find(means(...Object.keys(nouns)));
   // "Ho fatto il bonifico?", "che spese ho fatto?"
   const verb = phrases.find((one) => means(...verbs)(one) && !(noun && means("deed")(one)));
@@ -41,12 +42,29 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   const isOfMoney = has("money-word", "payments") || sentence.amount !== undefined;
   // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
   const arrive = phrases.find(means("arrive", "receive"));
-  if (isOfMoney && arrive) return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
+  // "Quanto mi arriva a ottobre?"
+  const isExpected = has("ask=amount") || (has("to-me") && isSoon(sentence));
+  const isOfThing = has("receive", "invoice", "bills", "paper", "matter", "tax");
+  if (arrive && (isOfMoney || (isExpected && !isOfThing)))
+    return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
+  // "L'affitto è partito?"
+  if (
+    has("matter") &&
+    !has("invoice", "ask=amount") &&
+    /\b(?:e|sono) (?:gia )?(?:partit|andat|uscit)[oaie]\b/.test(plain)
+  )
+    return { side: "out", stage: "moved", isExplicit: true };
   // "Aspetto dei soldi", "chi vuole soldi?"
   const want = phrases.find(means("want"));
   if (want && (isOfMoney || has("ask=amount")))
     return { side: ofMyself.test(words[want.to - 1]!) || isOfFirm ? "in" : "out", stage: "open", isExplicit: true };
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
+}
+
+/** "Chi devo chiamare stamattina?" Whoever is late. */
+export function isCalling({ phrases }: Sentence): boolean {
+  const has = (sign: string) => phrases.some(means(sign));
+  return has("call") && has("per=party") && !has("suppliers");
 }
 
 /** "Quanto devo a Enel?", but not "cosa devo mandare?" */
@@ -84,7 +102,7 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
 
 /** "Pago", "paghiamo", but not "pagano". */
 const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
-const participle = /(?:[aiu]t|tt|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
+const participle = /(?:[aiu]t|tt|us|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
 const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
 const infinitive = /[aei]re?$/;
 

@@ -1,8 +1,8 @@
 import type { Company, Counterparty } from "../../../../shared/contracts";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { isMark, isNameWord, type KnownNames, whomIn } from "./names";
-import { type Numbers, readNumbers } from "./numbers";
+import { customerMark, isMark, isNameWord, type KnownNames, supplierMark, whomIn } from "./names";
+import { documentMark, type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
 import { plainText, spellOut, withoutGreeting, withWhatIsPaid, withWholeVerbs } from "./words";
@@ -57,7 +57,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
     plain,
-    phrases: withoutOwner(phrasesIn(whom.words, lexicon)),
+    phrases: withSettling(withoutOwner(phrasesIn(whom.words, lexicon)), whom.words),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
@@ -75,6 +75,12 @@ function withoutOwner(phrases: readonly Said[]): readonly Said[] {
   );
   const isOwner = ({ meanings }: Said) => isOfSeveral && meanings.includes("field=party");
   return phrases.map((one) => (isOwner(one) ? { ...one, meanings: ["per=party"] } : one));
+}
+
+/** Months are closed; with a customer, a supplier or an invoice one settles. */
+function withSettling(phrases: readonly Said[], words: readonly string[]): readonly Said[] {
+  if (!words.some((word) => word === documentMark || word === customerMark || word === supplierMark)) return phrases;
+  return phrases.map((one) => (one.meanings[0] === "closing" ? { ...one, meanings: ["give"] } : one));
 }
 
 const isOver =
@@ -101,7 +107,9 @@ export function unknownWords({ words, phrases, saysIs }: Sentence): { word: stri
     const before = words[place - 1] ?? "";
     // "Viti e colla"
     const isThing =
-      beforeThing.test(before) || (isOfTrade && article.test(before)) || (isAfterThing && !saysIs && before === "e");
+      beforeThing.test(before) ||
+      (isOfTrade && (words.length <= 4 || article.test(before))) ||
+      (isAfterThing && !saysIs && before === "e");
     if (!isThing && verb.test(word)) return [];
     isAfterThing ||= isThing;
     return [{ word, isThing }];

@@ -1,4 +1,4 @@
-import { dealingOf, means } from "./dealing";
+import { dealingOf, isCalling, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -73,13 +73,16 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add(side!, side);
   add("money", dealing);
   add(dealing?.stage ?? "", dealing);
+  add("late", !isOfFirm && isCalling(sentence));
+  // "Rossi paga?"
+  add("in-time", parties.length > 0 && /\bpaga(?:no)?$/.test(plain) && isWhether(sentence) && !has("ask"));
   // "Chi non paga in tempo?"
   add("late", has("in-time") && has("not") && signs.delete("in-time"));
   // "Il conto l'ho pagato?" A bill is no balance.
   if (dealing?.stage === "moved" && isWhether(sentence) && !has("late")) signs.delete("open");
   // "Mi ha già dato qualcosa?", "chi ha pagato solo in parte?"
   const isOfSome = dealing?.stage === "moved" && (parties.length + documents.length > 0 || has("per=party"));
-  add("part", isOfSome && !has("ask=amount") && (has("in-part") || ofSome.test(plain)));
+  add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
   add("open", has("late") && !has("moved"));

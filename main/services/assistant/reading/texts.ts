@@ -171,7 +171,7 @@ function monthsSaid({ asked }: Turn): string {
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
   { amount, companies, documents, parties, phrases, past, words }: Sentence,
-  { rows: [rows] = [], ask, state, only, against, per }: Partial<Query> = {},
+  { rows: [rows] = [], ask, state, only, against, per, value }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
   // "Spese di dicembre", and what is to be paid or handed in.
@@ -187,6 +187,7 @@ function isRule(
   const isOfOwn =
     state === "inPart" ||
     isOfSaving ||
+    (value === "days" && parties.length > 0) ||
     isOfTime ||
     isOfTax ||
     isOfRegister ||
