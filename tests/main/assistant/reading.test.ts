@@ -89,7 +89,7 @@ describe("a question by itself", () => {
     ["quanto pago al laboratorio?", { ...owing, only: ofLab }],
     // Some names look like verbs, and an invoice may be called by its amount.
     ["belvedere ha pagato la 12?", { ...sold, state: "paid", ask: "whether", only: { party: ["inn"], ...of12 } }],
-    ["la fattura da 610 euro è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
+    ["la fattura da 610 è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
     // One settles with people; who is called about money is late.
     ["quanto manca per chiudere con Zeta?", { ...owing, only: ofLab }],
     ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],

@@ -190,8 +190,10 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     query,
   );
   const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after);
+  // A document that is named by its number alone is either sold or bought.
+  const kinds = isNamed && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
   return {
-    query,
+    query: { ...query, rows: kinds },
     closed,
     rows,
     wasInTime:

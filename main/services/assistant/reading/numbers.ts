@@ -30,7 +30,9 @@ const bounded = new RegExp(
 );
 /** "Più di mille", "duemila euro": any other word of this kind may be part of a name. */
 const spelt = new RegExp(`(?<=\\b(?:${atLeast}|${atMost}) )[a-z]+(?: mila)?\\b|\\b[a-z]+(?: mila)?(?=${unit}\\b)`, "g");
-const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b`);
+/** "La fattura da 610": whoever names it so leaves out the euros. */
+const ofInvoice = `(?<=\\b(?:fattur[ae]|parcell[ae]|quell[ae])\\b(?: \\w+){0,4} da )(\\d[\\d.]+)\\b${notOfTime}`;
+const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b|${ofInvoice}`);
 
 const lateBy =
   /\b(?:da |di |oltre )?(?:piu di|oltre|almeno|piu vecchi\w di|superior\w a) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn|settiman|mes|ann)\w+(?! fa\b)/;
@@ -63,8 +65,8 @@ export function readNumbers(plain: string): Numbers {
     if (least) found.atLeast = { ...found.atLeast, amount };
     else found.atMost = { amount };
   });
-  take(named, amountMark, ([, digits, thousands, exact]) => {
-    found.amount = amountOf(digits ?? exact!, thousands);
+  take(named, amountMark, ([, digits, thousands, exact, bare]) => {
+    found.amount = amountOf(digits ?? exact ?? bare!, thousands);
   });
   for (const form of documentForms) {
     found.rest = found.rest.replace(form, (whole, document: string) => {

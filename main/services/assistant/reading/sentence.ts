@@ -100,6 +100,8 @@ const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({ words, phrases, saysIs }: Sentence): { word: string; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
+  // "Spesa mensile farina"
+  const isBrief = words.length <= 4 && !phrases.some(({ meanings }) => meanings.includes("ask=amount"));
   let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
   return words.flatMap((word, place) => {
     if (phrases.some(({ from, to }) => place >= from && place < to)) return [];
@@ -108,7 +110,7 @@ export function unknownWords({ words, phrases, saysIs }: Sentence): { word: stri
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) ||
-      (isOfTrade && (words.length <= 4 || article.test(before))) ||
+      (isOfTrade && (isBrief || article.test(before))) ||
       (isAfterThing && !saysIs && before === "e");
     if (!isThing && verb.test(word)) return [];
     isAfterThing ||= isThing;
