@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import type { QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued } from "./changes";
@@ -23,6 +24,7 @@ import {
   type Turn,
   whomSpokenOf,
 } from "./thread";
+import { latestYear } from "./time-forms";
 import { withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -139,7 +141,10 @@ function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
   return { ...spoken, ...(asked.is === "section" ? asked.about : queryIn(asked)?.only) };
 }
 
+/** What arises over time and has none is told of this year. */
 function timeBefore(asked: Asked): AskedPeriod | undefined {
-  const periods = queryIn(asked)?.time?.periods ?? [];
+  const { time, rows = [], state } = queryIn(asked) ?? {};
+  if (!time && !state && rows.some((one) => one === "purchases" || one === "sales")) return latestYear(todayUtc());
+  const periods = time?.periods ?? [];
   return periods.length > 0 && periods.every(({ from, to }) => from && to) ? asOne(joined(periods)) : undefined;
 }
