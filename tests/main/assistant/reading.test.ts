@@ -600,6 +600,8 @@ test.each<[string[], object]>([
     ["quanti giorni ho per fare la fattura?"],
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
   ],
+  [["a mio cugino ci vuole la fattura?"], { section: "legge-fatture/Fattura o scontrino" }],
+  [["monto un lavandino in una casa, che iva?"], { section: expect.stringMatching("^legge-iva/IVA su") }],
   // Whoever is paid so isn't a worker, unless he is named as one.
   [["questa la potrei pagare in contanti?"], { section: "legge-incassi/Contanti" }],
   [["all'operaio posso dare i soldi in mano?"], { section: "legge-incassi/Stipendi in contanti" }],
