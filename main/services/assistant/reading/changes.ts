@@ -83,7 +83,9 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const isOnSide = !side || String(onSide(own.rows, side)) === String(own.rows);
   // "E il mio fatturato?"
   const isOfAll =
-    !isOnSide || hasAny(signs, "per=party", "clients", "suppliers") || /\b(?:mi[aeo]i?|sono)\b/.test(plain);
+    !isOnSide ||
+    hasAny(signs, "per=party", "clients", "suppliers") ||
+    /\bmi[aeo]i?\b|^(?!.*\bquali\b).*\bsono\b/.test(plain);
   const isOwed = own.state === "open" && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
   // "Quanto mi è rimasto in tasca?" Only companies have a result.
   const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";

@@ -130,6 +130,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["moved whether|ask=why|document !compared", { rows: "documents", state: "paid" }],
   ["moved", { rows: "moves" }],
   ["first per=month|per=day|per=quarter|per=year !money", { rows: ["sales"] }],
+  ["standing clients|suppliers !firm-clients !money !invoice", { rows: "documents", state: "open" }],
   ["standing|left !money !invoice", { rows: ["result"], ask: "overview" }],
   ["going !money !invoice", { rows: ["result"] }],
   ["billed in|out", { rows: "documents" }],

@@ -141,7 +141,8 @@ const ofThird =
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
 /** Of an accountant: "clienti forfettari", but not "ha clienti che non pagano?" */
-const ofMyself = /^(?!.*\bha\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|mi|elenco)\b/;
+const ofMyself =
+  /^(?!.*\b(?:ha|deve|aspetta|incassa)\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|mi|elenco)\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 
