@@ -321,6 +321,14 @@ test("a credit note is never paid late", () => {
   expect(run({ rows: ["sales"], state: "inTime", ask: "whether" }, () => [note, bill]).holds).toBe(true);
 });
 
+test("whoever is owed nothing is told by the last document", () => {
+  const bills = ["2026-06-01", "2026-07-01"].map((date) =>
+    row("purchases", date, { date, partyId: "phone", left: 0, states: ["paid"] }),
+  );
+  const found = run({ rows: ["purchases"], state: "open", ask: "amount", only: { party: ["phone"] } }, () => bills);
+  expect([found.rows, found.nearest?.map(({ id }) => id)]).toEqual([[], ["2026-07-01"]]);
+});
+
 test("water isn't bought with whatever is acquired", () => {
   const date = "2026-08-01";
   const bills = [

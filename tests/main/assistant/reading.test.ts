@@ -95,7 +95,8 @@ describe("a question by itself", () => {
     ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
-    ["Valverde paga?", { ...sold, state: "inTime", ask: "whether", only: ofStable }],
+    ["il laboratorio ci ha mandato la fattura?", { ...spent, ask: "whether", only: ofLab }],
+    ["Valverde mi sta pagando?", { ...sold, state: "inTime", ask: "whether", only: ofStable }],
     ["di chi è la bozza?", { ...sold, state: "draft", ask: ["party"] }],
     ["qual è il nostro iban?", { rows: ["companies"], ask: ["iban"] }],
     [

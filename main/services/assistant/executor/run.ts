@@ -87,6 +87,11 @@ const ever: Period = { from: "", to: "" };
 function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const { rows, state, only, time } = query;
   const [period] = time?.periods ?? [];
+  // "Quanto pago a Wind?" Nothing is open, but the last bill tells it.
+  if (!time && state === "open" && only?.party && !only.document) {
+    const last = runIn({ rows, only, ask: "amount", first: { which: "last", of: "date" } }, rowsOf).rows;
+    return last.length > 0 ? last : undefined;
+  }
   if (!time || !period || time.by === "standing") return undefined;
   // Whoever asks what was paid wants to know first what wasn't.
   const open = state === "paid" ? nearestOf({ ...query, state: "open" }, rowsOf) : undefined;

@@ -66,7 +66,7 @@ function nextTo({ query, nearest = [] }: Found, context: AiContext): string[] {
   if (nearest.length === 0) return [];
   const sum = nearest.length > 1 && isOfMoney(query) ? `${figureText(nearest, query)}: ` : "";
   const lines = nearest.slice(0, 5).map((row) => rowLine(row, context));
-  return [`Il piu vicino: ${sum}${lines.join("; ")}.`];
+  return [`${query.time ? "Il piu vicino" : "L'ultimo documento"}: ${sum}${lines.join("; ")}.`];
 }
 
 function nothing(found: Found, read: string, context: AiContext): string[] {
@@ -75,7 +75,7 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
   const isFollowed = !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true);
   const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
-  const where = nearest ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
+  const where = nearest && query.time ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
   const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
