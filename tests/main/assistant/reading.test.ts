@@ -369,6 +369,8 @@ test.each<[string[], Query]>([
   // Parts that are said anew take the place of the old ones.
   [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],
+  [["quanto mi deve la scuderia?", "mica male! e il canile?"], { ...owed, only: ofKennel }],
+  [["quanto mi deve la scuderia?", "ahia. entro quando?"], { ...owed, ask: "when", only: ofStable }],
   [["quanto ho speso dal laboratorio?", "e di mangimi?"], { ...spent, only: { matter: ["mangimi"] } }],
   [["il canile ha pagato?", "perché?"], { ...sold, state: "paid", ask: "whether", only: ofKennel }],
   [["il canile ha pagato?", "e la 12?"], { ...sold, state: "paid", ask: "whether", only: of12 }],

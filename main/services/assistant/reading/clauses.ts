@@ -20,7 +20,7 @@ const needing =
 const ownObject = "(?:l[oaie]|gli) \\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
 const boundary = new RegExp(
   [
-    "(?<=[,:;!?…]|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
+    "(?<=[,:;!?…]|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
     `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
     `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|che|come|dove)))`,
     `(?<=${needing})\\s+(?=${article})`,
@@ -28,6 +28,7 @@ const boundary = new RegExp(
   ].join("|"),
   "iu",
 );
+const closed = /(?:[.!…]|:-?\)|\p{Extended_Pictographic}\uFE0F?)$/u;
 const introduction = new RegExp(`(?:${saying}|${needing})$`, "iu");
 /** "Che il furgone beve", but not "che fatture scadono?" */
 const reason = new RegExp(
@@ -54,6 +55,16 @@ function isTold(clause: string, { plain, phrases, saysIs }: Sentence): boolean {
   return (isSentence || reason.test(clause)) && !isOfCase;
 }
 
+const isIdle = ({ meanings }: Said) =>
+  /^(?:-|me|to-me|them|not|compare|more|fewer|going|costs|first=.*)$/.test(meanings[0]!);
+
+/** "Ahia!", "meno male, pensavo peggio.": a sentence of its own that names nothing. */
+function isRemark(clause: string, { known, language }: Reader): boolean {
+  const { plain, phrases } = sentenceOf(clause, known, language);
+  const isOfThing = /\d|\b(?:il|lo(?! s[oa])|la|l|i|gli|le|un|una|del\w*|di) \w/.test(plain) || word.test(clause);
+  return !isOfThing && phrases.every(isIdle) && !plain.split(" ").some((one) => isNameWord(one, known) || isMonth(one));
+}
+
 interface Question {
   sentence: Sentence;
   query: Query;
@@ -72,8 +83,12 @@ function questionIn(clause: string, isMeant: boolean, reader: Reader): Question 
 /** Where one clause is a whole question, the others only add whom and which month it lacks. */
 export function withoutAsides(question: string, reader: Reader): string {
   const { known, language } = reader;
-  const clauses = question.split(boundary);
-  if (clauses.length < 2 || isOfTrouble(sentenceOf(question, known, language))) return question;
+  const all = question.split(boundary);
+  const end = all.findLastIndex((clause, place) => closed.test(clause) && place < all.length - 1);
+  const isOfRemarks = all.slice(0, end + 1).every((clause) => isRemark(clause, reader));
+  const clauses = isOfRemarks ? all.slice(end + 1) : all;
+  if (clauses.length < 2) return clauses.join(" ");
+  if (isOfTrouble(sentenceOf(question, known, language))) return question;
   const questions = clauses.map((clause, place) => {
     const isMeant = reason.test(clauses[place + 1] ?? "") || introduction.test(clauses[place - 1] ?? "");
     return reason.test(clause) ? undefined : questionIn(clause, isMeant, reader);
