@@ -12,34 +12,39 @@ import { begins, refersBack } from "./thread";
 
 const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
 /** "La commercialista chiede se ...", "non ricordo quanto ...", "mi serve il ...": what comes next is the question. */
-const saying =
-  "(?<!\\p{L})(?:chie(?:d(?:e|ono|eva|evano|erà|eranno|evo)|sto)|domand(?:a|ano|ato)|sapere|capire|ricordo|so)";
+const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire|ricordo|so)";
+const telling = "(?<!\\p{L})(?:dic(?:e|ono)|sostiene|sostengono|insiste|giura|giurano|detto)";
 const needing =
   "(?<!\\p{L})[mc]i (?:serv\\p{L}+|chied(?:e|ono)|(?:ha|hanno) chiesto)(?: (?:da|in|per) ?\\p{L}* \\p{L}+)?";
+/** "Il notaio vuole il fatturato": only a figure is what is asked for. */
+const wanting = "(?<!\\p{L})(?:chied|vuol|vogli)(?:e|ono)";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
-const ownObject = "(?:l[oaie]|gli) \\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
+const ownObject =
+  "(?:l[oaie]|gli) (?!ho )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
 const boundary = new RegExp(
   [
     "(?<=[,:;!?…]|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
     `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
     `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|che|come|dove)))`,
+    `(?<=${telling})\\s+che\\s+`,
     `(?<=${needing})\\s+(?=${article})`,
+    `(?<=${wanting})\\s+(?=${article}\\s?(?:fatturato|util|saldo|bilancio|ricav|incass|cost|spes|total))`,
     `(?<=${needing} .*)\\s+(?=per ${article} ?\\p{L}+\\W*$)`,
   ].join("|"),
   "iu",
 );
 const closed = /(?:[.!…]|:-?\)|\p{Extended_Pictographic}\uFE0F?)$/u;
-const introduction = new RegExp(`(?:${saying}|${needing})$`, "iu");
+const introduction = new RegExp(`(?:${saying}|${telling}|${needing}|${wanting})$`, "iu");
 /** "Che il furgone beve", but not "che fatture scadono?" */
 const reason = new RegExp(
   `^(?:(?:perch[eé]|cos[iì]|per) |che (?:${ownObject}|${article}|l[ei]|[mcs]i|ne|non|domani|oggi|poi|devo|quel\\p{L}*|quest\\p{L}*)(?!\\p{L}))`,
   "iu",
 );
-const word = /\b(?:quant\w+|qual[ei]?|chi|quando|come|cosa|dove)\b|^che /i;
+const word = /\b(?:quant\w+|qual[ei]?|chi|quando|come|cosa|dove)\b|^che (?!.*!$)/i;
 const verb =
-  /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b|^(?:\w+ )?\w{3,}o (?:i|il|l|la|lo|gli|le|un|una|dal|dalla|dai)\b/;
+  /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b|^(?:\w+ )?(?:\w{3,}o (?:in|con|per|al|alla|dal|dalla|dai)|\w{3,}[oae] (?:i|il|l|la|lo|gli|le|un|una)|\w+[ai]mi)\b/;
 /** "Alle 10 ho il commercialista": an hour is neither a sum nor a document. */
-const hour = /\b(?:alle|tra|fra|ho) \d+\S*/g;
+const hour = /\b(?:alle|tra|fra|ho) \d+\S*|\b\d+ (?:anni|ore|minuti|volte)\b/g;
 const spent = /purchases|payments|taxes/;
 /** "Hanno saldato tutto?" is asked of whoever was named. */
 const ofAll = /\b(?:chi|tutt[ie]|totale|clienti|fornitori|qualcuno|nessuno)\b/;
@@ -51,7 +56,7 @@ const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not)$/.test(meani
 function isTold(clause: string, { plain, phrases, saysIs }: Sentence): boolean {
   const isSentence =
     saysIs || verb.test(plain) || phrases.some(means("give", "get", "owe")) || /[.!…]\s*$/.test(clause);
-  const isOfCase = /\d|\bse\b/.test(plain.replace(hour, "")) || phrases.some(means("law"));
+  const isOfCase = /\d|^(?:e |ma )?se\b/.test(plain.replace(hour, "")) || phrases.some(means("law"));
   return (isSentence || reason.test(clause)) && !isOfCase;
 }
 
@@ -74,9 +79,14 @@ interface Question {
 function questionIn(clause: string, isMeant: boolean, reader: Reader): Question | undefined {
   const sentence = sentenceOf(clause, reader.known, reader.language);
   const asked = whole(sentence, undefined, reader);
-  if (asked.is !== "query" || refersBack(sentence)) return undefined;
+  // "Quanto gli devo?", but "l'affitto l'ho pagato?" says what is meant.
+  const isOfNamed = asked.is === "query" && (asked.query.only?.matter ?? asked.query.only?.party) !== undefined;
+  if (asked.is !== "query" || (refersBack(sentence) && !isOfNamed)) return undefined;
   // "Monto finestre, l'IVA è al 10?" is asked of the law.
-  const isAsked = isMeant || word.test(clause) || (/\?\s*$/.test(clause) && asked.query.rows[0] !== "taxes");
+  const isAsked =
+    isMeant ||
+    word.test(clause) ||
+    (/\?\s*$/.test(clause) && (asked.query.rows[0] !== "taxes" || asked.query.ask === "when"));
   return isAsked ? { sentence, query: asked.query } : undefined;
 }
 
@@ -105,17 +115,16 @@ export function withoutAsides(question: string, reader: Reader): string {
     !sentence.phrases.some(means("suppliers"));
   const isLacking = (said: string) =>
     (!query.only?.party && !query.only?.company && !isOfAll && isNameWord(said, known)) ||
-    (!sentence.past && isMonth(said));
+    (!sentence.past && query.rows[0] !== "money" && isMonth(said));
   const said = clauses.map((clause, place) => {
     const aside = sentenceOf(clause, known, language);
     const { plain, phrases } = aside;
     // "Ho comprato un computer, devo pagare l'IVA?"
-    const isDeed = /\b(?:ho|abbiamo) (?:\w+ )?\w+[st][oaie]\b/.test(plain) && phrases.some(means("buy", "sell"));
+    const isDeed =
+      /\b(?:ho|abbiamo) (?:\w+ )?\w+[st][oaie]\b/.test(plain) &&
+      phrases.some((one) => means("buy", "sell")(one) && !means("deed")(one));
     // "Domani vedo il titolare", but not "ad agosto o a settembre"
-    const isVoid =
-      /^\S+ \S+ \S/.test(plain) &&
-      !plain.split(" ").some(isMonth) &&
-      phrases.every(({ meanings }) => meanings[0] === "-");
+    const isVoid = /^\S+ \S+ \S/.test(plain) && !plain.split(" ").some(isMonth) && !phrases.some(saysMore);
     // "Il corriere aspetta, quanto devo a Bruni?" Only what a thing, a paper or a tax is may belong to it.
     const isOfOther =
       query.only?.party !== undefined && !phrases.some((one) => means("matter", "invoice")(one) || taxes(one));
