@@ -158,7 +158,8 @@ async function told(asked: Asked, { question, context, installation }: Setting):
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
     const { company } = asked.query.only ?? {};
-    const isOfNobody = asked.query.per === "company" && !answer.named.company?.length;
+    // "Chi deve fare la CU?", "Fontana fa la LIPE?"
+    const isOfNobody = (asked.query.per === "company" || company?.length === 1) && !answer.named.company?.length;
     const rule = answer.isEmpty && (await ruleFor(asked.query, isOfNobody, installation));
     if (!rule) return { ...answer, isComplete: true };
     const section = tellSection(rule, { question, about: company ? { company } : {} }, context);

@@ -95,6 +95,12 @@ test("a client of the firm has everyday questions of his own", async () => {
   expect(content).toContain("- IVA 1° trimestre 2026");
 });
 
+test("what a client hasn't to hand in is told with the rule", async () => {
+  const { ask } = await firmWithModel();
+  const { content } = await ask("Dario Longo fa la LIPE?");
+  expect(content).toMatch(/^Adempimenti, LIPE, Dario Longo: non risulta nulla .*non fai né la LIPE/s);
+});
+
 test("a question on one of several clients rests on his data alone", async () => {
   const { ask } = await firmWithModel();
   const { content, evidence } = await ask("Quanto ha fatturato Beta ad aprile?");

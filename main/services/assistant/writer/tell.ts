@@ -12,7 +12,7 @@ import { type Place, places } from "../knowledge/places";
 import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
-import { companyName, groupName, listed, periodLabel, whatWasRead } from "./labels";
+import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
 import { listOf, rowLine } from "./rows";
 
 // Words what was found. The first line says what was read, then the figure.
@@ -73,7 +73,8 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const { query, holds, nearest } = found;
   // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
   const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
-  const isFollowed = !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind)) ?? true);
+  const isFollowed =
+    !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind) && !duties.has(kind)) ?? true);
   const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
   const where = nearest && query.time ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
   const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
