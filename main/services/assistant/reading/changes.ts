@@ -150,7 +150,8 @@ const ofAll: Change = (query, { sentence }) =>
     ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
     : query;
 
-/** "E i fornitori?", "e lui a me?" */
+const isByMe = /\b(?:noi|io) a (?:lui|lei|loro)\b/;
+/** "E i fornitori?", "e lui a me?", "e noi a lui?" */
 const ofOtherSide: Change = (query, { signs, sentence }) => {
   // "Per quali clienti la devo fare?" is asked of those of the firm, "ha clienti che non pagano?" of his.
   const areCustomers = signs.has("clients") && (!signs.has("firm-clients") || query.only?.company !== undefined);
@@ -162,7 +163,8 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
   }
   const { party: _, matter: __, ...only } = query.only ?? {};
   if (side) return { ...query, rows: onSide(query.rows, side), only };
-  return { ...query, rows: onSide(query.rows, /\ba (?:me|noi)\b/.test(sentence.plain) ? "in" : undefined) };
+  const isToMe = /\ba (?:me|noi)\b/.test(sentence.plain);
+  return { ...query, rows: onSide(query.rows, isToMe ? "in" : isByMe.test(sentence.plain) ? "out" : undefined) };
 };
 
 /** "E il secondo?", "e dopo?", "e l'altra?" In a ranking it is the next one, of whom one of a list was spoken it is another of that list. */
@@ -192,7 +194,12 @@ const inItsPlace: Change = (query, { sentence, signs, before: { listed = {}, nam
 const isTotal = ({ plain }: Sentence) => /\b(?:totale|in tutto|insieme|complessivamente)\b/.test(plain);
 const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) => {
   const { per, first, only } = query;
-  if (isTotal(sentence) || hasAny(signs, "party", "company", "document", "first", "per")) return query;
+  if (
+    isTotal(sentence) ||
+    placeIn(sentence) !== undefined ||
+    hasAny(signs, "party", "company", "document", "first", "per")
+  )
+    return query;
   const ask = askSaid(sentence);
   if (isOfPeople(query) && (named[per as "party"]?.length === 1 || (first && ask === "number")))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
@@ -264,7 +271,7 @@ function heldLike({ time, against }: Query, [period, ...others]: Period[]): Quer
 const when: Change = (query, { sentence, signs, before }) => {
   const said = timeOf(query, sentence, signs);
   // "E dopo?" in a ranking is no later month.
-  if (!said || query.first?.after) return query;
+  if (!said || (query.first && placeIn(sentence) === "next")) return query;
   // "E quella di maggio?" is another one.
   const by = /^d/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
   const against = heldLike(queryIn(before.asked)!, said.periods);

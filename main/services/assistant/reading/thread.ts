@@ -123,6 +123,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
   const hasRows =
     isOwnSum || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money", "invoice") || /^ci sono /.test(plain);
+  // "Cliente migliore?" has its own noun.
+  const isOfBest = own && signs.has("first") && hasAny(signs, "clients", "suppliers");
+  if (isOfBest && !isBegun) return false;
   // "Da che mese ha smesso di pagare?"
   if (own && isOfSameTax(signs, queryIn(asked))) return words.length <= 9;
   if (own && hasRows) return isBegun && words.length <= 9;
@@ -133,7 +136,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 
 /** "Gli", "lui": somebody who was named before. */
 const ofHim =
-  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le ho \w+o|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|lo pag\w+)\b/;
+  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
   /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima|e in ritardo)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;

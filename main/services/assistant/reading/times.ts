@@ -131,7 +131,7 @@ const grows =
   /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
-  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)(?: #\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
+  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)(?: (?:a |ad |nel |in )?#\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
 
 type Held = Pick<AskedTime, "period" | "comparedWith" | "isGuess">;
 
