@@ -92,6 +92,8 @@ describe("a question by itself", () => {
     ["la fattura da 610 è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
     // One settles with people; who is called about money is late.
     ["quanto manca per chiudere con Zeta?", { ...owing, only: ofLab }],
+    ["quanto mi manca per pagare il laboratorio?", { ...owing, only: ofLab }],
+    ["quanti soldi ho visto da Valverde?", { ...received, only: ofStable }],
     ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],

@@ -102,7 +102,7 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
 
 /** "Pago", "paghiamo", but not "pagano". */
 const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
-const participle = /(?:[aiu]t|tt|us|es|oss|iss|rist)[oaie]$|^dat[oaie]$/;
+const participle = /(?:[aiu]t|tt|us|es|oss|iss|rist|vist)[oaie]$|^dat[oaie]$/;
 const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
 const infinitive = /[aei]re?$/;
 
@@ -123,7 +123,7 @@ function ofVerb(
   const [before, after] = [words.slice(0, from).join(" "), words.slice(to, to + 2).join(" ")];
 
   const isPast = participle.test(word);
-  const isToBe = /\bda(?: ancora)?$/.test(before) && !isSaid("them");
+  const isToBe = /\b(?:da|per)(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
   // "Chi è che non lo paga?"

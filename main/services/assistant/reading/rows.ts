@@ -147,6 +147,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["firm-clients", { rows: ["companies"] }],
   ["of=days first", { rows: ["sales"], state: "late" }],
   ["of=days", { rows: ["collections"], value: "days" }],
+  // "Enel è aumentata?"
+  ["compare|first out !in", { rows: ["purchases"] }],
   ["compare|first compared", { rows: ["sales"] }],
   // "Cartiera quanto?"
   ["party ask=amount|ask=when", { rows: "documents", state: "open" }],
