@@ -20,7 +20,7 @@ const needing =
 const wanting = "(?<!\\p{L})(?:chied|vuol|vogli)(?:e|ono)";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const ownObject =
-  "(?:l[oaie]|gli) (?!ho )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
+  "(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
 const boundary = new RegExp(
   [
     "(?<=[,:;!?…]|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
@@ -99,8 +99,12 @@ export function withoutAsides(question: string, reader: Reader): string {
   const clauses = isOfRemarks ? all.slice(end + 1) : all;
   if (clauses.length < 2) return clauses.join(" ");
   if (isOfTrouble(sentenceOf(question, known, language))) return question;
+  const isAsking = (clause: string) => word.test(clause) && !reason.test(clause);
+  const isIntroduced = (place: number) => introduction.test(clauses[place - 1] ?? "");
+  // "Dice che guadagno troppo, quanto ho fatturato?"
+  const isOfWord = clauses.some(isAsking);
   const questions = clauses.map((clause, place) => {
-    const isMeant = reason.test(clauses[place + 1] ?? "") || introduction.test(clauses[place - 1] ?? "");
+    const isMeant = reason.test(clauses[place + 1] ?? "") || (isIntroduced(place) && !isOfWord);
     return reason.test(clause) ? undefined : questionIn(clause, isMeant, reader);
   });
   const asked = questions.find((one) => one !== undefined);
@@ -128,9 +132,8 @@ export function withoutAsides(question: string, reader: Reader): string {
     // "Il corriere aspetta, quanto devo a Bruni?" Only what a thing, a paper or a tax is may belong to it.
     const isOfOther =
       query.only?.party !== undefined && !phrases.some((one) => means("matter", "invoice")(one) || taxes(one));
-    const isAsking = word.test(clause) && !reason.test(clause);
-    const isOfIt = isDeed || isAsking || (isOfThing && phrases.some(means("matter", "trade")));
-    const isAside = (isVoid || isOfOther || isTold(clause, aside)) && !isOfIt;
+    const isOfIt = isDeed || isAsking(clause) || (isOfThing && phrases.some(means("matter", "trade")));
+    const isAside = (isVoid || isOfOther || isIntroduced(place) || isTold(clause, aside)) && !isOfIt;
     const isFrame = introduction.test(clause) || isAside;
     return questions[place] || !isFrame ? clause : plain.split(" ").filter(isLacking).join(" ");
   });
@@ -147,11 +150,15 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   const asked = sentenceOf(last, known, language);
   // "Un amico mi chiede se posso fatturare all'estero"
   if (start > 0 && !refersBack(asked)) return [...names, last].join(" ");
-  const points = frame.flatMap(({ plain, phrases, words }) => [
-    ...(document.exec(plain) ?? []),
-    ...phrases.filter(names.length > 0 ? taxes : saysMore).map(({ from, to }) => words.slice(from, to).join(" ")),
-    ...plain.split(" ").filter(isMonth),
-  ]);
+  const points = frame.flatMap(({ plain, phrases, words }) => {
+    const said = phrases.filter(names.length > 0 ? taxes : saysMore);
+    return (
+      document.exec(plain) ?? [
+        ...said.map(({ from, to }) => words.slice(from, to).join(" ")),
+        ...plain.split(" ").filter(isMonth),
+      ]
+    );
+  });
   if (names.length + points.length === 0) return start > 0 || begins(asked) ? last : undefined;
   const isAsked = start > 0 || word.test(last) || /\?\s*$/.test(last);
   const isFigure = /^quant/.test(asked.plain) || composed(asked, known, language.lexicon) !== undefined;
