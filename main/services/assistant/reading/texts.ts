@@ -215,7 +215,7 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 /** "Devo rifarla?", "quanti giorni ho per mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
   const isOfTerm = /^(?:e )?entro quando (?:l[oaie] \w+$|\w+o$|\w+r(?:e|l[oaie])\b)/.test(plain);
-  const isDuty = signs.has("owe") || /\b(?:va|vanno) \w+[aiu]t[aoei]\b/.test(plain);
+  const isDuty = signs.has("owe") || /\b(?:va|vanno) (?:\w+[aiu]t|fatt|scritt|mess|chiest|pres)[aoei]\b/.test(plain);
   const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain);
   return !hasAny(signs, "money", "aside") && (isOfTerm || (isDuty && !isOfFigure));
 }
