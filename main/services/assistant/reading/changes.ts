@@ -19,6 +19,11 @@ interface Next {
 
 type Change = (query: Query, next: Next) => Query;
 
+/** "E se incassa tutto?", "quanto manca?" */
+function isOfRest(signs: Signs): boolean {
+  return !signs.has("limit") && (hasAny(signs, "if", "left") || (signs.has("open") && !signs.has("money")));
+}
+
 /** The query before with what is said anew; nothing if nothing is. */
 export function continued(next: Next, alone: Composed | undefined): Query | undefined {
   const { signs, sentence } = next;
@@ -26,12 +31,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const before = queryIn(next.before.asked);
   if (!before) return undefined;
   const { amounts: _, ...old } = before;
-  // "E se incassa tutto?" is told with the limit, "è aumentato?" with "di quanto?"
-  if (
-    old.against &&
-    ("limit" in old.against ? signs.has("if") && !signs.has("limit") : /^(?:e )?di quanto$/.test(plain))
-  )
-    return old;
+  // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" with "di quanto?"
+  if (old.against && ("limit" in old.against ? isOfRest(signs) : /^(?:e )?di quanto$/.test(plain))) return old;
   // "Quanta IVA c'è dentro?"
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
@@ -298,7 +299,11 @@ const asked: Change = (query, { sentence, signs }) => {
 const inOrder: Change = (query, { sentence, signs, known }) => {
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
-  const { per, first = turned } = orderOf(query, sentence, signs, known);
+  const { per, first: said } = orderOf(query, sentence, signs, known);
+  // "Chi sono i clienti migliori?" - "e l'ultimo?"
+  const isOfRanking = query.per && query.first?.of !== "date" && said?.which === "last" && !hasAny(signs, "invoice");
+  const last = { which: query.first?.which === "least" ? "most" : "least", of: "amount" } as const;
+  const first = isOfRanking ? last : (said ?? turned);
   // "La più vecchia?" - "quante sono?", but "quanto era?" is asked of that one.
   const ask = askSaid(sentence);
   const isOfAll = isTotal(sentence) || (ask === "number" && query.first && !signs.has("invoice"));
