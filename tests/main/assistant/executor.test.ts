@@ -71,6 +71,7 @@ const archive: Row[] = [
   sale("punctual", "verdi", "2024-03-01", 10, { states: paid, left: 0, dueDate: "2024-04-01", paidDate: "2024-03-30" }),
   sale("tardy", "verdi", "2024-03-01", 20, { states: paid, left: 0, dueDate: "2024-04-01", paidDate: "2024-04-11" }),
   vat("advance", month("2026-09"), "2026-12-28", 0, { companyId: "delta", net: 198, left: undefined }),
+  vat("running", month("2026-09"), "2026-10-16", 7, { companyId: "delta", states: [], isApart: true }),
   vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
   vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
   vat("september", month("2026-09"), "2026-10-16", 10, { states: [], isApart: true, credit: 9 }),
@@ -242,6 +243,14 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     "if there is none, what is overdue",
     { ...sales, state: "open", ask: "when", only: { party: ["bianchi"] } },
     ["bianchi"],
+  ],
+  [
+    "the advance of a time that runs is a part of its VAT",
+    {
+      ...{ ...taxes, state: "open", only: { company: ["delta"], kind: ["iva"] } },
+      time: { periods: [month("2026-09")], by: "taxPeriod" },
+    },
+    ["advance"],
   ],
   [
     "when the VAT of a month is due is told by who pays by month",

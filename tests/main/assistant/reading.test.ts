@@ -323,6 +323,18 @@ describe("a question by itself", () => {
       "a gennaio quanto ho di iva?",
       { ...vat, state: undefined, time: { by: "due", periods: during("2027-01-01", "2027-01-31") } },
     ],
+    [
+      "il terzo trimestre l'ho versato?",
+      { ...vat, state: "paid", ask: "whether", time: { by: "taxPeriod", periods: during("2026-07-01", "2026-09-30") } },
+    ],
+    [
+      "ho pagato la rata inps di novembre?",
+      {
+        ...{ rows: ["taxes"], state: "paid", ask: "whether", only: { kind: ["inps"] } },
+        time: { by: "due", periods: during("2026-11-01", "2026-11-30") },
+      },
+    ],
+    ["quanto mi è costata l'iva?", { ...vat, state: "paid" }],
     ["siamo trimestrali?", { rows: ["companies"], ask: ["regime", "vatRhythm"] }],
     [
       "le tasse di gennaio quanto saranno?",

@@ -229,7 +229,11 @@ function withRunning(found: Row[], rows: readonly Row[], { state, time, first, v
     .filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row))
     .filter((row) => !found.includes(row));
   const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));
-  return isOfNext ? (next ? [next] : found) : [...found, ...running];
+  // The advance of a time is a part of its VAT.
+  const isAdvanced = (row: Row) =>
+    time?.by === "taxPeriod" &&
+    found.some(({ companyId, taxPeriod }) => companyId === row.companyId && taxPeriod?.from === row.taxPeriod?.from);
+  return isOfNext ? (next ? [next] : found) : [...found, ...running.filter((row) => !isAdvanced(row))];
 }
 
 /**

@@ -3,7 +3,7 @@ import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
-import { type AskedPeriod, isOfMonths, shifted } from "./periods";
+import { type AskedPeriod, isOfMonths, isYear, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -230,6 +230,8 @@ export function filterOf(
 
 const owed = new Set<Query["state"]>(["open", "late"]);
 
+const onItsDay = new Set<Kind>(["inps", "inail", "irpef", "ires", "irap", "tributi_locali"]);
+
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
@@ -249,7 +251,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfNext = isToCome || (/^(?:ad?|al|in|nell?)$/.test(past.preposition) && isNear(due));
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
-  const isOfPaying = signs.has("advance") || (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
+  // Instalments are called by the month in which they fall due.
+  const isOfInstalment = only?.kind?.length === 1 && onItsDay.has(only.kind[0]!) && !isYear(past.period);
+  const isOfPaying =
+    isOfInstalment || signs.has("advance") || (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));

@@ -114,6 +114,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isHabit = has("company-kind") && !has("owe");
   const isOfOthers = has("in") && (!isOfFirm || isHabit || has("party", "to-me", "invoice"));
   add("tax", has("duty") && !has("supplier", "suppliers", "thing") && !isOfOthers);
+  // "Quanto mi è costata l'IVA quest'anno?"
+  add("moved", has("tax") && /\bcostat[aeio]\b/.test(plain));
   // "Quanto metto da parte?" Without a word on what for, it is for the taxes.
   add("tax", has("aside") && !has("thing", "party", "suppliers", "invoice", "paper"));
   add("open", has("aside"));

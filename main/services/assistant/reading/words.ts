@@ -106,11 +106,14 @@ export function withWholeVerbs(plain: string): string {
   return typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plain);
 }
 
-const month = `(?=(?:${monthNames.join("|")})\\b)`;
-const paidMonth = new RegExp(`(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald|vers)at[oaie](?: gia)? )${month}`);
+const taxTime = `(?:(?:${monthNames.join("|")})\\b|(?:il )?\\w+ trimestre)`;
+const paidTime = new RegExp(
+  `(?:(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald)at[oaie](?: gia)? )|(?<=\\bversat[oaie](?: gia)? ))(?=${taxTime})`,
+);
+const timePaid = new RegExp(`^(?=${taxTime} (?:\\w+ ){1,3}versat)`);
 
-/** "Il comune ha pagato luglio?" is asked of the invoice of that month, "Rossi ha versato luglio?" of its VAT. */
+/** "Il comune ha pagato luglio?" is asked of the invoice of that month, "il terzo trimestre l'ho versato?" of its VAT. */
 export function withWhatIsPaid(plain: string, isOfClients: boolean): string {
   const what = isOfClients || /\bversat/.test(plain) ? "l iva di " : "la fattura di ";
-  return plain.replace(paidMonth, what);
+  return plain.replace(paidTime, what).replace(timePaid, what);
 }
