@@ -338,6 +338,16 @@ test("whoever is owed nothing is told by the last document", () => {
   expect([found.rows, found.nearest?.map(({ id }) => id)]).toEqual([[], ["2026-07-01"]]);
 });
 
+test("the last invoice is no credit note", () => {
+  const made = [
+    row("sales", "bill", { date: "2026-07-01", kind: ["invoice"] }),
+    row("sales", "note", { date: "2026-07-15", kind: ["creditNote"], net: -100 }),
+  ];
+  const last = (only?: Query["only"]) =>
+    run({ ...sales, only, first: { which: "last", of: "date" } }, () => made).rows.map(({ id }) => id);
+  expect([last(), last({ kind: ["creditNote"] })]).toEqual([["bill"], ["note"]]);
+});
+
 test("water isn't bought with whatever is acquired", () => {
   const date = "2026-08-01";
   const bills = [

@@ -401,7 +401,13 @@ function nearest(rows: Row[], query: Query): Row[] {
     // The last tax is none that is still ahead, nor one of which nothing was owed.
     const over = rows.filter((row) => !row.states.includes("done") && dayOf(row, query) <= today);
     const last = asksForRest(query) || over.length === 0 ? rows : over;
-    return last.toSorted(descending((row) => dayOf(row, query))).slice(after, after + count);
+    // "L'ultima fattura di Rossi" is no credit note, unless he has had nothing else.
+    const billed = query.only?.kind?.includes("creditNote")
+      ? []
+      : last.filter(({ kind }) => !kind.includes("creditNote"));
+    return (billed.length > 0 ? billed : last)
+      .toSorted(descending((row) => dayOf(row, query)))
+      .slice(after, after + count);
   }
   if (first?.which !== "next" && !asksForDay) return rows;
   const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
