@@ -625,6 +625,10 @@ test.each<[string[], object]>([
   [["monto un lavandino in una casa, che iva?"], { section: expect.stringMatching("^legge-iva/IVA su") }],
   [["ho preso una stampante, quanto recupero?"], { section: "legge-spese/Computer, macchinari e attrezzi" }],
   [["devo emettere fattura se mi paga un parente?"], { section: "legge-fatture/Fattura o scontrino" }],
+  [
+    ["quanti giorni ha un'azienda per pagare?", "gli posso mettere gli interessi di mora?"],
+    { section: "legge-incassi/Interessi ai clienti che pagano tardi" },
+  ],
   // Whoever is paid so isn't a worker, unless he is named as one.
   [["questa la potrei pagare in contanti?"], { section: "legge-incassi/Contanti" }],
   [["all'operaio posso dare i soldi in mano?"], { section: "legge-incassi/Stipendi in contanti" }],
