@@ -5,6 +5,8 @@ import type { Period } from "../query";
 export interface AskedPeriod extends Period {
   /** Several that are named one beside the other: "2025 e 2026". */
   parts?: AskedPeriod[];
+  /** What was spoken of before it: "a luglio?" - "e ad agosto?" - "è andata meglio?" */
+  earlier?: AskedPeriod;
 }
 
 /** The months that begin in a period, as YYYY-MM. */

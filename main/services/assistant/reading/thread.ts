@@ -1,6 +1,7 @@
 import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
 import type { Composed } from "./compose";
+import type { AskedPeriod } from "./periods";
 import type { Signs } from "./rows";
 import { type Sentence, unknownWords } from "./sentence";
 
@@ -14,6 +15,8 @@ export interface Turn {
   named?: QueryFilter;
   /** What the last answer with several of them has named: "e l'altra?" */
   listed?: QueryFilter;
+  /** The time of the question before: "e ad agosto?" - "è andata meglio?" */
+  earlier?: AskedPeriod;
   /** The figures that a text was asked of. */
   figures?: Turn;
   /** What a reason was asked of: the next question goes on from that. */

@@ -89,7 +89,14 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
       before && read.is === "query" ? { ...read, query: ofThatDocument(read.query, alone, said, before) } : read;
     const about = aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken });
     const isText = asked.is === "section";
-    return { asked, text, about, figures: isText && figures && isAskedOf(figures, said) ? figures : undefined };
+    const earlier = before && timeBefore(before.asked);
+    return {
+      asked,
+      text,
+      about,
+      earlier,
+      figures: isText && figures && isAskedOf(figures, said) ? figures : undefined,
+    };
   };
   if (figures && figures !== before && isOfFigures(alone, said, figures)) {
     const query = goingOn(question, alone, said, figures, spoken, reader);
@@ -116,7 +123,8 @@ function goingOn(question: string, alone: Sentence, said: Signs, before: Turn, s
   const { known, language } = reader;
   if (!isPart(alone, said, composed(withWhom(alone, spoken, known), known, language.lexicon), before)) return undefined;
   // "L'anno scorso" after a month is that month; the total is the year's.
-  const period = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+  const last = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+  const period = last && { ...last, earlier: before.earlier };
   const later = sentenceOf(question, known, language, period);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);
   // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
