@@ -94,6 +94,7 @@ describe("a question by itself", () => {
     ["quanto manca per chiudere con Zeta?", { ...owing, only: ofLab }],
     ["quanto mi manca per pagare il laboratorio?", { ...owing, only: ofLab }],
     ["quanti soldi ho visto da Valverde?", { ...received, only: ofStable }],
+    ["chi non ha ancora chiuso il conto?", { ...owed, per: "party" }],
     ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
