@@ -4,7 +4,7 @@ import { composed } from "./compose";
 import { means } from "./dealing";
 import type { Said } from "./lexicon";
 import { isNameWord } from "./names";
-import { type Sentence, sentenceOf } from "./sentence";
+import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { isOfTrouble, type Reader, whole } from "./texts";
 import { begins, refersBack } from "./thread";
 
@@ -12,12 +12,13 @@ import { begins, refersBack } from "./thread";
 
 const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
 /** "La commercialista chiede se ...", "non ricordo quanto ...", "mi serve il ...": what comes next is the question. */
-const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire|ricordo|so)";
+const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire)";
+const checking = "(?<!\\p{L})(?:so|ricordo|(?:controll|verific|guard|ved)\\p{L}+)";
 const telling = "(?<!\\p{L})(?:dic(?:e|ono)|sostiene|sostengono|insiste|giura|giurano|detto)";
-const needing =
-  "(?<!\\p{L})[mc]i (?:serv\\p{L}+|chied(?:e|ono)|(?:ha|hanno) chiesto)(?: (?:da|in|per) ?\\p{L}* \\p{L}+)?";
+const needing = "(?<!\\p{L})[mc]i serv\\p{L}+";
 /** "Il notaio vuole il fatturato": only a figure is what is asked for. */
-const wanting = "(?<!\\p{L})(?:chied|vuol|vogli)(?:e|ono)";
+const wanting =
+  "(?<!\\p{L})(?:(?:chied|pretend|vuol|vogli)(?:e|ono)|(?:ha|hanno) chiesto)(?: (?:da|in) ?\\p{L}* \\p{L}+)?";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const ownObject =
   "(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
@@ -26,15 +27,16 @@ const boundary = new RegExp(
     "(?<=[,:;!?…]|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
     `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
     `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|che|come|dove)))`,
+    `(?<=${checking})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|dove|come)))`,
     `(?<=${telling})\\s+che\\s+`,
     `(?<=${needing})\\s+(?=${article})`,
-    `(?<=${wanting})\\s+(?=${article}\\s?(?:fatturato|util|saldo|bilancio|ricav|incass|cost|spes|total))`,
+    `(?<=${wanting})\\s+(?=${article}\\s?(?:fatturato|util|saldo|bilancio|ricav|incass|cost|spes|total|iva d))`,
     `(?<=${needing} .*)\\s+(?=per ${article} ?\\p{L}+\\W*$)`,
   ].join("|"),
   "iu",
 );
 const closed = /(?:[.!…]|:-?\)|\p{Extended_Pictographic}\uFE0F?)$/u;
-const introduction = new RegExp(`(?:${saying}|${telling}|${needing}|${wanting})$`, "iu");
+const introduction = new RegExp(`(?:${saying}|${checking}|${telling}|${needing}|${wanting})$`, "iu");
 /** "Che il furgone beve", but not "che fatture scadono?" */
 const reason = new RegExp(
   `^(?:(?:perch[eé]|cos[iì]|per) |che (?:${ownObject}|${article}|l[ei]|[mcs]i|ne|non|domani|oggi|poi|devo|quel\\p{L}*|quest\\p{L}*)(?!\\p{L}))`,
@@ -114,12 +116,15 @@ export function withoutAsides(question: string, reader: Reader): string {
   const isOfThing =
     !query.only &&
     !isOfAll &&
+    !/\bgli\b/.test(sentence.plain) &&
     !query.rows.includes("sales") &&
     spent.test(query.rows.join(" ")) &&
     !sentence.phrases.some(means("suppliers"));
-  const isLacking = (said: string) =>
-    (!query.only?.party && !query.only?.company && !isOfAll && isNameWord(said, known)) ||
-    (!sentence.past && query.rows[0] !== "money" && isMonth(said));
+  const isOfOne = query.only?.party !== undefined || query.only?.company !== undefined;
+  const lackingIn = (aside: Sentence) => [
+    ...(isOfOne || isOfAll ? [] : namesIn(aside, known)),
+    ...(sentence.past || query.rows[0] === "money" ? [] : aside.plain.split(" ").filter(isMonth)),
+  ];
   const said = clauses.map((clause, place) => {
     const aside = sentenceOf(clause, known, language);
     const { plain, phrases } = aside;
@@ -134,8 +139,8 @@ export function withoutAsides(question: string, reader: Reader): string {
       query.only?.party !== undefined && !phrases.some((one) => means("matter", "invoice")(one) || taxes(one));
     const isOfIt = isDeed || isAsking(clause) || (isOfThing && phrases.some(means("matter", "trade")));
     const isAside = (isVoid || isOfOther || isIntroduced(place) || isTold(clause, aside)) && !isOfIt;
-    const isFrame = introduction.test(clause) || isAside;
-    return questions[place] || !isFrame ? clause : plain.split(" ").filter(isLacking).join(" ");
+    const isFrame = (introduction.test(clause) && !isAsking(clause)) || isAside;
+    return questions[place] || !isFrame ? clause : lackingIn(aside).join(" ");
   });
   return said.join(" ").trim();
 }
@@ -144,9 +149,11 @@ export function withoutAsides(question: string, reader: Reader): string {
 function afterFrame(clauses: readonly string[], reader: Reader): string | undefined {
   const { known, language } = reader;
   const start = clauses.findLastIndex((clause) => introduction.test(clause)) + 1;
+  // "Come faccio a sapere se ha pagato?"
+  if (clauses.slice(0, start).some((clause) => word.test(clause))) return undefined;
   const last = start > 0 ? clauses.slice(start).join(" ") : clauses.at(-1)!;
   const frame = clauses.slice(0, start > 0 ? start : -1).map((clause) => sentenceOf(clause, known, language));
-  const names = frame.flatMap(({ plain }) => plain.split(" ").filter((one) => isNameWord(one, known)));
+  const names = frame.flatMap((one) => namesIn(one, known));
   const asked = sentenceOf(last, known, language);
   // "Un amico mi chiede se posso fatturare all'estero"
   if (start > 0 && !refersBack(asked)) return [...names, last].join(" ");
@@ -164,7 +171,7 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   const isFigure = /^quant/.test(asked.plain) || composed(asked, known, language.lexicon) !== undefined;
   const isAside = frame.every(
     (one, place) =>
-      isTold(clauses[place]!, { ...one, plain: one.plain.replace(document, "") }) &&
+      (start > 0 || isTold(clauses[place]!, { ...one, plain: one.plain.replace(document, "") })) &&
       !one.phrases.some(means("buy", "sell")),
   );
   if (!isAsked || !isFigure || !isAside) return undefined;
@@ -173,6 +180,13 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   if (names.length === 0 && inFull !== "unsure") return undefined;
   const pointed = [...points, ...names, last].join(" ");
   return read(pointed) === "query" ? pointed : undefined;
+}
+
+/** "Una scuola mi chiede" is said of nobody who is known. */
+function namesIn({ plain, parties, companies }: Sentence, known: Known): string[] {
+  const words = plain.split(" ");
+  const isNamed = parties.length + companies.length > 0;
+  return words.filter((one, place) => isNamed && isNameWord(one, known) && !/^un[oa]?$/.test(words[place - 1] ?? ""));
 }
 
 const isMonth = (word: string) => monthNames.some((month) => month === word);
