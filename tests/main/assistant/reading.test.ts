@@ -630,6 +630,7 @@ test.each<[string[], object]>([
     ["quanti giorni ha un'azienda per pagare?", "gli posso mettere gli interessi di mora?"],
     { section: "legge-incassi/Interessi ai clienti che pagano tardi" },
   ],
+  [["ti conviene restare nel forfettario?"], { section: "legge-altro/Mi conviene: regime, acquisti, partita IVA" }],
   // Whoever is paid so isn't a worker, unless he is named as one.
   [["questa la potrei pagare in contanti?"], { section: "legge-incassi/Contanti" }],
   [["all'operaio posso dare i soldi in mano?"], { section: "legge-incassi/Stipendi in contanti" }],

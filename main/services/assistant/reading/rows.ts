@@ -22,7 +22,7 @@ const due: Choice["rows"] = ["purchases", "taxes"];
 export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // Words that are about one thing, whatever else is said.
   ["next-number", { rows: ["sales"] }],
-  ["limit !if +way", { rows: ["collections"] }],
+  ["limit !if !law +way", { rows: ["collections"] }],
   ["field=account", { rows: ["purchases"] }],
   ["field=party draft", { rows: ["sales"], state: "draft" }],
   ["field=party late", { rows: "documents", state: "late" }],
