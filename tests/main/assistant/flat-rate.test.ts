@@ -64,6 +64,9 @@ test("who asks what the flat rate costs hears the estimate first, and of no INAI
   expect(told({ only: { kind: ["irpef"] } })).toMatch(/^Stima per il 2026/);
   expect(told({ ask: "when" })).not.toContain("INAIL");
   expect(told({ only: { kind: ["iva"] } })).not.toContain("Stima");
+  // What is due and has no amount isn't nothing.
+  const time = { by: "taxPeriod" as const, periods: [{ from: "2026-01-01", to: "2026-12-31" }] };
+  expect(told({ state: "paid", ask: "amount", time })).not.toContain("0,00");
 });
 
 test.each([

@@ -346,6 +346,7 @@ describe("a question by itself", () => {
       { ...sold, rows: ["sales", "purchases"], state: "paid", ask: "whether", only: of12 },
     ],
     ["quanto metto da parte?", { rows: ["taxes"], state: "open", ask: "amount" }],
+    ["quanto devo tenere in banca per l'iva?", { ...vat, state: "open" }],
     ["quanto devo tenere via per l'inps?", { ...vat, state: "open", only: { kind: ["inps"] } }],
     ["quanto mi costa averla saltata?", { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" }],
     [

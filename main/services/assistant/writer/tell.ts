@@ -75,7 +75,8 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
   const isFollowed =
     !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind) && !duties.has(kind)) ?? true);
-  const isZero = isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
+  const isKnown = !found.apart.some(isForgotten);
+  const isZero = isKnown && isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
   const where = nearest && query.time ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
   const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
