@@ -75,8 +75,15 @@ function trimmed(query: Query): Query {
   return Object.keys(only).length > 0 ? { ...rest, only } : rest;
 }
 
+/** "La fattura di Rossi è scaduta?" - "ce ne sono altre?" */
+const whomTold = ({ named }: Turn) => (named?.party?.length === 1 ? named.party : undefined);
+
 /** Other rows than before: whom and when stay. */
-function withOldParts({ only: said, ...own }: Query, old: Query, { signs, sentence: { plain }, known }: Next): Query {
+function withOldParts(
+  { only: said, ...own }: Query,
+  old: Query,
+  { signs, sentence: { plain }, known, before }: Next,
+): Query {
   const { only = {}, time } = old;
   // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
   const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => only.party?.includes(id)));
@@ -95,7 +102,12 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
     ...own,
     // "Quanta IVA?" - "e sugli acquisti?"
     value: own.value ?? (old.value === "vat" ? "vat" : undefined),
-    only: { ...whom, kind: own.rows[0] === "taxes" ? only.kind : undefined, ...said },
+    only: {
+      ...whom,
+      kind: own.rows[0] === "taxes" ? only.kind : undefined,
+      ...said,
+      ...(hasAny(signs, "except", "others") && { party: undefined, without: only.party ?? whomTold(before) }),
+    },
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
     against: own.against ?? (old.against && "time" in old.against ? old.against : undefined),
     // What is owed is told until today.
@@ -124,11 +136,12 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
 const ofCompanies = new Set<Kind>(["trimestrale", "mensile", "ordinaria", "semplificata", "forfettario"]);
 
 /** "E il canile?", "e di luce?", "e la 14?" Whoever or whatever is named takes the place of whom and what was. */
-const ofOthers: Change = (query, { sentence, signs, known, language }) => {
+const ofOthers: Change = (query, { sentence, signs, known, language, before }) => {
   const said = filterOf(sentence, query, known, language.lexicon.things);
   const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
-  if (signs.has("except") && !said.party) return { ...query, only: { ...rest, without: party } };
+  if (hasAny(signs, "except", "others") && !said.party)
+    return { ...query, only: { ...rest, without: party ?? whomTold(before) } };
   // "Quando devo pagarla?" - "e l'affitto?"
   const isDue = Array.isArray(query.ask) && query.ask[0] === "dueDate" && !said.document;
   const asked: Query = isDue ? { ...query, ask: "when", state: "open", time: undefined } : query;

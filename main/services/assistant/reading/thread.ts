@@ -49,7 +49,7 @@ const weak = new Set(
   [
     "- ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared dated or instalment except",
+    "thing matter trade going company-kind compared dated or instalment except others",
     // "L'ha pagata?"
     "give get sell buy owe money moved owing credits debts duty arrive earn",
   ].flatMap((line) => line.split(" ")),
@@ -158,7 +158,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   // "È un cliente puntuale?"
   const isOfKind =
     hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto) (?:cliente|fornitore)\b/.test(plain);
-  const isOfOthers = hasAny(signs, "adviser", "except") || (!isFirm && isOfKind);
+  const isOfOthers = hasAny(signs, "adviser", "except", "others") || (!isFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
