@@ -178,6 +178,8 @@ describe("a question by itself", () => {
     ["mica male! quanto mi deve il canile?", { ...owed, only: ofKennel }],
     ["il notaio vuole il fatturato di ottobre", { ...sold, time: october }],
     ["devo decidere se assumere, quanto mi devono i clienti?", owed],
+    ["il canile ritira i mangimi, mi deve qualcosa?", { ...owed, ask: "whether", only: ofKennel }],
+    ["controlla se il canile ha pagato", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["il canile dice che ha già pagato, è vero?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["che freddo stamattina! quanto devo a Bruni?", { ...owing, only: ofFarrier }],
     ["il canile mi deve qualcosa? che domani ci vado a pranzo", { ...owed, ask: "whether", only: ofKennel }],

@@ -15,7 +15,7 @@ const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
 const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire)";
 const checking = "(?<!\\p{L})(?:so|ricordo|(?:controll|verific|guard|ved)\\p{L}+)";
 const telling = "(?<!\\p{L})(?:dic(?:e|ono)|sostiene|sostengono|insiste|giura|giurano|detto)";
-const needing = "(?<!\\p{L})[mc]i serv\\p{L}+";
+const needing = "(?<!\\p{L})(?:[mc]i serv\\p{L}+|sapere)";
 /** "Il notaio vuole il fatturato": only a figure is what is asked for. */
 const wanting =
   "(?<!\\p{L})(?:(?:chied|pretend|vuol|vogli)(?:e|ono)|(?:ha|hanno) chiesto)(?: (?:da|in) ?\\p{L}* \\p{L}+)?";
@@ -134,10 +134,15 @@ export function withoutAsides(question: string, reader: Reader): string {
       phrases.some((one) => means("buy", "sell")(one) && !means("deed")(one));
     // "Domani vedo il titolare", but not "ad agosto o a settembre"
     const isVoid = /^\S+ \S+ \S/.test(plain) && !plain.split(" ").some(isMonth) && !phrases.some(saysMore);
-    // "Il corriere aspetta, quanto devo a Bruni?" Only what a thing, a paper or a tax is may belong to it.
+    // "Il direttore della banca insiste, che utile ho fatto?" What is earned is asked of no thing, paper or tax.
+    const isOfSum = query.rows.some((one) => one === "result" || one === "money");
+    // "Il corriere aspetta, quanto devo a Bruni?"
     const isOfOther =
-      query.only?.party !== undefined && !phrases.some((one) => means("matter", "invoice")(one) || taxes(one));
-    const isOfIt = isDeed || isAsking(clause) || (isOfThing && phrases.some(means("matter", "trade")));
+      isOfSum ||
+      (query.only?.party !== undefined && !phrases.some((one) => means("matter", "invoice")(one) || taxes(one)));
+    // "Lombardi ritira il furgone, deve pagare qualcosa?" is asked of him.
+    const isItsThing = isOfThing && lackingIn(aside).length === 0 && phrases.some(means("matter", "trade"));
+    const isOfIt = isDeed || isAsking(clause) || isItsThing;
     const isAside = (isVoid || isOfOther || isIntroduced(place) || isTold(clause, aside)) && !isOfIt;
     const isFrame = (introduction.test(clause) && !isAsking(clause)) || isAside;
     return questions[place] || !isFrame ? clause : lackingIn(aside).join(" ");
@@ -156,7 +161,7 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   const names = frame.flatMap((one) => namesIn(one, known));
   const asked = sentenceOf(last, known, language);
   // "Un amico mi chiede se posso fatturare all'estero"
-  if (start > 0 && !refersBack(asked)) return [...names, last].join(" ");
+  if (start > 0 && (names.length === 0 || !refersBack(asked))) return [...names, last].join(" ");
   const points = frame.flatMap(({ plain, phrases, words }) => {
     const said = phrases.filter(names.length > 0 ? taxes : saysMore);
     return (
@@ -186,7 +191,11 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
 function namesIn({ plain, parties, companies }: Sentence, known: Known): string[] {
   const words = plain.split(" ");
   const isNamed = parties.length + companies.length > 0;
-  return words.filter((one, place) => isNamed && isNameWord(one, known) && !/^un[oa]?$/.test(words[place - 1] ?? ""));
+  return words.flatMap((one, place) => {
+    const before = words[place - 1] ?? "";
+    if (!isNamed || !isNameWord(one, known) || /^un[oa]?$/.test(before)) return [];
+    return /^(?:il|lo|la|l|i|gli|le)$/.test(before) ? [before, one] : [one];
+  });
 }
 
 const isMonth = (word: string) => monthNames.some((month) => month === word);
