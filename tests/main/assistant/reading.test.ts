@@ -95,6 +95,7 @@ describe("a question by itself", () => {
     ["quanto mi manca per pagare il laboratorio?", { ...owing, only: ofLab }],
     ["quanti soldi ho visto da Valverde?", { ...received, only: ofStable }],
     ["chi non ha ancora chiuso il conto?", { ...owed, per: "party" }],
+    ["ho clienti che mi devono più di 5000 euro?", { ...owed, per: "party", atLeast: { amount: 5000 } }],
     ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],

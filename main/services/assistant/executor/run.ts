@@ -197,6 +197,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
   const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after);
   // A document that is named by its number alone is either sold or bought.
   const kinds = isNamed && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
+  const isOfAmount = (query.atLeast?.amount ?? query.atMost?.amount) !== undefined;
   return {
     query: { ...query, rows: kinds },
     closed,
@@ -209,7 +210,7 @@ function runIn(query: Query, rowsOf: RowsOf): Found {
     apart: timely.filter((row) => !counts(row) && !found.includes(row)),
     groups,
     // "Mi aveva già dato 5000 euro?"
-    holds: query.ask === "whether" && !query.state && isExact(query) ? rows.length > 0 : holds,
+    holds: query.ask === "whether" && isOfAmount && !isForAll(query.state) ? rows.length > 0 : holds,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
       query,
@@ -350,7 +351,7 @@ function isMoney({ rows }: Row): boolean {
   return rows === "money";
 }
 
-function isForAll(state: RowState): boolean {
+function isForAll(state: RowState | undefined): boolean {
   return state === "paid" || state === "sent" || state === "posted" || state === "done" || state === "inTime";
 }
 

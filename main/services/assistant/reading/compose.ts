@@ -372,11 +372,14 @@ export function orderOf(
   const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
+  // "Ho clienti che mi devono più di 5000 euro?" is asked of all that somebody owes.
+  const isBound = (sentence.atLeast?.amount ?? sentence.atMost?.amount) !== undefined;
   const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");
   const isOfThem =
     per.some((one) => one === "party" || one === "company") ||
     parties.length > 1 ||
     companies.length > 1 ||
+    (isBound && per.length === 0 && has("clients", "suppliers")) ||
     (isRanked && per.length === 0 && (has("clients", "suppliers") || (has("habit") && !has("party")) || isOfFirm));
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
   const first = isOfDelay

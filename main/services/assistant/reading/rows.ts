@@ -61,7 +61,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["adviser open|want !money !tax", { rows: ["requests"], state: "open" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   // "L'officina ci ha mandato il conto?"
-  ["send to-me them party !firm", { rows: ["purchases"] }],
+  ["send to-me them !money !firm", { rows: ["purchases"] }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["arrive invoice !customer !clients !whether", { rows: ["purchases"] }],
