@@ -22,13 +22,15 @@ export function textFor(
   { content }: Pick<KnowledgeSection, "content">,
   question: string,
   isFlatRate: boolean | undefined,
+  spokenOf = "",
 ): string {
   const lines = content.replace(/\n{2,}/g, "\n").split("\n");
   const cases = lines.flatMap((line) => caseIn(line) ?? []);
   const own = cases.find(({ label }) => label === flatRate);
   if (own && isFlatRate) return `${own.label}: ${own.text}`;
   const others = cases.filter((one) => one !== own || isFlatRate === undefined);
-  const fitting = fittingBest(question, others);
+  // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
+  const fitting = [...new Set([question, `${question} ${spokenOf}`].flatMap((said) => fittingBest(said, others)))];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);

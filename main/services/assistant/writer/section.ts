@@ -67,8 +67,8 @@ export function tellSection(
   context: AiContext,
 ): Told {
   const { accountingRegime } = context;
-  const said = [question, spokenOf, ...(about.kind ?? [])].join(" ");
-  const content = textFor(section, said, accountingRegime && accountingRegime === "forfettario");
+  const spoken = [spokenOf, ...(about.kind ?? [])].join(" ");
+  const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario", spoken);
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, about, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
