@@ -318,6 +318,8 @@ describe("a question by itself", () => {
       "fino a che giorno posso pagare l'iva di settembre?",
       { ...vat, state: "open", ask: "when", time: taxOfSeptember },
     ],
+    // A tax has a balance, too, and it isn't the bank's.
+    ["entro quando va pagato il saldo irpef?", { ...vat, state: "open", ask: "when", only: { kind: ["irpef"] } }],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
