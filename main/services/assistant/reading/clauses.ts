@@ -13,12 +13,12 @@ import { begins, refersBack } from "./thread";
 const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
 /** "La commercialista chiede se ...", "non ricordo quanto ...", "mi serve il ...": what comes next is the question. */
 const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire)";
-const checking = "(?<!\\p{L})(?:so|ricordo|(?:controll|verific|guard|ved)\\p{L}+)";
+const checking = "(?<!\\p{L})(?:so|ricordo|sicur[oa]|(?:controll|verific|guard|ved)\\p{L}+)";
 const telling = "(?<!\\p{L})(?:dic(?:e|ono)|sostiene|sostengono|insiste|giura|giurano|detto)";
 const needing = "(?<!\\p{L})(?:[mc]i serv\\p{L}+|sapere)";
 /** "Il notaio vuole il fatturato": only a figure is what is asked for. */
 const wanting =
-  "(?<!\\p{L})(?:(?:chied|pretend|vuol|vogli)(?:e|ono)|(?:ha|hanno) chiesto)(?: (?:da|in) ?\\p{L}* \\p{L}+)?";
+  "(?<!\\p{L})(?:(?:chied|pretend|vuol|vogli)(?:e|ono)|vorrebbe(?:ro)?|(?:ha|hanno) chiesto)(?: (?:da|in) ?\\p{L}* \\p{L}+)?";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const ownObject =
   "(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
