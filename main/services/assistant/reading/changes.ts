@@ -63,7 +63,7 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfRegister = old.rows.some((one) => registers.has(one));
   const isOfMoney = isOfRegister
-    ? hasAny(signs, "money", "late", "ask=when")
+    ? hasAny(signs, "money", "invoice", "late", "ask=when")
     : signs.has("money") && (!isOfThat || signs.has("sell"));
   const isOfDelay = signs.has("of=days") && old.state === "paid";
   return isOfMoney || isOfDelay || (hasOwnTopic(topics) && !signs.has("of-row"));
@@ -94,7 +94,9 @@ function withOldParts(
     !isOnSide ||
     hasAny(signs, "per=party", "clients", "suppliers") ||
     /\bmi[aeo]i?\b|^(?!.*\bquali\b).*\bsono\b/.test(plain);
-  const isOwed = own.state === "open" && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
+  // How it stands is asked of today: "quanto ha fatturato l'anno scorso?" - "ha fornitori scaduti?"
+  const isOfToday = own.state === "open" || own.state === "late" || own.state === "inTime";
+  const isOwed = isOfToday && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
   // "Quanto mi è rimasto in tasca?" Only companies have a result.
   const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";
   const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
@@ -160,7 +162,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
 
 /** "Chi altro è in ritardo?" is asked of all. */
 const ofAll: Change = (query, { sentence }) =>
-  /^(?!.*\bsu[oa]\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)
+  /^(?!.*\b(?:su[oa]|lo|gli)\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)
     ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
     : query;
 
@@ -193,15 +195,15 @@ const inItsPlace: Change = (query, { sentence, signs, before: { listed = {}, nam
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
   // "E quello prima?" of a month, and "e gli altri?" are told otherwise.
-  if (sentence.past || signs.has("except")) return query;
+  if ((sentence.past && query.time) || signs.has("except")) return query;
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
   const others = listed[key]?.filter((one) => one !== named[key]?.[0]) ?? [];
   const id = typeof place === "number" ? listed[key]?.[place] : others[0];
   const { atLeast: _, atMost: __, ...rest } = query;
   if (id) return { ...rest, only: { ...query.only, [key]: [id] } };
   // "L'ultima l'ha pagata?" - "e quella prima?"
-  const { document, ...only } = query.only ?? {};
-  return document ? { ...query, only, first: { which: "last", of: "date", after: 1 } } : query;
+  const { document = named.document, ...only } = query.only ?? {};
+  return document?.length === 1 ? { ...query, only, first: { which: "last", of: "date", after: 1 } } : query;
 };
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
@@ -245,6 +247,14 @@ const judgedOnly = new Set<Query["state"]>(["paid", "sent", "done", "inTime", "d
 
 const opposite: { [State in RowState]?: RowState } = {
   ...{ open: "paid", late: "inTime", delayed: "inTime", inTime: "late", sent: "unsent", unsent: "sent" },
+};
+
+/** "L'affitto l'abbiamo pagato?" - "ma è aumentato?" is asked of the amount, not of how it stands. */
+const compared: Change = (query, { sentence }) => {
+  if (!sentence.past?.comparedWith || query.rows[0] === "taxes") return query;
+  const { document: _, ...only } = query.only ?? {};
+  const isOfMonths = query.per === "month";
+  return { ...query, only, state: undefined, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
 };
 
 const inState: Change = (query, { sentence, signs }) => {
@@ -352,6 +362,6 @@ const within: Change = (query, { sentence }) => {
 
 const changes: Change[] = [
   ...[ofAll, ofOthers, ofOtherSide, inItsPlace, ofThatOne],
-  ...[inState, when],
+  ...[compared, inState, when],
   ...[asked, inOrder, within],
 ];

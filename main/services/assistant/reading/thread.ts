@@ -51,7 +51,7 @@ const weak = new Set(
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
     "thing matter trade going company-kind compared dated or instalment except others",
     // "L'ha pagata?"
-    "give get sell buy owe money moved owing credits debts duty arrive earn",
+    "give get sell buy owe money moved owing credits debts duty arrive earn order",
   ].flatMap((line) => line.split(" ")),
 );
 
@@ -65,7 +65,7 @@ export function refersBack({ plain }: Sentence): boolean {
 
 /** "E quella di luglio?" */
 export function begins({ plain }: Sentence): boolean {
-  return connective.test(plain);
+  return connective.test(plain) || /\binvece$/.test(plain);
 }
 
 /** Whether it says by itself what it is about, and not only what is done with money. */
@@ -124,8 +124,10 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Quanto devo a Enel?" - "Hera quanto?", but not after "l'affitto l'ho pagato?"
   const { ask, only } = queryIn(asked) ?? {};
   const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
+  // "Che fattura è?", "quanto manca di quella fattura?"
+  const isOfInvoice = signs.has("invoice") && !/\b(?:che|qual[ei]|quell[ae]) (?:altra )?fattur/.test(plain);
   const hasRows =
-    isOwnSum || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money", "invoice") || /^ci sono /.test(plain);
+    isOwnSum || isOfInvoice || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money") || /^ci sono /.test(plain);
   // "Cliente migliore?" has its own noun.
   const isOfBest = own && signs.has("first") && hasAny(signs, "clients", "suppliers");
   if (isOfBest && !isBegun) return false;

@@ -64,7 +64,9 @@ export { sentenceOf as namedBy } from "./sentence";
 /** "Quanto ho incassato e quanto ho speso?" What only tells why one asks is no question. */
 function partsOf(question: string): string[] {
   const word = "(?:quant[oaie]|qual[ei]?|chi|quando|come|cosa)\\b";
+  // "E Moretti? È in ritardo?" is one.
   const parts = question
+    .replace(/^((?:e|ma) (?:\S+ ){0,2}[^\s?]+)\?\s+(?!(?:e|ma) )(?=\S+ \S)/i, "$1 ")
     .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?=${word})`, "iu"))
     .filter((part) => /\w/.test(part));
   const asking = parts.filter((part) => new RegExp(`\\b${word}`, "i").test(part));
