@@ -125,7 +125,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const { ask, only } = queryIn(asked) ?? {};
   const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
   // "Che fattura è?", "quanto manca di quella fattura?"
-  const isOfInvoice = signs.has("invoice") && !/\b(?:che|qual[ei]|quell[ae]) (?:altra )?fattur/.test(plain);
+  const isOfInvoice = signs.has("invoice") && !/\b(?:che|quale|quella) (?:altra )?fattura\b/.test(plain);
   const hasRows =
     isOwnSum || isOfInvoice || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money") || /^ci sono /.test(plain);
   // "Cliente migliore?" has its own noun.
