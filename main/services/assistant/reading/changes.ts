@@ -149,7 +149,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   const asked: Query = isDue ? { ...query, ask: "when", state: "open", time: undefined } : query;
   if (said.party || said.company) {
     const rows = onSide(query.rows, sideOfNamed(sentence, known));
-    return ofOne({ ...asked, rows, only: { ...rest, matter, ...said } });
+    // "Cosa scade questo mese?" - "quella di Enel da 610 euro di quando è?"
+    const time = signs.has("sum") ? undefined : asked.time;
+    return ofOne({ ...asked, rows, time, only: { ...rest, matter, ...said } });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   if (said.matter || said.document) return { ...query, only: { ...rest, ...said } };
@@ -257,7 +259,11 @@ const compared: Change = (query, { sentence }) => {
   return { ...query, only, state: undefined, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
 };
 
-const inState: Change = (query, { sentence, signs }) => {
+const inState: Change = (before, { sentence, signs }) => {
+  // "Quando scadeva?" - "di solito è puntuale?" is asked of all that he had to pay.
+  const { document: _, ...only } = before.only ?? {};
+  const isOfHabit = signs.has("in-time") && /\b(?:di solito|sempre|in genere|normalmente)\b/.test(sentence.plain);
+  const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
   if (/^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {

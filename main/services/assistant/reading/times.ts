@@ -41,7 +41,8 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
   const first = mentions.find(({ period }) => isOfMonths(period)) ?? mentions[0];
   const opening = text.slice(0, first?.start ?? 0);
   const isNow = text.startsWith("quest", first?.start);
-  const held = mentions.length > 0 ? timeIn(text, mentions, moment) : grows.test(text) ? recently(moment) : undefined;
+  const held =
+    mentions.length > 0 ? timeIn(text, mentions, moment) : grows.test(text) ? recently(text, moment) : undefined;
   return {
     time: held && {
       ...held,
@@ -128,7 +129,7 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|meglio o peggio\b|di piu o (?:di )?meno\b)/;
+  /\b(?:(?:aument(?:at|and)|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
   /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)(?: (?:a |ad |nel |in )?#\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
@@ -201,8 +202,11 @@ function like(other: AskedPeriod, moment: Moment): AskedPeriod {
 }
 
 /** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */
-function recently({ before, today }: Moment): Held {
-  if (before?.earlier) return held(before, before.earlier);
+function recently(text: string, { before, today }: Moment): Held {
+  // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
+  const earlier = before?.earlier;
+  if (earlier)
+    return earlier.from > before.from && !/\bera\b/.test(text) ? held(earlier, before) : held(before, earlier);
   const recent = before && !isYear(before) ? before : latestYear(today);
   return { ...held(recent, shifted(recent, -1)), isGuess: !before };
 }
