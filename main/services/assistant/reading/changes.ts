@@ -5,7 +5,7 @@ import { moved } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { type Side, sideOfNamed } from "./signs";
-import { hasAny, hasOwnTopic, isOfSameTax, placeIn, queryIn, refersBack, type Turn } from "./thread";
+import { hasAny, hasOwnTopic, isOfSameTax, ofThatInvoice, placeIn, queryIn, refersBack, type Turn } from "./thread";
 
 // Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
 
@@ -47,7 +47,10 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const query = changes.reduce<Query>((changed, change) => change(changed, next), first);
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
-  const isAgain = hasAny(signs, "ask=amount", "ask=why") || (query.state && stateSaid(signs) === query.state);
+  const isAgain =
+    hasAny(signs, "ask=amount", "ask=why") ||
+    ofThatInvoice.test(plain) ||
+    (query.state && stateSaid(signs) === query.state);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 

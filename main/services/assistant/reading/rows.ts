@@ -129,6 +129,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["falls|deadline invoice|thing|clients|suppliers|party", { rows: "documents", state: "open" }],
   ["falls|deadline", { rows: due, state: "open" }],
   ["moved dated|sum|some", { rows: "moves" }],
+  // "Sono arrivati soldi questo mese?"
+  ["moved whether takings|payments|arrive|money-word !invoice !document !party !thing !instalment", { rows: "moves" }],
   ["moved whether|ask=why|document !compared", { rows: "documents", state: "paid" }],
   ["moved", { rows: "moves" }],
   ["first per=month|per=day|per=quarter|per=year !money", { rows: ["sales"] }],

@@ -99,6 +99,9 @@ const ofOwnMatter = [
   "ask=number",
 ];
 
+/** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
+export const ofThatInvoice = /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b/;
+
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
   const { plain, words } = sentence;
@@ -124,8 +127,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Quanto devo a Enel?" - "Hera quanto?", but not after "l'affitto l'ho pagato?"
   const { ask, only } = queryIn(asked) ?? {};
   const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
-  // "Che fattura è?", "quanto manca di quella fattura?"
-  const isOfInvoice = signs.has("invoice") && !/\b(?:che|quale|quella) (?:altra )?fattura\b/.test(plain);
+  const isOfInvoice = signs.has("invoice") && !ofThatInvoice.test(plain);
   const hasRows =
     isOwnSum || isOfInvoice || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money") || /^ci sono /.test(plain);
   // "Cliente migliore?" has its own noun.
@@ -206,7 +208,7 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
   const isOfIt =
     hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", ""));
   const rows = query.rows.filter((one) => ofDocuments.has(one));
-  const isOfUsual = query.value === "days" || /\bquell[ei]\b/.test(plain);
+  const isOfUsual = query.value === "days" || query.first?.after !== undefined || /\bquell[ei]\b/.test(plain);
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
   return { ...query, rows, only: { ...query.only, document } };
 }
