@@ -201,151 +201,103 @@ function partOfYear({ place, part = "trimestre", year }: Said, moment: Moment): 
   return eachYear((placeOf(place!) - 1) * length + 1, length, year, moment);
 }
 
-type Form = [said: string, which: (said: Said, moment: Moment) => AskedPeriod | undefined];
-
 /**
  * How people say when. What stands in brackets may be missing, and a slash stands between ways to say the same; of the
  * forms that begin at one word the first counts.
  */
-const forms: Form[] = [
+const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefined> = {
   // Days. "A oggi" is none but how things stand, "da marzo a oggi" has one.
-  [
-    "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:ad?|data di) ){today}",
-    ({ today: said }, { today }) => ofDays(addDaysIso(today, days[said!]!)),
-  ],
-  [
-    "[dal? ]{first} ?(?:-|al?) ?{day} {month}[ {year}] / tra il {first} e il {day} {month}[ {year}]",
-    (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
-  ],
-  [
-    "[{weekday} ]{day} (?:{month}|del mese)[ {year}]",
-    (said, moment) => ofDays(dayIn(monthSaid(said, moment), said.day!)),
-  ],
-  [
-    "{date}",
-    ({ date }, moment) => {
-      const [day, month, year] = date!.split(/\D/);
-      return ofDays(dayIn(eachYear(Number(month), 1, year && `20${year.slice(-2)}`, moment), day!));
-    },
-  ],
-  ["{number}/{digits}", ({ number, digits }) => ofMonths(Number(digits), Number(number))],
-  [
-    // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
-    "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)",
+  "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:ad?|data di) ){today}": ({ today: said }, { today }) =>
+    ofDays(addDaysIso(today, days[said!]!)),
+  "[dal? ]{first} ?(?:-|al?) ?{day} {month}[ {year}] / tra il {first} e il {day} {month}[ {year}]": (said, moment) =>
+    ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
+  "[{weekday} ]{day} (?:{month}|del mese)[ {year}]": (said, moment) =>
+    ofDays(dayIn(monthSaid(said, moment), said.day!)),
+  "{date}": ({ date }, moment) => {
+    const [day, month, year] = date!.split(/\D/);
+    return ofDays(dayIn(eachYear(Number(month), 1, year && `20${year.slice(-2)}`, moment), day!));
+  },
+  "{number}/{digits}": ({ number, digits }) => ofMonths(Number(digits), Number(number)),
+  // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
+  "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
     ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
-  ],
-  [
-    "[{side} ]{weekday}(?! \\d)[ {beside}]",
-    ({ weekday, side = "", beside = side }, moment) => {
-      const { today } = moment;
-      const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
-      const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
-      // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-      if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
-      return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
-    },
-  ],
-  [
-    // Of what was sold Christmas is the month, of what falls due it is the day.
-    "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]",
-    ({ span, limit, holiday, year }, moment) => {
-      const [month, day] = holidays[holiday!]!;
-      const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
-      return around(dayIn(eachYear(month, 1, year, moment), String(day)), span ?? (isMonth ? "mese" : "giorno"));
-    },
-  ],
-  ["settimana del {day}[ {month}]", (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana")],
-  [
-    "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]",
+  "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side = "", beside = side }, moment) => {
+    const { today } = moment;
+    const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
+    const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
+    // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
+    if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
+    return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
+  },
+  // Of what was sold Christmas is the month, of what falls due it is the day.
+  "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]": (
+    { span, limit, holiday, year },
+    moment,
+  ) => {
+    const [month, day] = holidays[holiday!]!;
+    const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
+    return around(dayIn(eachYear(month, 1, year, moment), String(day)), span ?? (isMonth ? "mese" : "giorno"));
+  },
+  "settimana del {day}[ {month}]": (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana"),
+  "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]":
     partOfMonth,
-  ],
   // As seen from today, or from what was spoken of
-  [
-    "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year} / {year} (?:(?:nel)?lo )?stesso (?:mese|periodo|trimestre)",
+  "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year} / {year} (?:(?:nel)?lo )?stesso (?:mese|periodo|trimestre)":
     (_, { before, today }) => {
       const { from, to } = before ?? around(today, "anno");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
-  ],
-  [
-    // "L'anno scorso quanto avevo fatturato a quest'ora?"
-    "{nowadays}",
-    (_, { before, today }) =>
-      before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
-  ],
-  [
-    "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)",
+  // "L'anno scorso quanto avevo fatturato a quest'ora?"
+  "{nowadays}": (_, { before, today }) =>
+    before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
+  "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)":
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
-  ],
-  [
-    "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}",
-    ({ side, span, unit, beside }, moment) => besideOf((unit ?? span)!, (side ?? beside)!, moment),
-  ],
-  [
-    "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi",
-    lately,
-  ],
-  [
-    "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}",
-    ({ count, unit }, { today }) => ofDays(today, away(today, howMany(count, unit!), unit!)),
-  ],
-  [
-    "{count} {unit} fa",
-    ({ count, unit }, moment) => {
-      const back = -countOf(count!);
-      return inOtherYear(back, unit!, moment) ?? around(away(moment.today, back, unit!), unit!);
-    },
-  ],
-  [
-    // "Gli ultimi tre mesi meglio dei tre prima"
-    "{count} [{unit} ](?:prima|precedenti)",
-    ({ count, unit = "mesi" }, { before }) =>
-      before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
-  ],
-  [
-    // "E quello prima?", "e la prossima quanto viene?"
-    "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)",
+  "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}": ({ side, span, unit, beside }, moment) =>
+    besideOf((unit ?? span)!, (side ?? beside)!, moment),
+  "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi": lately,
+  "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": ({ count, unit }, { today }) =>
+    ofDays(today, away(today, howMany(count, unit!), unit!)),
+  "{count} {unit} fa": ({ count, unit }, moment) => {
+    const back = -countOf(count!);
+    return inOtherYear(back, unit!, moment) ?? around(away(moment.today, back, unit!), unit!);
+  },
+  // "Gli ultimi tre mesi meglio dei tre prima"
+  "{count} [{unit} ](?:prima|precedenti)": ({ count, unit = "mesi" }, { before }) =>
+    before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
+  // "E quello prima?", "e la prossima quanto viene?"
+  "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
-  ],
   // Quarters, halves, seasons, months, years
-  ["{place} {part}[ {year}] / q{place}[ {year}] / {place}(?= (?:o|e) (?:\\w+ )?\\w+ {part})", partOfYear],
-  [
-    // "E nel secondo?"
-    "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)",
+  "{place} {part}[ {year}] / q{place}[ {year}] / {place}(?= (?:o|e) (?:\\w+ )?\\w+ {part})": partOfYear,
+  // "E nel secondo?"
+  "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     ({ place, year }, moment) => {
       const { from = "", to = "" } = moment.before ?? {};
       const part = from && { 3: "trimestre", 6: "semestre" }[monthsOf({ from, to }).length];
       return part ? partOfYear({ place, part, year: year ?? from }, moment) : undefined;
     },
-  ],
-  [
-    "primi [{count} ]mesi[ dell anno| {year}]",
-    ({ count = "quattro", year }, moment) => eachYear(1, countOf(count), year, moment),
-  ],
-  ["[{side} ]{season}[ {year}]", (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment)],
-  [
-    `[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`,
+  "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
+    eachYear(1, countOf(count), year, moment),
+  "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
+  [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`]:
     monthSaid,
-  ],
-  ["[anno |esercizio ]{digits} / (?<=\\bnel )2\\d", ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12)],
-  [
-    // "Il mese", "a fine anno", but not "il mese migliore"
-    "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)",
+  "[anno |esercizio ]{digits} / (?<=\\bnel )2\\d": ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12),
+  // "Il mese", "a fine anno", but not "il mese migliore"
+  "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)":
     ({ edge = "", span }, { before, today, direction }) => {
       const spoken = before && around(before.from, span!);
       if (spoken && before.to <= spoken.to) return spoken;
       const isOfLast = span === "anno" && !edge.startsWith("inizio") && direction === "last";
       return isOfLast ? latestYear(today) : around(today, span!);
     },
-  ],
-];
+};
 
 /** A form as an expression: brackets around more than letters to choose from are what may be missing. */
 const written = (form: string) =>
   form
     .replace(/\[([^\]]*[ }][^\]]*)\]/g, "(?:$1)?")
     .replace(/\{(\w+)\}/g, (_, name: string) => `(?<${name}>${words[name as keyof typeof words]})`);
-const compiled = forms.flatMap(([said, which]) =>
+const compiled = Object.entries(forms).flatMap(([said, which]) =>
   said.split(" / ").map((form) => [new RegExp(`\\b(?:${written(form)})(?![a-z0-9])`, "g"), which] as const),
 );
 

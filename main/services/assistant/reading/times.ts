@@ -86,23 +86,23 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
 }
 
 /** How two times make one, and how one is bounded by another; "#" stands for a time. */
-const joins: [said: string, which: (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod][] = [
-  [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`, stretch],
-  [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #`, stretch],
-  ["# fino a\\w* #", ({ from }, { to }) => ofDays(from, to)],
+const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod> = {
+  [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
+  [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #`]: stretch,
+  "# fino a\\w* #": ({ from }, { to }) => ofDays(from, to),
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
-  [`#(?: \\w+)* ${since} #`, (to, from, moment) => stretch(from, to, moment)],
-  [
-    `\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`,
-    ({ to }, _, { today }) => ofDays(today, to < today ? monthsFrom(to, 12) : to),
-  ],
-  [`${since} #(?: in (?:poi|avanti))?`, ({ from }, _, moment) => open(from, moment)],
-  [`\\b(?:dopo|oltre)${article} #`, ({ to }, _, moment) => open(addDaysIso(to, 1), moment)],
-  ["\\bprima d\\w+ #", ({ from }, _, moment) => upTo(addDaysIso(from, -1), moment)],
-  [`\\bfino a\\w*${article} #`, (one, _, moment) => (moment.direction === "last" ? upTo(one.to, moment) : one)],
-];
+  [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
+  [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`]: ({ to }, _, { today }) =>
+    ofDays(today, to < today ? monthsFrom(to, 12) : to),
+  [`${since} #(?: in (?:poi|avanti))?`]: ({ from }, _, moment) => open(from, moment),
+  [`\\b(?:dopo|oltre)${article} #`]: ({ to }, _, moment) => open(addDaysIso(to, 1), moment),
+  "\\bprima d\\w+ #": ({ from }, _, moment) => upTo(addDaysIso(from, -1), moment),
+  [`\\bfino a\\w*${article} #`]: (one, _, moment) => (moment.direction === "last" ? upTo(one.to, moment) : one),
+};
 
-const joining = joins.map(([said, which]) => [new RegExp(said.replaceAll("#", "#(\\d+)")), which] as const);
+const joining = Object.entries(joins).map(
+  ([said, which]) => [new RegExp(said.replaceAll("#", "#(\\d+)")), which] as const,
+);
 
 // One against another
 
