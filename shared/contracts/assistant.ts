@@ -128,8 +128,8 @@ export interface AiMessage {
   content: string;
   evidence?: AiEvidence;
   actions?: AiAction[];
-  /** Whom and what an answer names, by their ids and in its order: the next question may go on from them. */
-  named?: { party?: string[]; company?: string[]; document?: string[] };
+  /** Whom and what an answer names, by their ids and in its order, and how it stands: the next question may go on from it. */
+  named?: { party?: string[]; company?: string[]; document?: string[]; state?: string[] };
   createdAt: string;
 }
 

@@ -36,7 +36,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
   capabilities: [
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
     "mamma mia|oddio|aiut\\w|accidenti|uffa?|non (?:ci capisco|capisco|ne posso|ce la faccio|reggo)(?: (?:proprio|davvero|piu|niente|nulla))*",
-    "che (?:\\w+acci[ao]|disastro|casino|fatica|stanchezza|stress|ansia|pasticcio|guaio|giornata|palle|noia|barba|sonno|nervi|schifo|vita)",
+    "che (?:\\w{2,}acci[ao]|disastro|casino|fatica|stanchezza|stress|ansia|pasticcio|guaio|giornata|palle|noia|barba|sonno|nervi|schifo|vita)",
     `(?:sono|mi sento|sto) (?:(?:proprio|davvero|molto|troppo|cosi|un po) )*(?:${tired})`,
     "(?:odio|detesto) (?:il|la|le|i|l) \\w+|ho (?:sonno|fame|sete|l ansia|paura|(?:un )?mal di testa)|mi scoppia la testa",
     "^chi sei$",

@@ -66,6 +66,11 @@ export interface QueryFilter {
   kind?: Kind[];
 }
 
+/** Whom and what an answer has named, and how it stands: "e adesso che faccio?" */
+export interface Named extends QueryFilter {
+  state?: string[];
+}
+
 export interface Query {
   rows: RowKind[];
   only?: QueryFilter;

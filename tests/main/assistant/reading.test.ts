@@ -99,6 +99,15 @@ describe("a question by itself", () => {
     ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
+    // Whether an invoice has arrived stands in the data, whoever complains.
+    [
+      "la scuderia si lamenta che non ha ricevuto la fattura",
+      { ...sold, state: "sent", ask: "whether", only: ofStable },
+    ],
+    [
+      "mi è arrivata una lettera dell'agenzia sull'iva di settembre, risulta pagata?",
+      { ...vat, state: "paid", ask: "whether", time: taxOfSeptember },
+    ],
     ["il laboratorio ci ha mandato la fattura?", { ...spent, ask: "whether", only: ofLab }],
     ["Valverde mi sta pagando?", { ...sold, state: "inTime", ask: "whether", only: ofStable }],
     ["di chi è la bozza?", { ...sold, state: "draft", ask: ["party"] }],
@@ -684,6 +693,20 @@ test.each<[string[], object]>([
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {
   expect(await read(questions)).toEqual([expect.objectContaining(asked)]);
+});
+
+test.each<[string, string | undefined, string, string]>([
+  ["la fattura della scuderia è arrivata?", "refused", "e adesso che faccio?", "sdi/Fattura scartata"],
+  ["la fattura della scuderia è arrivata?", "refused", "serve una nota di credito?", "sdi/Fattura scartata"],
+  ["la fattura della scuderia è arrivata?", "refused", "quanto tempo ho?", "sdi/Fattura scartata"],
+  ["la scuderia mi ha pagato?", "late", "come mi muovo?", "pec/Inviare un sollecito di pagamento"],
+  ["quanto devo a Zeta?", "late", "cosa devo fare?", "banca/Pagare un fornitore"],
+  ["ho versato l'iva?", "late", "come la sistemo?", "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento"],
+  ["ho fatture da mandare?", "unsent", "che termine ho?", "legge-fatture/Entro quando si manda la fattura"],
+  ["posso pagare l'iva a rate?", undefined, "come mai?", "legge-altro/Cartelle, avvisi e rate con il fisco"],
+])("%j, told as %j: %j is asked of that", async (question, state, next, section) => {
+  const asked = await read([question, next], owner, state ? { state: [state] } : undefined);
+  expect(asked).toMatchObject([{ section }]);
 });
 
 test("what a client owes to the firm isn't in that client's books", async () => {

@@ -1,4 +1,4 @@
-import type { Query, QueryFilter } from "../query";
+import type { Named, Query, QueryFilter } from "../query";
 
 // What somebody wants, once his words are read. Whoever answers sees this and never the text.
 
@@ -13,5 +13,5 @@ export type Asked =
 /** An earlier question, and what its answer named, in its order: "e lui?", "quanto ci deve il primo?" */
 export interface Exchange {
   question: string;
-  named?: QueryFilter;
+  named?: Named;
 }

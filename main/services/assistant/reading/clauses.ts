@@ -14,7 +14,8 @@ const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
 /** "La commercialista chiede se ...", "non ricordo quanto ...", "mi serve il ...": what comes next is the question. */
 const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire)";
 const checking = "(?<!\\p{L})(?:so|ricordo|sicur[oa]|(?:controll|verific|guard|ved)\\p{L}+)";
-const telling = "(?<!\\p{L})(?:dic(?:e|ono)|sostiene|sostengono|insiste|giura|giurano|detto)";
+const telling =
+  "(?<!\\p{L})(?:dic(?:e|ono)|lament\\p{L}+|reclam\\p{L}+|afferm\\p{L}+|protest\\p{L}+|sostiene|sostengono|insiste|giura|giurano|detto)";
 const needing = "(?<!\\p{L})(?:[mc]i serv\\p{L}+|sapere)";
 /** "Il notaio vuole il fatturato": only a figure is what is asked for. */
 const wanting =
@@ -26,8 +27,8 @@ const boundary = new RegExp(
   [
     "(?<=[,:;!?…]|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
     `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
-    `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|che|come|dove)))`,
-    `(?<=${checking})\\s+(?:se\\s+|(?=(?:quant|qual|quando|chi|cosa|dove|come)))`,
+    `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual(?!c)|quando|chi|cosa|che|come|dove)))`,
+    `(?<=${checking})\\s+(?:se\\s+|(?=(?:quant|qual(?!c)|quando|chi|cosa|dove|come)))`,
     `(?<=${telling})\\s+che\\s+`,
     `(?<=${needing})\\s+(?=${article})`,
     `(?<=${wanting})\\s+(?=${article}\\s?(?:fatturato|util|saldo|bilancio|ricav|incass|cost|spes|total|iva d))`,
@@ -166,7 +167,7 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
     const said = phrases.filter(names.length > 0 ? taxes : saysMore);
     return (
       document.exec(plain) ?? [
-        ...said.map(({ from, to }) => words.slice(from, to).join(" ")),
+        ...said.map(({ from, to }) => words.slice(from, to).join(" ").replace(/^per /, "")),
         ...plain.split(" ").filter(isMonth),
       ]
     );
@@ -182,7 +183,9 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   if (!isAsked || !isFigure || !isAside) return undefined;
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader).is;
   const inFull = read(clauses.join(" "));
-  if (names.length === 0 && inFull !== "unsure") return undefined;
+  // "Mi scrivono dell'IVA di gennaio, l'avevo pagata?"
+  const isOfTax = refersBack(asked) && frame.some(({ phrases }) => phrases.some(taxes));
+  if (names.length === 0 && inFull !== "unsure" && !isOfTax) return undefined;
   const pointed = [...points, ...names, last].join(" ");
   return read(pointed) === "query" ? pointed : undefined;
 }

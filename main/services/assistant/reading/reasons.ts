@@ -8,7 +8,9 @@ import { hasAny, queryIn, type Turn } from "./thread";
 
 const isLess =
   /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide))\b/;
-const isBare = /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per quale motivo)(?: mai)?$/;
+export function isBareWhy({ plain }: Sentence): boolean {
+  return /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per quale motivo)(?: mai)?$/.test(plain);
+}
 /** "Ma la fattura non era di 1.195?" */
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
 
@@ -56,7 +58,7 @@ export function reasonAsked(
   const change = isWhy && old && amounts.length === 0 && sentence.words.length <= 7 ? changeOf(old, plain) : undefined;
   if (change) return change;
   const isAsked = isWhy ? amounts.length > 0 || isLess.test(plain) : amounts.length > 0 && isDoubt.test(plain);
-  const isAfterAmount = isBare.test(plain) && isOfDocuments && old?.ask === "amount" && !unowed.has(old.state);
+  const isAfterAmount = isBareWhy(sentence) && isOfDocuments && old?.ask === "amount" && !unowed.has(old.state);
   if (!(isAsked || isAfterAmount) || hasAny(signs, ...others)) return undefined;
   const { party, document, company } = named;
   const whose = party || document ? { party, document, company } : isOfDocuments ? spokenOf(before!, old!) : undefined;

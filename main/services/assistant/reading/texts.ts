@@ -7,10 +7,11 @@ import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { customerMark, isMark, supplierMark } from "./names";
+import { isBareWhy } from "./reasons";
 import type { Signs } from "./rows";
-import type { Known, Sentence } from "./sentence";
+import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { hasAny, queryIn, refersBack, spokenIn, type Turn } from "./thread";
+import { hasAny, isToBeSent, queryIn, refersBack, spokenIn, type Turn } from "./thread";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -40,7 +41,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speak
   const text = withoutMarks(sentence.words);
   const telling = tellingIn(sentence).join(" ");
   // "E luglio?" is asked of the same text.
-  if (before?.asked.is === "section" && telling === "" && !refersBack(sentence))
+  if (before?.asked.is === "section" && (telling === "" || isBareWhy(sentence)) && !refersBack(sentence))
     return [{ label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 }];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
@@ -57,7 +58,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speak
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   const isOfRule = askSaid(sentence) !== undefined;
   const suits = ({ label, confidence }: TextGuess) =>
-    confidence > 0.01 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
+    confidence > 0.05 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
   const found = textsFor(`${spoken} ${text}`);
   const fitting = found.filter(suits);
   // What is new chooses the text, within what was spoken of.
@@ -69,13 +70,18 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speak
 
 /** "E se me lo dimentico?", "che multa rischio?": what follows is asked of the very thing that was spoken of. */
 export function outcomeAfter(
-  { words, plain }: Sentence,
+  sentence: Sentence,
   signs: Signs,
   before: Turn,
   { textsFor, speaksOf, outcomes }: Language,
 ): string | undefined {
+  if (isOfRemedy(sentence, before)) return remedyFor(before, textsFor);
+  const { words, plain } = sentence;
   const isOfOther = hasAny(signs, "tax", "invoice", "kind", "law", "limit", "clients", "matter", "party", "document");
   if (isOfOther || words.length > 8) return undefined;
+  const figures = before.asked.is === "section" ? before.figures : before;
+  if (figures && signs.has("term") && isToBeSent(figures))
+    return textsFor(`${spokenIn(figures)} entro quando la devo mandare`)[0]?.label;
   const isAfterText = before.asked.is === "section";
   const told = new Set(outcomes.values());
   // What a late tax costs today is told by the data.
@@ -89,6 +95,26 @@ export function outcomeAfter(
   return (
     outcomes.get(section) ?? (isToldThere ? section : isOfFine && section.startsWith("legge") ? noOutcome : undefined)
   );
+}
+
+/** "E adesso che faccio?", "come la sistemo?": nothing is named that it is asked of. */
+function isOfRemedy(sentence: Sentence, { named }: Turn): boolean {
+  const { phrases, plain, parties, companies, documents, past } = sentence;
+  // What was refused needs no credit note.
+  const remedies = named?.state?.[0] === "refused" ? ["remedy", "kind=creditNote"] : ["remedy"];
+  const besides = /^(?:-|me|to-me|owe|way|how)$/;
+  const isNamed = parties.length + companies.length + documents.length + unknownWords(sentence).length > 0;
+  const isAsked = phrases.some(means(...remedies)) || /^e (?:adesso|ora|quindi|allora)$/.test(plain);
+  return (
+    isAsked && !isNamed && !past && phrases.every((one) => means(...remedies)(one) || besides.test(one.meanings[0]!))
+  );
+}
+
+/** What is to be done about that which was spoken of, as far as anything is. */
+function remedyFor(before: Turn, textsFor: Language["textsFor"]): string | undefined {
+  if (before.asked.is === "section") return before.asked.section;
+  if (!before.named?.state?.length) return undefined;
+  return textsFor(`${spokenIn(before)} cosa devo fare`)[0]?.label;
 }
 
 /** What follows where no text tells it. */
@@ -184,8 +210,11 @@ function isRule(
   const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
   // "Quanto metto da parte?", but not "... su 1.000 euro?"
   const isOfSaving = amount === undefined && phrases.some(means("aside"));
+  // "Rossi non ha ricevuto la fattura"
+  const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     state === "inPart" ||
+    isOfDelivery ||
     isOfSaving ||
     (value === "days" && parties.length > 0) ||
     isOfTime ||

@@ -1,4 +1,4 @@
-import type { Kind, Query, QueryFilter, RowKind, RowState } from "../query";
+import type { Kind, Named, Query, QueryFilter, RowKind, RowState } from "../query";
 import type { Asked } from "./asked";
 import type { Composed } from "./compose";
 import type { AskedPeriod } from "./periods";
@@ -12,7 +12,7 @@ export interface Turn {
   asked: Asked;
   text: string;
   about?: QueryFilter;
-  named?: QueryFilter;
+  named?: Named;
   /** What the last answer with several of them has named: "e l'altra?" */
   listed?: QueryFilter;
   /** The time of the question before: "e ad agosto?" - "è andata meglio?" */
@@ -35,7 +35,7 @@ const ofThat = [
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:(?:e|ha|hanno) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:(?:e|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
@@ -49,7 +49,7 @@ const weak = new Set(
   [
     "- ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared dated or instalment except others",
+    "thing matter trade going company-kind compared dated or instalment except others term remedy",
     // "L'ha pagata?"
     "give get sell buy owe money moved owing credits debts duty arrive earn order",
   ].flatMap((line) => line.split(" ")),
@@ -192,10 +192,19 @@ export function isAskedOf({ asked }: Turn, signs: Signs): boolean {
   return !hasAny(signs, ...ofOtherMatter) && (isOfTax || !signs.has("tax"));
 }
 
+const ofSending = new Set<Query["state"]>(["sent", "unsent", "refused", "draft"]);
+const toBeSent = new Set(["unsent", "refused", "draft"]);
+
+/** "Ho fatture da mandare?" - "quanto tempo ho?" */
+export function isToBeSent({ asked, named }: Turn): boolean {
+  return ofSending.has(queryIn(asked)?.state) && toBeSent.has(named?.state?.[0] ?? "");
+}
+
 /** "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law. */
-export function isOfFigures({ past }: Sentence, signs: Signs, { asked }: Turn): boolean {
+export function isOfFigures({ past }: Sentence, signs: Signs, before: Turn): boolean {
   const isOfData = past !== undefined || hasAny(signs, "ask", "first", "money", "late", "in-time", "party");
-  return isOfData && !hasAny(signs, "way", "if", "law") && queryIn(asked)?.state !== "unsent";
+  const isOfRule = queryIn(before.asked)?.state === "unsent" || (signs.has("term") && isToBeSent(before));
+  return isOfData && !hasAny(signs, "way", "if", "law") && !isOfRule;
 }
 
 const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
@@ -233,18 +242,22 @@ const wordsFor: Partial<Record<Kind | RowKind | RowState, string>> = {
   ...{ sales: "fattura", purchases: "fattura del fornitore", reminders: "sollecito di pagamento" },
   ...{ collections: "incasso", payments: "pagamento a un fornitore", work: "chiusura del mese" },
   ...{ requests: "documento chiesto dallo studio", unsent: "da inviare allo sdi", paid: "pagata in ritardo" },
-  ...{ refused: "scartata", draft: "bozza", late: "in ritardo" },
+  ...{ refused: "scartata", draft: "bozza", late: "pagata in ritardo" },
 };
 
 /** What was spoken of, in the words of the texts: "come la mando?" is asked of an invoice. */
-export function spokenIn({ asked, text }: Turn): string {
+export function spokenIn({ asked, text, named = {} }: Turn): string {
   const query = queryIn(asked);
   if (!query) return text;
-  const { rows, state, only, value, against } = query;
+  const { rows, only, value, against } = query;
   if (against && "limit" in against) return "limite del forfettario";
+  // "È arrivata?" - "no, scartata" - "come la sistemo?" is asked of what was told.
+  const isTold = query.state !== undefined || named.document?.length === 1;
+  const state = (isTold && (named.state?.[0] as RowState | undefined)) || query.state;
   const [thing] =
     value === "credit" ? ["credito iva"] : [...(only?.kind ?? []), rows[0]!].flatMap((one) => wordsFor[one] ?? []);
-  const standing = state === "open" && rows[0] === "sales" ? "non pagata" : wordsFor[state!];
+  const isUnpaid = (state === "open" || state === "late") && rows[0] === "sales";
+  const standing = isUnpaid ? "non pagata" : wordsFor[state!];
   return [thing, standing].filter(Boolean).join(" ") || text;
 }
 

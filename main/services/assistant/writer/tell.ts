@@ -9,7 +9,7 @@ import { type Found, type Group, isForgotten, isNothing, isOfSomebody } from "..
 import { asksForRest, countOf, daysOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
-import type { Kind, Query, QueryFilter, Row, RowField } from "../query";
+import type { Kind, Named, Query, Row, RowField, RowState } from "../query";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
@@ -20,7 +20,7 @@ import { listOf, rowLine } from "./rows";
 export interface Told {
   text: string;
   /** Whom and what it names, in that order: the next question may go on from it. */
-  named: QueryFilter;
+  named: Named;
   actions: AiAction[];
   /** There was nothing to be told, or it comes to nothing. */
   isEmpty?: boolean;
@@ -369,14 +369,18 @@ function remarks(found: Found, context: AiContext): string[] {
   ].filter((line): line is string => Boolean(line));
 }
 
-/** Whom and what some rows are about, the first of them. */
-export function namedIn(inOrder: readonly Row[]): QueryFilter {
+/** What something waits for, the most urgent first. */
+const waiting: readonly RowState[] = ["refused", "late", "draft", "unsent", "open"];
+
+/** Whom and what some rows are about, the first of them, and what they wait for. */
+export function namedIn(inOrder: readonly Row[]): Named {
   const first = <Value>(values: (Value | undefined)[]) =>
     [...new Set(values)].filter((one) => one !== undefined).slice(0, 5);
   return {
     party: first(inOrder.map(({ partyId }) => partyId)),
     company: first(inOrder.map(({ companyId }) => companyId)),
     document: first(inOrder.map(({ documentId }) => documentId)),
+    state: waiting.filter((state) => inOrder.some(({ states }) => states.includes(state))).slice(0, 1),
   };
 }
 
