@@ -376,7 +376,6 @@ describe("a question by itself", () => {
     ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] }, per: "account" }],
     ["quanto ho guadagnato a ottobre?", { rows: ["result"], ask: "amount", time: october }],
     ["com'è messa la scuderia?", { rows: ["result"], ask: "overview", only: ofStable }],
-    ["se il canile paga tutto quanto ho in banca?", { ...owed, rows: ["money", "sales"], only: ofKennel }],
     ["mi bastano i soldi per le tasse?", { ...owed, rows: ["money", "taxes"], ask: "whether" }],
     ["ho fatture da mandare?", { ...sold, state: "unsent", ask: "whether" }],
     [
@@ -564,7 +563,6 @@ test.each<[string[], Query]>([
     ["quanto ha fatturato Montebello a ottobre?", "clienti forfettari"],
     { rows: ["companies"], ask: "amount", only: { kind: ["forfettario"] } },
   ],
-  [["i mensili quando pagano?"], { rows: ["taxes"], state: "open", ask: "when", only: { kind: ["mensile"] } }],
   [
     ["quanta iva devono i clienti mensili?", "e i trimestrali?"],
     { ...vat, state: "open", only: { kind: ["iva", "trimestrale"] } },

@@ -366,7 +366,7 @@ export function orderOf(
   const per = valuesOf<Per>(sentence, "per");
   // "Chi ha più crediti?", "chi è in perdita?"
   const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
-  const ofNoun = has("more") ? "most" : has("fewer", "loss") ? "least" : undefined;
+  const ofNoun = has("more") ? "most" : has("fewer") ? "least" : undefined;
   // "C'è un mese che non ho fatturato niente?"
   const ofNone = has("not") && !state && per.includes("month") ? "least" : undefined;
   const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
