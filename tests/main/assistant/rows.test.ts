@@ -269,3 +269,15 @@ test("an invoice that isn't of whom the question names is said to be another's",
     /^È di un altro: Fattura .*, Cliente di alfa/,
   );
 });
+
+test("why VAT is so high is told by what it is made of", () => {
+  const data = firmOn("2026-05-15");
+  const context = contextOf(data, "partner", "alfa");
+  const vat = context.vatPeriods.find(({ salesVat, owed }) => salesVat > 0 && owed > 0)!;
+  const period = { from: `${vat.period}-01`, to: `${vat.period}-28` };
+  const { text } = answerQuery(
+    { rows: ["taxes"], ask: "why", only: { kind: ["iva"] }, time: { periods: [period], by: "taxPeriod" } },
+    context,
+  );
+  expect(text).toMatch(/^IVA .*: [\d.,]+\s€ sulle vendite meno [\d.,]+\s€ sugli acquisti/);
+});

@@ -106,7 +106,7 @@ function withOldParts(
   return trimmed({
     ...own,
     // "Quanta IVA?" - "e sugli acquisti?"
-    value: own.value ?? (old.value === "vat" ? "vat" : undefined),
+    value: own.value ?? (old.value === "vat" && !own.state ? "vat" : undefined),
     only: {
       ...whom,
       kind: own.rows[0] === "taxes" ? only.kind : undefined,
@@ -222,7 +222,8 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   )
     return query;
   const ask = askSaid(sentence);
-  if (isOfPeople(query) && (named[per as "party"]?.length === 1 || (first && ask === "number")))
+  const isOfHim = named[per as "party"]?.length === 1 && !sentence.past;
+  if (isOfPeople(query) && (isOfHim || (first && ask === "number")))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   const isOfInvoice =
     otherSide[query.rows[0]!] &&

@@ -92,8 +92,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["take supplier|adviser|thing !firm !open", { rows: ["purchases"] }],
   ["of=days moved|average|habit out", { rows: ["payments"], value: "days" }],
   ["of=days moved|average|habit", { rows: ["collections"], value: "days" }],
-  // "Chi paga tardi?" Who hasn't paid yet is late, too.
-  ["late moved in per=party !them", { rows: ["collections", "sales"], state: "late" }],
+  // "Chi paga tardi?"
+  ["late moved in per=party !them", { rows: ["sales"], state: "late" }],
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   ["of=days first in|out", { rows: "documents", state: "late" }],

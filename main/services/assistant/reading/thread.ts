@@ -138,7 +138,12 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   if (own && hasRows) return isBegun && words.length <= 9;
   // "È più o meno di marzo?", "qual è il più in ritardo?"
   const isBare = !hasNoun && hasAny(signs, "late", "first") && !hasAny(signs, ...ofOwnMatter);
-  return isBegun || words.length <= 5 || (!own && signs.has("compared")) || (isBare && words.length <= 9);
+  return (
+    isBegun ||
+    words.length <= 5 ||
+    (signs.has("compared") && (!own || /\bandat[ao]\b/.test(plain))) ||
+    (isBare && words.length <= 9)
+  );
 }
 
 /** "Gli", "lui": somebody who was named before. */

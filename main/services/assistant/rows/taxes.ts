@@ -34,6 +34,13 @@ function periodOf(text: string): Period | undefined {
   return year ? { from: `${year}-01-01`, to: `${year}-12-31` } : undefined;
 }
 
+/** What a period's VAT is made of. */
+function madeUp({ salesVat, purchaseVat, earlierCredit, interest }: VatPeriod): string {
+  const credit = earlierCredit > 0 ? `, meno ${formatEuro(earlierCredit)} di credito dei periodi prima` : "";
+  const quarterly = interest > 0 ? `, piu ${formatEuro(interest)} di interessi di chi versa ogni tre mesi` : "";
+  return `${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti${credit}${quarterly}`;
+}
+
 function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
   const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance, missedAdvance } = vatPeriod;
   const { interestToPay = 0 } = vatPeriod;
@@ -65,6 +72,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
     states: isRunning ? [] : owed > 0 || advance ? standing(left, dueDate) : ["done"],
     isApart: isRunning,
     credit: remainingCredit,
+    reason: advance ? undefined : madeUp(vatPeriod),
   };
 }
 

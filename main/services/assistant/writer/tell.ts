@@ -87,6 +87,11 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const { query, groups, before, holds } = found;
   const { ask, first } = query;
   if (Array.isArray(ask)) return fieldLines(found, ask, read, context);
+  // "Come mai cosi tanta IVA?"
+  const explained = ask === "why" ? found.rows.filter(({ rows, reason }) => rows === "taxes" && reason) : [];
+  if (explained.length > 0 && explained.length === found.rows.length && explained.length < 4) {
+    return explained.flatMap((row) => [`${row.title}: ${row.reason}.`, `- ${rowLine(row, context)}`]);
+  }
   if (holds !== undefined) return verdict(found, read, context);
   if (before) return query.per ? changesOf(found, read, context) : comparison(found, read);
   if (ask === "average") return [average(found, read), ...(query.per === "day" ? [] : groupLines(found, context))];
