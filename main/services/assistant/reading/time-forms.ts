@@ -25,6 +25,8 @@ export interface Moment {
   before?: AskedPeriod;
   /** Whether that was in the same question. */
   isBeside?: boolean;
+  /** Whether times are held against each other: only whole months can be. */
+  isCompared: boolean;
   today: string;
 }
 
@@ -66,9 +68,11 @@ const words = {
   nowadays:
     "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
   limit: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
+  of: "di |del ",
 };
 type Said = Partial<Record<keyof typeof words | "whole", string>>;
 
+const countOf = (said: string) => spokenNumber(said) ?? (Number(said) || 1);
 const placeOf = (said: string) => places.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
 const isBack = (said: string) => /scors|passat|ultim|altr|prima|precedent/.test(said);
 const isOn = (said: string) => /prossim|viene|entrante|dopo|successiv|seguent/.test(said);
@@ -102,23 +106,30 @@ export function latestYear(today: string): AskedPeriod {
 
 // Which year, which month, which day
 
-/** Months that return each year: those of the year that is said, or meant. */
-function eachYear(first: number, length: number, said = "", { direction, before, today }: Moment): AskedPeriod {
-  const at = (year: number) => ofMonths(year, first, first + length - 1);
+/** The year of months that are named without one. */
+function yearFor(first: number, length: number, { direction, before, today }: Moment): number {
   const [year, current] = yearAndMonth(today);
+  // After 2025 "e a marzo?" is one of that year.
+  if (before && before.to < (isYear(before) ? today : monthsFrom(today, -12))) return yearAndMonth(before.to)[0];
+  if (direction === "last") return first > current ? year - 1 : year;
+  const last = first + length - 1;
+  return last < current - 3 ? year + 1 : last > current + 8 ? year - 1 : year;
+}
+
+/** Months that return each year: those of the year that is said, or meant. */
+function eachYear(first: number, length: number, said = "", moment: Moment): AskedPeriod {
+  const { before, today } = moment;
+  const at = (year: number) => ofMonths(year, first, first + length - 1);
   const digits = /20\d\d/.exec(said)?.[0];
   if (digits) return at(Number(digits));
-  const isFromSpoken = before && /prima|precedente/.test(said);
   const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
-  if (said.includes("anno")) return at(beside + (isFromSpoken ? yearAndMonth(before.to)[0] : year));
-  // After 2025 "e a marzo?" is one of that year.
-  const isOfSpoken = before && before.to < (isYear(before) ? today : monthsFrom(today, -12));
-  // What falls due may be three months late.
-  const ahead = direction === "last" ? first + 11 - current : first + length + 2 - current;
-  const usual = at(isOfSpoken ? yearAndMonth(before.to)[0] : year - Math.floor(ahead / 12));
+  const isFromSpoken = before && /prima|precedente/.test(said);
+  if (said.includes("anno")) return at(yearAndMonth(isFromSpoken ? before.to : today)[0] + beside);
+  const usual = at(yearFor(first, length, moment));
+  if (beside > 0) return usual.from > today ? usual : moved(usual, 12);
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
-  const isBefore = beside < 0 && (usual.to >= today || usual.from === before?.from);
-  return isBefore ? moved(usual, -12) : usual;
+  const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
+  return beside < 0 && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
 }
 
 /** "Di ottobre", "del mese prossimo": without a name it is the one that runs, or one beside it. */
@@ -161,14 +172,27 @@ function besideOf(unit: string, said = "", moment: Moment): AskedPeriod {
   );
 }
 
-/** "Negli ultimi mesi" are some. */
-function countOf(said: string | undefined, unit: string): number {
-  return said ? (spokenNumber(said) ?? (Number(said) || 1)) : unit.startsWith("g") ? 7 : 3;
+/** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
+function lately({ count, unit = "mesi" }: Said, { today, isCompared }: Moment): AskedPeriod {
+  const end = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
+  return ofDays(away(end, -howMany(count, unit), unit), addDaysIso(end, -1));
 }
 
-/** "Gli ultimi tre mesi" */
-function lately({ count, unit = "mesi" }: Said, { today }: Moment): AskedPeriod {
-  return ofDays(addDaysIso(away(today, -countOf(count, unit), unit), 1), today);
+/** "Negli ultimi mesi" are some. */
+function howMany(count: string | undefined, unit: string): number {
+  return count ? countOf(count) : ({ g: 7, s: 4, m: 3 }[unit[0]!] ?? 2);
+}
+
+/** "La seconda settimana di ottobre", "meta mese" */
+function partOfMonth({ count = "10", place = "prima", whole, ...said }: Said, moment: Moment): AskedPeriod {
+  const { from, to } = monthSaid(said, moment);
+  const turn = placeOf(place) - 1;
+  if (whole!.includes("giorni")) return ofDays(from, addDaysIso(from, countOf(count) - 1));
+  if (whole!.startsWith("ultima")) return ofDays(addDaysIso(to, -6), to);
+  if (whole!.includes("settimana")) return ofDays(addDaysIso(from, 7 * turn), addDaysIso(from, 7 * turn + 6));
+  // What falls due "a meta dicembre" falls due on the 16th.
+  const middle = addDaysIso(from, moment.direction === "last" ? 14 : 15);
+  return turn > 0 ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
 }
 
 /** "Il secondo trimestre", "il primo semestre" */
@@ -197,10 +221,13 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
   "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
     ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
-  "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side = "", beside = side }, { direction, today }) => {
+  "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side = "", beside = side }, moment) => {
+    const { today } = moment;
     const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
-    const towards = isBack(beside) ? "last" : isOn(beside) ? "next" : direction;
-    return nearest((turn) => addDaysIso(today, ahead + 7 * turn), { direction: towards, today });
+    const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
+    // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
+    if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
+    return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
   },
   // Of what was sold Christmas is the month, of what falls due it is the day.
   "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]": (
@@ -212,28 +239,36 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     return around(dayIn(eachYear(month, 1, year, moment), String(day)), span ?? (isMonth ? "mese" : "giorno"));
   },
   "settimana del {day}[ {month}]": (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana"),
+  "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]":
+    partOfMonth,
   // As seen from today, or from what was spoken of
   "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year} / {year} (?:(?:nel)?lo )?stesso (?:mese|periodo|trimestre)":
     (_, { before, today }) => {
       const { from, to } = before ?? around(today, "anno");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
+  // "L'anno scorso quanto avevo fatturato a quest'ora?"
+  "{nowadays}": (_, { before, today }) =>
+    before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
   "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)":
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}": ({ side, span, unit, beside }, moment) =>
     besideOf((unit ?? span)!, (side ?? beside)!, moment),
   "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi": lately,
   "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": ({ count, unit }, { today }) =>
-    ofDays(today, away(today, countOf(count, unit!), unit!)),
+    ofDays(today, away(today, howMany(count, unit!), unit!)),
   "{count} {unit} fa": ({ count, unit }, moment) => {
-    const back = -countOf(count, unit!);
+    const back = -countOf(count!);
     return inOtherYear(back, unit!, moment) ?? around(away(moment.today, back, unit!), unit!);
   },
+  // "Gli ultimi tre mesi meglio dei tre prima"
+  "{count} [{unit} ](?:prima|precedenti)": ({ count, unit = "mesi" }, { before }) =>
+    before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
   // "E quello prima?", "e la prossima quanto viene?"
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / q{place}[ {year}]": partOfYear,
+  "{place} {part}[ {year}] / q{place}[ {year}] / {place}(?= (?:o|e) (?:\\w+ )?\\w+ {part})": partOfYear,
   // "E nel secondo?"
   "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     ({ place, year }, moment) => {
@@ -242,7 +277,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       return part ? partOfYear({ place, part, year: year ?? from }, moment) : undefined;
     },
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
-    eachYear(1, countOf(count, "mesi"), year, moment),
+    eachYear(1, countOf(count), year, moment),
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
   [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`]:
     monthSaid,

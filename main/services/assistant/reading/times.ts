@@ -11,7 +11,7 @@ import {
   ofDays,
   shifted,
 } from "./periods";
-import { around, type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
+import { type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
 
 // What a question as a whole says of time: one, several, from one to another, or one held against another.
 
@@ -35,7 +35,7 @@ const shortBefore = /\b(di|d|del|a|in|per|entro) *$/;
 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
-  const moment = { direction, before, today: todayUtc() };
+  const moment = { direction, before, isCompared: compares.test(text), today: todayUtc() };
   const mentions = mentionsIn(text, moment);
   // "Se verso oggi l'IVA di agosto" is asked of August.
   const first = mentions.find(({ period }) => isOfMonths(period)) ?? mentions[0];
@@ -71,8 +71,9 @@ const since = `(?<!\\b${risen}(?: \\w+){0,3} )\\b(?:da|dal|dall|dalla|dallo)${ar
 const evenly = "\\b(?:differenz|scostament|confront|paragon|meglio|peggio)";
 
 /** "Da novembre a gennaio", "dall'anno scorso a marzo" */
-function stretch({ from }: AskedPeriod, { to }: AskedPeriod): AskedPeriod {
-  return ofDays(from > to ? monthsFrom(from, -12) : from, to);
+function stretch({ from, to }: AskedPeriod, last: AskedPeriod, { today }: Moment): AskedPeriod {
+  if (from > last.to) return ofDays(monthsFrom(from, -12), last.to);
+  return ofDays(from, last.to <= to && to < today ? moved(last, 12).to : last.to);
 }
 
 function open(from: string, { today }: Moment): AskedPeriod {
@@ -89,6 +90,8 @@ const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Momen
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
   [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #`]: stretch,
   "# fino a\\w* #": ({ from }, { to }) => ofDays(from, to),
+  // "A fine ottobre quanto avevo fatturato da inizio anno?"
+  [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
   [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`]: ({ to }, _, { today }) =>
     ofDays(today, to < today ? monthsFrom(to, 12) : to),
   [`${since} #(?: in (?:poi|avanti))?`]: ({ from }, _, moment) => open(from, moment),
@@ -103,6 +106,9 @@ const joining = Object.entries(joins).map(
 
 // One against another
 
+/** Says that times are held against each other, if there are two. */
+const compares =
+  /\b(?:rispetto|confront\w*|contro|vs|versus|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
 /** Neither is held against the other: "agosto contro settembre", "di piu a maggio o a giugno?" The later one stands first. */
 const isEven =
   /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ )?#|#\d+ o(?:ppure)? (?:\w+ )?#.*\b(?:piu|meno|meglio|peggio)\b/;
@@ -152,9 +158,11 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
     return held(own.length > 0 ? asOne(joined(own)) : like(other, moment), other);
   }
   const period = joined(inTheirYear(all));
-  if (period.parts || !(grows.test(text) || thanBefore.test(text))) return { period };
+  const isGrown = (grows.test(text) || thanBefore.test(text)) && !period.parts;
   // "Da gennaio a oggi siamo sopra?" is held against the same days a year earlier.
-  return held(period, isOfMonths(period) ? (spokenLike(period, moment) ?? shifted(period, -1)) : moved(period, -12));
+  if (isGrown && period.from.endsWith("-01-01") && !isOfMonths(period)) return held(period, moved(period, -12));
+  if (!isOfMonths(period)) return { period };
+  return isGrown ? held(period, spokenLike(period, moment) ?? shifted(period, -1)) : { period };
 }
 
 /** "Nel 2025 a marzo e ad aprile": a year beside other times is theirs. */
@@ -183,15 +191,22 @@ function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undef
 /** "Meglio di ottobre?" is asked of what was spoken of, or of the month that runs, "meglio di luglio 2025?" of this July. */
 function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   const { before, today } = moment;
+  // "Da quest'anno" is asked of this year.
+  if (other.to >= today) return other;
   if (before && (isYear(other) || spokenLike(other, moment))) return before;
-  const later = moved(other, 12);
-  return later.to < today ? later : around(today, isYear(other) ? "anno" : "mese");
+  const later = isYear(other) ? latestYear(today) : moved(other, 12);
+  if (later.from > other.from && later.to < today) return later;
+  let running = shifted(other, 1);
+  while (running.to < today) running = shifted(running, 1);
+  return running;
 }
 
 /** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */
 function recently(text: string, { before, today }: Moment): Held {
-  const { earlier, ...recent } = before ?? latestYear(today);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
-  if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
-  return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before };
+  const earlier = before?.earlier;
+  if (earlier)
+    return earlier.from > before.from && !/\bera\b/.test(text) ? held(earlier, before) : held(before, earlier);
+  const recent = before && !isYear(before) ? before : latestYear(today);
+  return { ...held(recent, shifted(recent, -1)), isGuess: !before };
 }
