@@ -100,6 +100,7 @@ describe("a question by itself", () => {
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
     // Whether an invoice has arrived stands in the data, whoever complains.
+    ["Valverde dice di non aver ricevuto la fattura", { ...sold, state: "sent", ask: "whether", only: ofStable }],
     [
       "la scuderia si lamenta che non ha ricevuto la fattura",
       { ...sold, state: "sent", ask: "whether", only: ofStable },
@@ -702,6 +703,13 @@ test.each<[string, string | undefined, string, string]>([
   ["ho versato l'iva?", "late", "come la sistemo?", "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento"],
   ["ho fatture da mandare?", "unsent", "che termine ho?", "legge-fatture/Entro quando si manda la fattura"],
   ["posso pagare l'iva a rate?", undefined, "come mai?", "legge-altro/Cartelle, avvisi e rate con il fisco"],
+  ["la luce è pagata?", "late", "la pago oggi, poi come lo segno?", "banca/Registrare un incasso o un pagamento"],
+  [
+    "posso scaricare il telefono?",
+    undefined,
+    "ho comprato un pc, lo scarico?",
+    "legge-spese/Computer, macchinari e attrezzi",
+  ],
 ])("%j, told as %j: %j is asked of that", async (question, state, next, section) => {
   const asked = await read([question, next], owner, state ? { state: [state] } : undefined);
   expect(asked).toMatchObject([{ section }]);

@@ -215,11 +215,12 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
 
 /** After another question "e gli F24 da pagare?", "quando scade la prossima?" and "ravvedimento a oggi?" go on from that one. */
 export function goesOn(question: string): boolean {
-  const words = normalizeQuestion(question).split(" ");
+  const said = withoutGreeting(question).trim();
+  const words = normalizeQuestion(said).split(" ");
   const own = words.filter((word) => !smallWords.includes(word));
   // "E arrivata la fattura?" lacks an accent.
   return (
-    /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(question.trim()) ||
+    /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(said) ||
     (words.length > 1 && /^(?:quando scade|ravvedimento)$/.test(own.join(" ")))
   );
 }

@@ -29,7 +29,7 @@ const boundary = new RegExp(
     `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
     `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual(?!c)|quando|chi|cosa|che|come|dove)))`,
     `(?<=${checking})\\s+(?:se\\s+|(?=(?:quant|qual(?!c)|quando|chi|cosa|dove|come)))`,
-    `(?<=${telling})\\s+che\\s+`,
+    `(?<=${telling})\\s+(?:che\\s+|di\\s+(?=non ))`,
     `(?<=${needing})\\s+(?=${article})`,
     `(?<=${wanting})\\s+(?=${article}\\s?(?:fatturato|util|saldo|bilancio|ricav|incass|cost|spes|total|iva d))`,
     `(?<=${needing} .*)\\s+(?=per ${article} ?\\p{L}+\\W*$)`,
@@ -163,8 +163,10 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   const asked = sentenceOf(last, known, language);
   // "Un amico mi chiede se posso fatturare all'estero"
   if (start > 0 && (names.length === 0 || !refersBack(asked))) return [...names, last].join(" ");
+  // "Mi scrivono dell'IVA di gennaio, l'avevo pagata?"
+  const isOfTax = refersBack(asked) && frame.some(({ phrases }) => phrases.some(taxes));
   const points = frame.flatMap(({ plain, phrases, words }) => {
-    const said = phrases.filter(names.length > 0 ? taxes : saysMore);
+    const said = phrases.filter(names.length > 0 || isOfTax ? taxes : saysMore);
     return (
       document.exec(plain) ?? [
         ...said.map(({ from, to }) => words.slice(from, to).join(" ").replace(/^per /, "")),
@@ -183,8 +185,6 @@ function afterFrame(clauses: readonly string[], reader: Reader): string | undefi
   if (!isAsked || !isFigure || !isAside) return undefined;
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader).is;
   const inFull = read(clauses.join(" "));
-  // "Mi scrivono dell'IVA di gennaio, l'avevo pagata?"
-  const isOfTax = refersBack(asked) && frame.some(({ phrases }) => phrases.some(taxes));
   if (names.length === 0 && inFull !== "unsure" && !isOfTax) return undefined;
   const pointed = [...points, ...names, last].join(" ");
   return read(pointed) === "query" ? pointed : undefined;

@@ -9,7 +9,7 @@ import { hasAny, queryIn, type Turn } from "./thread";
 const isLess =
   /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide))\b/;
 export function isBareWhy({ plain }: Sentence): boolean {
-  return /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per quale motivo)(?: mai)?$/.test(plain);
+  return /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per (?:quale|che) (?:motivo|ragione))(?: mai)?$/.test(plain);
 }
 /** "Ma la fattura non era di 1.195?" */
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;

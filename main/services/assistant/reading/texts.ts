@@ -41,7 +41,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speak
   const text = withoutMarks(sentence.words);
   const telling = tellingIn(sentence).join(" ");
   // "E luglio?" is asked of the same text.
-  if (before?.asked.is === "section" && (telling === "" || isBareWhy(sentence)) && !refersBack(sentence))
+  if (before?.asked.is === "section" && telling === "" && !refersBack(sentence))
     return [{ label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 }];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
@@ -76,6 +76,8 @@ export function outcomeAfter(
   { textsFor, speaksOf, outcomes }: Language,
 ): string | undefined {
   if (isOfRemedy(sentence, before)) return remedyFor(before, textsFor);
+  // "Come mai?" after a text is asked of that.
+  if (before.asked.is === "section" && isBareWhy(sentence)) return before.asked.section;
   const { words, plain } = sentence;
   const isOfOther = hasAny(signs, "tax", "invoice", "kind", "law", "limit", "clients", "matter", "party", "document");
   if (isOfOther || words.length > 8) return undefined;

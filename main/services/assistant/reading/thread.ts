@@ -35,7 +35,7 @@ const ofThat = [
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:(?:e|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:ma )?(?:(?:e|era|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
@@ -247,7 +247,7 @@ const wordsFor: Partial<Record<Kind | RowKind | RowState, string>> = {
   ...{ sales: "fattura", purchases: "fattura del fornitore", reminders: "sollecito di pagamento" },
   ...{ collections: "incasso", payments: "pagamento a un fornitore", work: "chiusura del mese" },
   ...{ requests: "documento chiesto dallo studio", unsent: "da inviare allo sdi", paid: "pagata in ritardo" },
-  ...{ refused: "scartata", draft: "bozza", late: "pagata in ritardo" },
+  ...{ refused: "scartata", draft: "bozza", late: "pagata in ritardo", open: "da pagare" },
 };
 
 /** What was spoken of, in the words of the texts: "come la mando?" is asked of an invoice. */
@@ -257,7 +257,7 @@ export function spokenIn({ asked, text, named = {} }: Turn): string {
   const { rows, only, value, against } = query;
   if (against && "limit" in against) return "limite del forfettario";
   // "È arrivata?" - "no, scartata" - "come la sistemo?" is asked of what was told.
-  const isTold = query.state !== undefined || named.document?.length === 1;
+  const isTold = query.state !== undefined || named.document?.length === 1 || rows[0] === "taxes";
   const state = (isTold && (named.state?.[0] as RowState | undefined)) || query.state;
   const [thing] =
     value === "credit" ? ["credito iva"] : [...(only?.kind ?? []), rows[0]!].flatMap((one) => wordsFor[one] ?? []);
