@@ -134,10 +134,6 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
-    [
-      "quanto devo ai fornitori tra scaduti e novembre?",
-      { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
-    ],
     // A month beside the VAT is its own, whatever is asked of it.
     ["settembre, l'iva quando scade?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["l'F24 dell'iva di settembre l'ho pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
@@ -145,7 +141,6 @@ describe("a question by itself", () => {
       "quanta iva devo versare questo mese?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
-    ["c'è un mese in cui non ho fatturato?", { ...sold, per: "month", first: least }],
     // A supplier's name may stand for what he sells: that is asked of the year.
     [
       "quanto ho speso di Zeta?",

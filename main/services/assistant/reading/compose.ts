@@ -3,7 +3,7 @@ import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
-import { type AskedPeriod, isOfMonths, isYear, shifted } from "./periods";
+import { isOfMonths } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -61,8 +61,8 @@ const sums = new Set<RowKind>(["result", "money"]);
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
   // "Chi non compra più?", but "non mi aveva già dato qualcosa?" asks whether he has.
-  not: ({ state, ask, atLeast, per }, { plain }) =>
-    state !== undefined || ask === "why" || atLeast !== undefined || per === "month" || /\bnon\b.* gia\b/.test(plain),
+  not: ({ state, ask, atLeast }, { plain }) =>
+    state !== undefined || ask === "why" || atLeast !== undefined || /\bnon\b.* gia\b/.test(plain),
   // "Ci sono incassi non registrati?" Only of documents it is known.
   post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
   "in-part": ({ state }) => state === "inPart",
@@ -114,10 +114,9 @@ function partsOf(
     signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
   // "Che IBAN abbiamo?"
   if (query.rows[0] === "parties" && !isOfPeople) query.rows = ["companies"];
-  // "Quanti clienti ho avuto nel 2026?", "quale azienda cresce di più?" Registers know no times.
-  const isOfTime = query.rows[0] === "parties" || (query.rows[0] === "companies" && sentence.past?.comparedWith);
-  if (isOfTime && sentence.past && !Array.isArray(query.ask)) {
-    query.per = query.rows[0] === "companies" ? "company" : "party";
+  // "Quanti clienti ho avuto nel 2026?" Registers know no times.
+  if (query.rows[0] === "parties" && sentence.past) {
+    query.per = "party";
     query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
   }
   const only = filterOf(sentence, query, known, things);
@@ -136,15 +135,8 @@ function partsOf(
   if (query.value === "days" && !query.per) query.ask = "average";
   // "Quanto se n'è andato in alluminio?" is asked of a thing, whoever sells it.
   const isOfGoods =
-    (signs.has("costs") || signs.has("buy")) &&
-    !query.state &&
-    /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
+    (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
   query.time = timeOf(query, sentence, signs) ?? (isOfGoods ? thisYear() : undefined);
-  // "Tra arretrati e agosto" is all that is owed until then.
-  if (query.state === "late" && sentence.past?.preposition === "e") {
-    const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
-    Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
-  }
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -199,10 +191,7 @@ export function filterOf(
   const said = kinds.filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
-  const adviser = phrases.some(means("adviser")) && rows.includes("purchases");
-  const matter = isOfThings({ rows, only: { kind } })
-    ? [...thingsIn(sentence, things).flat(), ...(adviser ? ["commercialista"] : [])]
-    : [];
+  const matter = isOfThings({ rows, only: { kind } }) ? thingsIn(sentence, things).flat() : [];
   if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
@@ -230,15 +219,12 @@ export function filterOf(
 
 const owed = new Set<Query["state"]>(["open", "late"]);
 
-const onItsDay = new Set<Kind>(["inps", "inail", "irpef", "ires", "irap", "tributi_locali"]);
-
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  const isNow = due.period.from === todayUtc() && due.period.to === todayUtc();
-  // "Se pago tutto oggi quanto mi rimane?", "solleciti da mandare oggi"
-  if (isNow && (signs.has("if") || state === "late")) return undefined;
+  // "Chi devo chiamare oggi?"
+  if (state === "late" && due.period.from === todayUtc()) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
@@ -246,15 +232,16 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfVat = only?.kind?.join() === "iva";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
   const isForPast = past.preposition === "per" && isOver(past, isOfVat);
-  // "A marzo quanto ho di IVA?" is asked in January of what falls due then.
-  const isToCome = /\b(?:sara|saranno|verra|verranno)\b/.test(sentence.plain) && due.period.from > todayUtc();
-  const isOfNext = isToCome || (/^(?:ad?|al|in|nell?)$/.test(past.preposition) && isNear(due));
+  // "A marzo quanto ho di IVA?", "le tasse di gennaio quanto saranno?" What falls due soon is meant.
+  const isSoon = due.period.from > todayUtc() && daysBetween(todayUtc(), due.period.from) < 100;
+  const isOfNext =
+    isSoon && (/^(?:ad?|al|in|nell?)$/.test(past.preposition) || /\bsara(?:nno)?\b/.test(sentence.plain));
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
-  // Instalments are called by the month in which they fall due.
-  const isOfInstalment = only?.kind?.length === 1 && onItsDay.has(only.kind[0]!) && !isYear(past.period);
   const isOfPaying =
-    isOfInstalment || signs.has("advance") || (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
+    signs.has("advance") ||
+    signs.has("instalment") ||
+    (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
@@ -272,11 +259,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       ((only?.kind?.length === 1 || isOfBegun) && isNamed) ||
       signs.has("closing")
     )
-      return { periods: periodsOf(state === "paid" ? beforeRunning(past) : past), by: "taxPeriod" };
+      return { periods: periodsOf(past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
-  // "Scadenze di dicembre" fall due then, "Hera di dicembre: importo e scadenza" is an invoice of that month.
-  const isOfDay = isOfTaxes || signs.has("instalment") || (signs.has("deadline") && !signs.has("party"));
+  const isOfDay = isOfTaxes || signs.has("instalment") || signs.has("deadline");
   const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
@@ -288,14 +274,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
 /** "Quanto ci dovevano al 31 dicembre?", "a fine anno?" What was still to be paid on a day that is past. */
 function wasStanding({ plain }: Sentence, { period, preposition, isUntil }: AskedTime): boolean {
   // "Chi doveva pagare il 30 novembre?" is asked of what fell due then.
-  const isDue = /^(?:entro|per|d\w+)$/.test(preposition) || /\bdov\w+ \w+[aei]r(?:e|mi|ci)\b/.test(plain);
-  const isDay = period.from === period.to && (/^al?$/.test(preposition) || !isDue);
+  const isDay = period.from === period.to && /^al?$/.test(preposition);
   return period.to < todayUtc() && !isUntil && (isDay || /\bfine\b/.test(plain));
-}
-
-/** "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over. */
-function beforeRunning(time: AskedTime): AskedTime {
-  return isRunning(time) ? { ...time, period: shifted(time.period, -1) } : time;
 }
 
 function isRunning({ period }: AskedTime): boolean {
@@ -308,11 +288,6 @@ function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
   return period.to < today || (isOfVat && period.from < today && today.slice(8) > "16");
 }
 
-function isNear({ period }: AskedTime): boolean {
-  const today = todayUtc();
-  return period.from > today && daysBetween(today, period.from) < 100;
-}
-
 function upTo({ period }: AskedTime): Period {
   return { from: "", to: period.to };
 }
@@ -321,12 +296,8 @@ function thisYear(): Query["time"] {
   return { periods: [latestYear(todayUtc())], by: "own" };
 }
 
-/** Today is no time of its own beside a month. */
 function periodsOf({ period }: AskedTime): Period[] {
-  const parts = period.parts ?? [period];
-  const isToday = ({ from, to }: AskedPeriod) => from === todayUtc() && to === from;
-  const own = parts.some(isOfMonths) ? parts.filter((one) => !isToday(one)) : parts;
-  return own.map(({ from, to }) => ({ from, to }));
+  return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
 }
 
 /** "Chi ha comprato meno dell'anno scorso?" holds everybody against himself; one month is never another. */
@@ -361,38 +332,34 @@ export function orderOf(
   known: Known,
 ): Pick<Query, "per" | "first"> {
   if (rows.some((one) => one === "companies" || one === "parties")) return {};
-  const { companies, parties, phrases, plain } = sentence;
+  const { companies, parties, plain } = sentence;
   const has = (...names: string[]) => names.some((one) => signs.has(one));
   const per = valuesOf<Per>(sentence, "per");
   // "Chi ha più crediti?", "chi è in perdita?"
   const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer") ? "least" : undefined;
-  // "C'è un mese che non ho fatturato niente?"
-  const ofNone = has("not") && !state && per.includes("month") ? "least" : undefined;
-  const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
+  const [said = isOfOne ? ofNoun : undefined] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
+  const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");
   // "Ho clienti che mi devono più di 5000 euro?" is asked of all that somebody owes.
   const isBound = (sentence.atLeast?.amount ?? sentence.atMost?.amount) !== undefined;
-  const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");
   const isOfThem =
     per.some((one) => one === "party" || one === "company") ||
     parties.length > 1 ||
     companies.length > 1 ||
-    (isBound && per.length === 0 && has("clients", "suppliers")) ||
-    (isRanked && per.length === 0 && (has("clients", "suppliers") || (has("habit") && !has("party")) || isOfFirm));
+    (per.length === 0 && (isRanked || isBound) && has("clients", "suppliers")) ||
+    (per.length === 0 && isRanked && (isOfFirm || (has("habit") && !has("party"))));
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)
     : said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
   if (isOfThem) {
-    const isOfTheirs =
-      companies.length === 1 || phrases.some(({ meanings }) => meanings.join(" ") === "per=party suppliers");
-    if (isFirm(known) && !isOfTheirs) return { per: "company", first };
+    if (isFirm(known) && companies.length !== 1) return { per: "company", first };
     return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
   }
   // "Quando ho incassato di più?"
-  const isOfTime = isRanked && askSaid(sentence) === "when" && !owed.has(state) && !has("of=days");
+  const isOfTime = isRanked && askSaid(sentence) === "when";
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {

@@ -43,16 +43,11 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
   const arrive = phrases.find(means("arrive", "receive"));
   // "Quanto mi arriva a ottobre?"
-  const isExpected = has("ask=amount") || (has("to-me") && isSoon(sentence));
-  const isOfThing = has("receive", "invoice", "bills", "paper", "matter", "tax");
-  if (arrive && (isOfMoney || (isExpected && !isOfThing)))
-    return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
+  const isExpected = has("ask=amount") && !has("receive", "invoice", "bills", "paper", "matter", "tax");
+  if (arrive && (isOfMoney || isExpected)) return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
   // "L'affitto è partito?"
-  if (
-    has("matter") &&
-    !has("invoice", "ask=amount") &&
-    /\b(?:e|sono) (?:gia )?(?:partit|andat|uscit)[oaie]\b/.test(plain)
-  )
+  const isGone = /\b(?:e|sono) (?:gia )?(?:partit|andat|uscit)[oaie]\b/.test(plain);
+  if (isGone && has("matter") && !has("invoice", "ask=amount"))
     return { side: "out", stage: "moved", isExplicit: true };
   // "Aspetto dei soldi", "chi vuole soldi?"
   const want = phrases.find(means("want"));
@@ -130,29 +125,20 @@ function ofVerb(
   const isToHim = /\b(?:lo|li) paga(?:no)?$/.test(words.slice(0, to).join(" "));
   const isToMe =
     isToHim || (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
-  const isMine =
-    isSaid("me") ||
-    /\b(?:sto|stiamo)$/.test(before) ||
-    (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
+  const isMine = isSaid("me") || (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
-    companies.length > 0 &&
-    !isToBe &&
-    (/\b(?:gli|le)$/.test(before) ||
-      (words[to] === clientMark && /\bchi\b/.test(before)) ||
-      words.join(" ").includes(` a ${clientMark}`));
+    companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
-  // "Chi è lento a pagare?"
-  const isOwnDeed = isDeed && !has("late", "in-time");
 
   const rules: Record<(typeof verbs)[number], [holds: boolean, side: Dealing["side"]][]> = {
     give: [
       [isToMe || isToClient, "in"],
       [isMine, "out"],
       [isToBe, has("clients", "credits") ? "in" : "out"],
-      [companies.length > 0 || isOwnDeed || has("suppliers"), "out"],
+      [companies.length > 0 || (isDeed && !has("late", "in-time")) || has("suppliers"), "out"],
       [isOfOthers || has("per=party") || !isPast || isSaid("them"), "in"],
     ],
     buy: [

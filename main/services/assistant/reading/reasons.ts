@@ -15,19 +15,7 @@ export function isBareWhy({ plain }: Sentence): boolean {
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
 
 /** What isn't asked of documents. */
-const others = [
-  "bank",
-  "result",
-  "work",
-  "paper",
-  "refused",
-  "draft",
-  "compared",
-  "limit",
-  "of=days",
-  "late-cost",
-  "per",
-];
+const others = "bank result work paper refused draft compared limit of=days late-cost per".split(" ");
 
 /** Nothing is paid of these yet: "perché?" asks for what is wrong with them. */
 const unowed = new Set<Query["state"]>(["refused", "draft", "unsent", "sent", "unposted", "posted"]);
@@ -50,7 +38,7 @@ export function reasonAsked(
   before: Turn | undefined,
   named: QueryFilter,
 ): Query | undefined {
-  const { plain, past } = sentence;
+  const { plain } = sentence;
   const amounts = amountsIn(sentence);
   const old = before && queryIn(before.asked);
   const isOfDocuments = old?.rows.every((one) => ofDocuments.has(one)) === true && !old.per && !old.against;
@@ -65,13 +53,11 @@ export function reasonAsked(
   // "Perché ho speso 5.000 euro?" holds nothing against each other.
   const isCompared = amounts.length > 1 || (amounts.length > 0 && isLess.test(plain));
   if (!whose && (!isCompared || signs.has("tax"))) return undefined;
-  // "Perché a marzo abbiamo speso di più?" is asked of no document.
-  if (past && amounts.length === 0) return undefined;
   return { rows: ["sales", "purchases"], ask: "why", amounts, ...(whose && { only: whose }) };
 }
 
 /** "Quanto ho fatturato ad agosto?" - "come mai così poco?" Who or what has changed since the time before is the reason. */
-function changeOf({ rows, state, only, time, against, per }: Query, plain: string): Query | undefined {
+function changeOf({ rows, state, only, time, per }: Query, plain: string): Query | undefined {
   const [period, ...others] = time?.periods ?? [];
   const isOfTotal = !per && !state && !only?.party && !only?.document && !only?.matter;
   if (!isOfTotal || !period || others.length > 0 || !isOfMonths(period)) return undefined;
@@ -84,12 +70,11 @@ function changeOf({ rows, state, only, time, against, per }: Query, plain: strin
     ...(only && { only }),
     per: rows[0] === "purchases" ? "account" : "party",
     first: { which: isOfLess ? "least" : "most", of: "amount" },
-    against: against && "time" in against ? against : { time: shifted(period, -1) },
+    against: { time: shifted(period, -1) },
   };
 }
 
 function spokenOf({ named, about }: Turn, { only }: Query): QueryFilter | undefined {
-  if (only?.matter) return undefined;
   const document = only?.document ?? (named?.document?.length === 1 ? named.document : undefined);
   const party = only?.party ?? about?.party;
   return document ? { document } : party?.length ? { party } : undefined;

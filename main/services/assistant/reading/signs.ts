@@ -43,7 +43,7 @@ const ofSome = /\b(?:qualcosa|un (?:acconto|anticipo)|(?:dei|qualche|un po di) s
 const ofStaying = /\b(?:(?:re)?sta(?:no|nno|re|rci)?|(?:re)?sto|riman\w+|rientr\w+|dentro|ancora|esc\w+|uscir\w*)\b/;
 
 export function signsOf(sentence: Sentence, known: Known): Signs {
-  const { phrases, parties, companies, documents, words, plain, past, amount, atLeast } = sentence;
+  const { phrases, parties, companies, documents, words, plain, past, amount } = sentence;
   const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
   const has = (...names: string[]) => names.some((name) => signs.has(name));
   const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
@@ -93,8 +93,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
 
   // What is asked.
   add("whether", isWhether(sentence) && !has("ask", "or"));
-  // "Il conto del vivaio l'ho pagato?" is asked of what has been paid.
-  if (has("whether") && has("moved")) signs.delete("open");
   add("average", has("ask=average"));
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);
@@ -104,23 +102,17 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
   // "Me l'hanno scartata, cosa devo fare?"
   add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(plain));
-  // "Chi supera i 50.000 euro?" is asked of no tax regime.
-  if (atLeast?.amount && atLeast.amount !== 85000 && atLeast.amount !== 100000) signs.delete("limit");
 
   // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
-  const isOfDuties = has("deadline", "falls") || (has("owing") && past?.preposition === "per");
-  add("tax", isOfFirm && isOfDuties && !has("suppliers", "invoice", "document"));
-  // "Chi deve ancora versare?" Of a firm's clients that is asked of taxes, too, but not "chi versa ogni tre mesi?"
-  const isHabit = has("company-kind") && !has("owe");
-  const isOfOthers = has("in") && (!isOfFirm || isHabit || has("party", "to-me", "invoice"));
+  add("tax", isOfFirm && has("deadline", "falls") && !has("suppliers", "invoice", "document"));
+  // "Chi deve ancora versare?" Of a firm's clients that is asked of taxes, too.
+  const isOfOthers = has("in") && (!isOfFirm || has("company-kind", "party", "to-me", "invoice"));
   add("tax", has("duty") && !has("supplier", "suppliers", "thing") && !isOfOthers);
-  // "Quanto mi è costata l'IVA quest'anno?"
-  add("moved", has("tax") && /\bcostat[aeio]\b/.test(plain));
   // "Quanto metto da parte?" Without a word on what for, it is for the taxes.
   add("tax", has("aside") && !has("thing", "party", "suppliers", "invoice", "paper"));
   add("open", has("aside"));
-  // "Quanto mi costa averla saltata?", "... non averla pagata?"
-  add("late-cost", /\bcosta\b/.test(plain) && (has("late") || (has("give") && has("not"))) && !has("party"));
+  // "Quanto mi costa averla saltata?"
+  add("late-cost", /\bcosta\b/.test(plain) && has("late") && !has("party"));
   // "Può restare forfettaria?", "ci sta nel forfettario?"
   add("limit", has("kind=forfettario") && ofStaying.test(plain) && !has("thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
@@ -128,8 +120,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
   add("paper", has("register") && has("arrive", "want"));
-  // "Dai clienti cosa deve ancora arrivare?"
-  add("paper", isOfFirm && has("clients") && has("arrive") && !has("invoice", "money"));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
   const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);
