@@ -62,7 +62,8 @@ const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][]
 const besides =
   "oggi|stasera|stamattina|sempre|davvero|proprio|ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei|car\\w|tesoro";
 const anyTalk = kinds.flatMap(([, said]) => said).join("|");
-const smallTalk = new RegExp(`^(?:(?:${anyTalk}|${besides})(?: |$))+$`);
+/** "Ok, e quindi?" asks what is to be done. */
+const smallTalk = new RegExp(`^(?!.*\\be (?:quindi|allora|adesso|ora)$)(?:(?:${anyTalk}|${besides})(?: |$))+$`);
 
 function classifyConversationalIntent(question: string): ConversationalIntent | undefined {
   const text = normalizeQuestion(question);

@@ -21,6 +21,8 @@ test.each([
   ["Grazie, e la fattura 12?", undefined],
   ["La ringrazio, è stato molto gentile", "thanks"],
   ["Ma è stato pagato?", undefined],
+  ["Ok, e quindi?", undefined],
+  ["E adesso che faccio?", undefined],
   ["Ok, ci sentiamo lunedì", "farewell"],
   ["A lunedì cosa scade?", undefined],
   ["Sei una persona vera o un robot?", "greeting"],

@@ -100,6 +100,11 @@ describe("a question by itself", () => {
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
     // Whether an invoice has arrived stands in the data, whoever complains.
+    ["Valverde giura che non ha visto nessuna fattura", { ...sold, state: "sent", ask: "whether", only: ofStable }],
+    [
+      "una lettera del fisco per l'iva di settembre, ma non l'avevo versata?",
+      { ...vat, state: "paid", ask: "whether", time: taxOfSeptember },
+    ],
     ["Valverde dice di non aver ricevuto la fattura", { ...sold, state: "sent", ask: "whether", only: ofStable }],
     [
       "la scuderia si lamenta che non ha ricevuto la fattura",

@@ -15,7 +15,7 @@ const article = "(?:il|lo|la|i|gli|le|un|una|l['’])";
 const saying = "(?<!\\p{L})(?:chie(?:d\\p{L}+|sto)|domand(?:a|ano|ato)|sapere|capire)";
 const checking = "(?<!\\p{L})(?:so|ricordo|sicur[oa]|(?:controll|verific|guard|ved)\\p{L}+)";
 const telling =
-  "(?<!\\p{L})(?:dic(?:e|ono)|lament\\p{L}+|reclam\\p{L}+|afferm\\p{L}+|protest\\p{L}+|sostiene|sostengono|insiste|giura|giurano|detto)";
+  "(?<!\\p{L})(?:dic(?:e|ono)|scriv(?:e|ono)|lament\\p{L}+|reclam\\p{L}+|afferm\\p{L}+|protest\\p{L}+|sostiene|sostengono|insiste|giura|giurano|detto)";
 const needing = "(?<!\\p{L})(?:[mc]i serv\\p{L}+|sapere)";
 /** "Il notaio vuole il fatturato": only a figure is what is asked for. */
 const wanting =

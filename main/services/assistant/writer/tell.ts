@@ -381,11 +381,13 @@ const waiting: readonly RowState[] = ["refused", "late", "draft", "unsent", "ope
 export function namedIn(inOrder: readonly Row[]): Named {
   const first = <Value>(values: (Value | undefined)[]) =>
     [...new Set(values)].filter((one) => one !== undefined).slice(0, 5);
+  // What was paid late is late no more.
+  const unpaid = inOrder.filter(({ states }) => !states.includes("paid"));
   return {
     party: first(inOrder.map(({ partyId }) => partyId)),
     company: first(inOrder.map(({ companyId }) => companyId)),
     document: first(inOrder.map(({ documentId }) => documentId)),
-    state: waiting.filter((state) => inOrder.some(({ states }) => states.includes(state))).slice(0, 1),
+    state: waiting.filter((state) => unpaid.some(({ states }) => states.includes(state))).slice(0, 1),
   };
 }
 
