@@ -25,7 +25,7 @@ const ownObject =
   "(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)";
 const boundary = new RegExp(
   [
-    "(?<=[,:;!?…]|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
+    "(?<=[,:;!?…]|\\.{2}|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
     `\\s+(?=(?:perch[eé]|cos[iì]) \\p{L}|che (?:${ownObject})(?!\\p{L}))`,
     `(?<=${saying})\\s+(?:se\\s+|(?=(?:quant|qual(?!c)|quando|chi|cosa|che|come|dove)))`,
     `(?<=${checking})\\s+(?:se\\s+|(?=(?:quant|qual(?!c)|quando|chi|cosa|dove|come)))`,
@@ -97,6 +97,14 @@ function questionIn(clause: string, isMeant: boolean, reader: Reader): Question 
 export function withoutAsides(question: string, reader: Reader): string {
   const { known, language } = reader;
   const all = question.split(boundary);
+  // "Pensavo di più... e l'anno prima?", "bel numero, e di carne?"
+  const last = all.at(-1)!.trim();
+  const isVague = (clause: string) => {
+    const { companies, parties, documents, past, phrases } = sentenceOf(clause, known, language);
+    const isNamed = companies.length + parties.length + documents.length > 0 || past !== undefined;
+    return !isNamed && !word.test(clause) && !phrases.some(means("matter", "trade", "tax", "invoice", "if", "law"));
+  };
+  if (all.length > 1 && /^e /i.test(last) && all.slice(0, -1).every(isVague)) return last;
   const end = all.findLastIndex((clause, place) => closed.test(clause) && place < all.length - 1);
   const isOfRemarks = all.slice(0, end + 1).every((clause) => isRemark(clause, reader));
   const clauses = isOfRemarks ? all.slice(end + 1) : all;

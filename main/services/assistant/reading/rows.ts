@@ -83,6 +83,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax", { rows: ["taxes"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
+  // "La cartiera quanto avanza?"
+  ["result supplier", { rows: ["purchases"], state: "open" }],
   ["result", { rows: ["result"] }],
 
   // Who pays whom, and how far it is.
