@@ -30,7 +30,7 @@ const ofThat = [
   // "Quella di luglio", "chi di questi?"
   /\bquell[aeio] (?:d\w*|al?|con|per)\b|\b(?:tra|fra|di) (?:loro|quest[ei]|quell[ei])\b/,
   // "Dove lo segno?", "posso usarlo?", "lo scarico?"
-  /^(?:e )?(?:come|dove|(?:entro )?quando) (?:l[oaie]|gli|gliel\w) \w+|\b\w+[aei]r(?:l[oaie]|ne)\b/,
+  /^(?:e )?(?:come|dove|(?:entro )?quando) (?:l[oaie]|gli|gliel\w) \w+|\b\w+[aei]r(?:l[oaie]|(?<!\bcar)ne)\b/,
   /\bl[oaie] (?:pag|mand|vers|registr|scaric|us|mett)h?(?:o|a|iamo|ano)\b/,
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
