@@ -96,7 +96,6 @@ describe("a question by itself", () => {
     ["quanti soldi ho visto da Valverde?", { ...received, only: ofStable }],
     ["chi non ha ancora chiuso il conto?", { ...owed, per: "party" }],
     ["ho clienti che mi devono più di 5000 euro?", { ...owed, per: "party", atLeast: { amount: 5000 } }],
-    ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
     // Whether an invoice has arrived stands in the data, whoever complains.
@@ -363,7 +362,6 @@ describe("a question by itself", () => {
     ["quanto metto da parte?", { rows: ["taxes"], state: "open", ask: "amount" }],
     ["quanto devo tenere in banca per l'iva?", { ...vat, state: "open" }],
     ["quanto devo tenere via per l'inps?", { ...vat, state: "open", only: { kind: ["inps"] } }],
-    ["quanto mi costa averla saltata?", { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" }],
     [
       "posso restare nel forfettario?",
       { rows: ["collections"], ask: "whether", only: { kind: ["forfettario"] }, against: { limit: 85000 } },

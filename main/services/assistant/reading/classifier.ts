@@ -13,7 +13,7 @@ export interface Guess {
 /** What is looked at in a text, and how much each counts. */
 export type Features = ReadonlyMap<string, number>;
 
-interface Example {
+export interface Example {
   label: string;
   text: string;
 }

@@ -54,26 +54,13 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
   return leftOver(sentence, query, [...alwaysUsed, "draft", "refused"]);
 }
 
-/** Are told as a whole, and know no kinds of documents. */
-const sums = new Set<RowKind>(["result", "money"]);
-
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
   // "Chi non compra più?", but "non mi aveva già dato qualcosa?" asks whether he has.
   not: ({ state, ask, atLeast }, { plain }) =>
     state !== undefined || ask === "why" || atLeast !== undefined || /\bnon\b.* gia\b/.test(plain),
-  // "Ci sono incassi non registrati?" Only of documents it is known.
-  post: ({ state }, { plain }) => /^(?:un)?posted$/.test(state ?? "") || !/\b(?:non|da)\b/.test(plain),
-  "in-part": ({ state }) => state === "inPart",
-  "vat-credit": ({ value, rows }) => value === "credit" || rows[0] === "sales",
-  // "Ho chiuso l'anno in utile?"
-  closing: ({ rows }) => rows[0] === "work" || rows[0] === "result",
   except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
-  "kind=creditNote": ({ rows }) => !rows.some((one) => sums.has(one)),
-  "kind=debitNote": ({ rows }) => !rows.some((one) => sums.has(one)),
-  "kind=receipt": ({ rows }) => !rows.some((one) => sums.has(one)),
-  "per=party": ({ rows, per }) => per !== undefined || !rows.includes("result"),
 };
 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
@@ -223,7 +210,7 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  // "Chi devo chiamare oggi?"
+  // "A chi mando un sollecito oggi?"
   if (state === "late" && due.period.from === todayUtc()) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.

@@ -32,7 +32,6 @@ export function means(...signs: readonly string[]) {
 export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | undefined {
   const { phrases, words, plain } = sentence;
   const has = (...signs: string[]) => phrases.some(means(...signs));
-  if (isCalling(sentence) && !isOfFirm) return { side: "in", stage: "open", isExplicit: true };
   const noun = phrases.find(means(...Object.keys(nouns)));
   // "Ho fatto il bonifico?", "che spese ho fatto?"
   const verb = phrases.find((one) => means(...verbs)(one) && !(noun && means("deed")(one)));
@@ -54,12 +53,6 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   if (want && (isOfMoney || has("ask=amount")))
     return { side: ofMyself.test(words[want.to - 1]!) || isOfFirm ? "in" : "out", stage: "open", isExplicit: true };
   return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
-}
-
-/** "Chi devo chiamare stamattina?" Whoever is late. */
-export function isCalling({ phrases }: Sentence): boolean {
-  const has = (sign: string) => phrases.some(means(sign));
-  return has("call") && has("per=party") && !has("suppliers");
 }
 
 /** "Quanto devo a Enel?", but not "cosa devo mandare?" */

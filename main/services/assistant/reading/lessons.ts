@@ -1,7 +1,7 @@
 import { groupBy } from "../../../../shared/lists";
 import { allSections } from "../knowledge/guidance";
 import { type Installation, readResource } from "../resources";
-import { type Features, type Guess, learning } from "./classifier";
+import { type Example, type Features, type Guess, learning } from "./classifier";
 import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
 import { plainText } from "./words";
 
@@ -38,13 +38,8 @@ export interface TextGuess extends Guess {
   isText: number;
 }
 
-interface Lesson {
-  label: string;
-  text: string;
-}
-
 /** All examples, each with the text that it asks for. */
-export async function lessonsOf(installation: Installation): Promise<Lesson[]> {
+export async function lessonsOf(installation: Installation): Promise<Example[]> {
   const examplesOf = async (id: string) => {
     const [, ...lines] = (await readResource(`ai-reading/${id}.txt`, installation)).trim().split("\n");
     return { id, questions: lines.flatMap((line) => line.split(" / ")) };
@@ -83,7 +78,7 @@ function featuresOf(text: string, kindsOf: ReturnType<typeof kindsIn>): Features
   return found;
 }
 
-export async function languageOf(installation: Installation, lessons: readonly Lesson[]): Promise<Language> {
+export async function languageOf(installation: Installation, lessons: readonly Example[]): Promise<Language> {
   const lexicon = parseLexicon(await readResource("ai-reading/words.txt", installation));
   const kindsOf = kindsIn(lexicon);
   const sensesOf = (word: string) => [stemOf(word), ...kindsOf(word)];
@@ -123,20 +118,15 @@ export async function languageOf(installation: Installation, lessons: readonly L
         .map(({ label, confidence }) => ({ label, confidence: confidence / isText }));
       const fileOf = (label: string) => label.split("/")[0]!;
       const files = groupBy(texts, ({ label }) => fileOf(label));
-      const shareOf = (label: string) => files.get(fileOf(label))!.reduce((sum, { confidence }) => sum + confidence, 0);
-      return (
-        texts
-          .slice(0, 12)
-          .filter(({ label }) => label !== elsewhere)
-          .map((one) => ({
-            ...one,
-            known: own.filter(isKnownTo(one.label)).length / own.length,
-            ofFile: shareOf(one.label),
-            isText,
-          }))
-          // Nothing is said by a text of which no example has a word of the question.
-          .filter(({ known }) => known >= 0.3)
-      );
+      const likely = texts.slice(0, 12).filter(({ label }) => label !== elsewhere);
+      const told = likely.map((one) => ({
+        ...one,
+        known: own.filter(isKnownTo(one.label)).length / own.length,
+        ofFile: files.get(fileOf(one.label))!.reduce((sum, { confidence }) => sum + confidence, 0),
+        isText,
+      }));
+      // Nothing is said by a text of which no example has a word of the question.
+      return told.filter(({ known }) => known >= 0.3);
     },
   };
 }

@@ -1,4 +1,4 @@
-import { dealingOf, isCalling, means } from "./dealing";
+import { dealingOf, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -73,7 +73,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add(side!, side);
   add("money", dealing);
   add(dealing?.stage ?? "", dealing);
-  add("late", !isOfFirm && isCalling(sentence));
   // "Rossi paga?"
   add("in-time", parties.length > 0 && /\bpaga(?:no|ndo)?$/.test(plain) && isWhether(sentence) && !has("ask"));
   // "Chi non paga in tempo?"
@@ -86,14 +85,12 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
   add("open", has("late") && !has("moved"));
-  add("billed", !dealing && has("invoice") && !has("open"));
   add("owing", has("owe") && !has("give"));
   // "Ho più da prendere o da dare?"
   add("or", / o (?:da|di|devo|gli devo|dobbiamo|sono io|siamo noi|me li) /.test(plain));
 
   // What is asked.
   add("whether", isWhether(sentence) && !has("ask", "or"));
-  add("average", has("ask=average"));
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);
   add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(plain));
@@ -111,8 +108,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Quanto metto da parte?" Without a word on what for, it is for the taxes.
   add("tax", has("aside") && !has("thing", "party", "suppliers", "invoice", "paper"));
   add("open", has("aside"));
-  // "Quanto mi costa averla saltata?"
-  add("late-cost", /\bcosta\b/.test(plain) && has("late") && !has("party"));
   // "Può restare forfettaria?", "ci sta nel forfettario?"
   add("limit", has("kind=forfettario") && ofStaying.test(plain) && !has("thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
