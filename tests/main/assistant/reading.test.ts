@@ -696,6 +696,7 @@ test.each<[string, string | undefined, string, string]>([
   ["la fattura della scuderia è arrivata?", "refused", "e adesso che faccio?", "sdi/Fattura scartata"],
   ["la fattura della scuderia è arrivata?", "refused", "serve una nota di credito?", "sdi/Fattura scartata"],
   ["la fattura della scuderia è arrivata?", "refused", "quanto tempo ho?", "sdi/Fattura scartata"],
+  ["la fattura della scuderia è arrivata?", "refused", "e in questi casi come si fa?", "sdi/Fattura scartata"],
   ["la scuderia mi ha pagato?", "late", "come mi muovo?", "pec/Inviare un sollecito di pagamento"],
   ["quanto devo a Zeta?", "late", "cosa devo fare?", "banca/Pagare un fornitore"],
   ["ho versato l'iva?", "late", "come la sistemo?", "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento"],
