@@ -72,7 +72,9 @@ const words = {
 };
 type Said = Partial<Record<keyof typeof words | "whole", string>>;
 
-const countOf = (said: string) => spokenNumber(said) ?? (Number(said) || 1);
+/** "Negli ultimi mesi" are some. */
+const countOf = (said: string | undefined, unit = "mesi") =>
+  said ? (spokenNumber(said) ?? (Number(said) || 1)) : unit.startsWith("g") ? 7 : 3;
 const placeOf = (said: string) => places.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
 const isBack = (said: string) => /scors|passat|ultim|altr|prima|precedent/.test(said);
 const isOn = (said: string) => /prossim|viene|entrante|dopo|successiv|seguent/.test(said);
@@ -106,26 +108,20 @@ export function latestYear(today: string): AskedPeriod {
 
 // Which year, which month, which day
 
-/** The year of months that are named without one. */
-function yearFor(first: number, length: number, { direction, before, today }: Moment): number {
-  const [year, current] = yearAndMonth(today);
-  // After 2025 "e a marzo?" is one of that year.
-  if (before && before.to < (isYear(before) ? today : monthsFrom(today, -12))) return yearAndMonth(before.to)[0];
-  if (direction === "last") return first > current ? year - 1 : year;
-  const last = first + length - 1;
-  return last < current - 3 ? year + 1 : last > current + 8 ? year - 1 : year;
-}
-
 /** Months that return each year: those of the year that is said, or meant. */
-function eachYear(first: number, length: number, said = "", moment: Moment): AskedPeriod {
-  const { before, today } = moment;
+function eachYear(first: number, length: number, said = "", { direction, before, today }: Moment): AskedPeriod {
   const at = (year: number) => ofMonths(year, first, first + length - 1);
+  const [year, current] = yearAndMonth(today);
   const digits = /20\d\d/.exec(said)?.[0];
   if (digits) return at(Number(digits));
-  const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   const isFromSpoken = before && /prima|precedente/.test(said);
-  if (said.includes("anno")) return at(yearAndMonth(isFromSpoken ? before.to : today)[0] + beside);
-  const usual = at(yearFor(first, length, moment));
+  const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
+  if (said.includes("anno")) return at(beside + (isFromSpoken ? yearAndMonth(before.to)[0] : year));
+  // After 2025 "e a marzo?" is one of that year.
+  const isOfSpoken = before && before.to < (isYear(before) ? today : monthsFrom(today, -12));
+  // What falls due may be three months late.
+  const ahead = direction === "last" ? first + 11 - current : first + length + 2 - current;
+  const usual = at(isOfSpoken ? yearAndMonth(before.to)[0] : year - Math.floor(ahead / 12));
   if (beside > 0) return usual.from > today ? usual : moved(usual, 12);
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
@@ -175,12 +171,7 @@ function besideOf(unit: string, said = "", moment: Moment): AskedPeriod {
 /** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
 function lately({ count, unit = "mesi" }: Said, { today, isCompared }: Moment): AskedPeriod {
   const end = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
-  return ofDays(away(end, -howMany(count, unit), unit), addDaysIso(end, -1));
-}
-
-/** "Negli ultimi mesi" are some. */
-function howMany(count: string | undefined, unit: string): number {
-  return count ? countOf(count) : ({ g: 7, s: 4, m: 3 }[unit[0]!] ?? 2);
+  return ofDays(away(end, -countOf(count, unit), unit), addDaysIso(end, -1));
 }
 
 /** "La seconda settimana di ottobre", "meta mese" */
@@ -247,16 +238,13 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       const { from, to } = before ?? around(today, "anno");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
-  // "L'anno scorso quanto avevo fatturato a quest'ora?"
-  "{nowadays}": (_, { before, today }) =>
-    before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
   "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)":
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}": ({ side, span, unit, beside }, moment) =>
     besideOf((unit ?? span)!, (side ?? beside)!, moment),
   "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi": lately,
   "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": ({ count, unit }, { today }) =>
-    ofDays(today, away(today, howMany(count, unit!), unit!)),
+    ofDays(today, away(today, countOf(count, unit!), unit!)),
   "{count} {unit} fa": ({ count, unit }, moment) => {
     const back = -countOf(count!);
     return inOtherYear(back, unit!, moment) ?? around(away(moment.today, back, unit!), unit!);
@@ -268,7 +256,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / q{place}[ {year}] / {place}(?= (?:o|e) (?:\\w+ )?\\w+ {part})": partOfYear,
+  "{place} {part}[ {year}] / q{place}[ {year}]": partOfYear,
   // "E nel secondo?"
   "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     ({ place, year }, moment) => {

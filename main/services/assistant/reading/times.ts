@@ -11,7 +11,7 @@ import {
   ofDays,
   shifted,
 } from "./periods";
-import { type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
+import { around, type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
 
 // What a question as a whole says of time: one, several, from one to another, or one held against another.
 
@@ -158,11 +158,9 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
     return held(own.length > 0 ? asOne(joined(own)) : like(other, moment), other);
   }
   const period = joined(inTheirYear(all));
-  const isGrown = (grows.test(text) || thanBefore.test(text)) && !period.parts;
+  if (period.parts || !(grows.test(text) || thanBefore.test(text))) return { period };
   // "Da gennaio a oggi siamo sopra?" is held against the same days a year earlier.
-  if (isGrown && period.from.endsWith("-01-01") && !isOfMonths(period)) return held(period, moved(period, -12));
-  if (!isOfMonths(period)) return { period };
-  return isGrown ? held(period, spokenLike(period, moment) ?? shifted(period, -1)) : { period };
+  return held(period, isOfMonths(period) ? (spokenLike(period, moment) ?? shifted(period, -1)) : moved(period, -12));
 }
 
 /** "Nel 2025 a marzo e ad aprile": a year beside other times is theirs. */
@@ -191,22 +189,15 @@ function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undef
 /** "Meglio di ottobre?" is asked of what was spoken of, or of the month that runs, "meglio di luglio 2025?" of this July. */
 function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   const { before, today } = moment;
-  // "Da quest'anno" is asked of this year.
-  if (other.to >= today) return other;
   if (before && (isYear(other) || spokenLike(other, moment))) return before;
-  const later = isYear(other) ? latestYear(today) : moved(other, 12);
-  if (later.from > other.from && later.to < today) return later;
-  let running = shifted(other, 1);
-  while (running.to < today) running = shifted(running, 1);
-  return running;
+  const later = moved(other, 12);
+  return later.to < today ? later : around(today, isYear(other) ? "anno" : "mese");
 }
 
 /** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */
 function recently(text: string, { before, today }: Moment): Held {
+  const { earlier, ...recent } = before ?? latestYear(today);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
-  const earlier = before?.earlier;
-  if (earlier)
-    return earlier.from > before.from && !/\bera\b/.test(text) ? held(earlier, before) : held(before, earlier);
-  const recent = before && !isYear(before) ? before : latestYear(today);
-  return { ...held(recent, shifted(recent, -1)), isGuess: !before };
+  if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
+  return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before };
 }
