@@ -97,9 +97,8 @@ function partsOf(
 ): Query {
   const isWhether = signs.has("whether") && !signs.has("compared");
   const query: Query = { ...choice, ask: ask ?? askSaid(sentence) ?? (isWhether ? "whether" : "amount") };
-  const isOfPeople =
-    signs.has("party") || signs.has("suppliers") || (signs.has("clients") && !signs.has("firm-clients"));
   // "Che IBAN abbiamo?"
+  const isOfPeople = ["party", "suppliers", "clients"].some((one) => signs.has(one)) && !signs.has("firm-clients");
   if (query.rows[0] === "parties" && !isOfPeople) query.rows = ["companies"];
   // "Quanti clienti ho avuto nel 2026?" Registers know no times.
   if (query.rows[0] === "parties" && sentence.past) {
@@ -123,7 +122,8 @@ function partsOf(
   // "Quanto se n'è andato in alluminio?" is asked of a thing, whoever sells it.
   const isOfGoods =
     (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
-  query.time = timeOf(query, sentence, signs) ?? (isOfGoods ? thisYear() : undefined);
+  query.time =
+    timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -135,9 +135,8 @@ function payOn(query: Query, { past }: Sentence): void {
   query.ask = "amount";
   if (!day) return;
   query.paidOn = day.from;
-  if (query.time) query.time.periods = query.time.periods.filter(({ from }) => from !== day.from);
-  if (query.time?.periods.length === 0) delete query.time;
-  else if (query.time) query.time.by = "taxPeriod";
+  const periods = query.time?.periods.filter(({ from }) => from !== day.from) ?? [];
+  query.time = periods.length > 0 ? { periods, by: "taxPeriod" } : undefined;
 }
 
 // What is asked
@@ -184,7 +183,7 @@ export function filterOf(
   if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
-  if (isCounted && kind.length === 0 && rows[0] !== "taxes") kind.push("invoice");
+  if (isCounted && kind.length === 0) kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {
     if (phrases.some(means("suppliers"))) kind.push("supplier");
     else if (phrases.some(means("clients"))) kind.push("customer");
@@ -217,24 +216,24 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
   const isOf = !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
+  const today = todayUtc();
+  const isRunning = past.period.from <= today && past.period.to >= today;
+  const isPaidByNow = isOfVat && today.slice(8) > "16";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
-  const isForPast = past.preposition === "per" && isOver(past, isOfVat);
+  const isForPast = past.preposition === "per" && (past.period.to < today || (isRunning && isPaidByNow));
   // "A marzo quanto ho di IVA?", "le tasse di gennaio quanto saranno?" What falls due soon is meant.
-  const isSoon = due.period.from > todayUtc() && daysBetween(todayUtc(), due.period.from) < 100;
+  const isSoon = due.period.from > today && daysBetween(today, due.period.from) < 100;
   const isOfNext =
     isSoon && (/^(?:ad?|al|in|nell?)$/.test(past.preposition) || /\bsara(?:nno)?\b/.test(sentence.plain));
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
-  const isOfPaying =
-    signs.has("advance") ||
-    signs.has("instalment") ||
-    (isOfVat && isOf && isRunning(past) && todayUtc().slice(8) <= "16");
+  const isOfPaying = signs.has("advance") || signs.has("instalment") || (isOfVat && isOf && isRunning && !isPaidByNow);
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
     // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
     // So is what a tax of a time that has begun is asked when for: "quando versano il quarto trimestre?"
-    const isOfBegun = signs.has("ask=when") && past.period.from <= todayUtc();
+    const isOfBegun = signs.has("ask=when") && past.period.from <= today;
     const isNamed =
       !/^(?:quest\w|ad?|in|nell?|entro|per|fino)$/.test(past.preposition) &&
       (isOfBegun || /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" ")));
@@ -265,22 +264,8 @@ function wasStanding({ plain }: Sentence, { period, preposition, isUntil }: Aske
   return period.to < todayUtc() && !isUntil && (isDay || /\bfine\b/.test(plain));
 }
 
-function isRunning({ period }: AskedTime): boolean {
-  return period.from <= todayUtc() && period.to >= todayUtc() && !period.parts;
-}
-
-/** What was due in a month that runs is over after its 16th: then "l'IVA per novembre" is that of November itself. */
-function isOver({ period }: AskedTime, isOfVat: boolean): boolean {
-  const today = todayUtc();
-  return period.to < today || (isOfVat && period.from < today && today.slice(8) > "16");
-}
-
 function upTo({ period }: AskedTime): Period {
   return { from: "", to: period.to };
-}
-
-function thisYear(): Query["time"] {
-  return { periods: [latestYear(todayUtc())], by: "own" };
 }
 
 function periodsOf({ period }: AskedTime): Period[] {

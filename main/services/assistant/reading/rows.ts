@@ -49,7 +49,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["paper !kind=f24 done", { rows: ["requests"], state: "done" }],
   ["paper !kind=f24", { rows: ["requests"], state: "open" }],
   ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
-  ["want supplier", { rows: ["purchases"], state: "open" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
