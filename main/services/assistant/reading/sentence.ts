@@ -111,7 +111,9 @@ export function unknownWords({ words, phrases, saysIs }: Sentence): { word: stri
     const isThing =
       beforeThing.test(before) ||
       (isOfTrade && (isBrief || article.test(before))) ||
-      (isAfterThing && !saysIs && before === "e");
+      (isAfterThing && !saysIs && before === "e") ||
+      // "E insegne?"
+      (words[0] === "e" && words.length === 2);
     if (!isThing && verb.test(word)) return [];
     isAfterThing ||= isThing;
     return [{ word, isThing }];

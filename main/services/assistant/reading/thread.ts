@@ -85,19 +85,7 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
 }
 
 /** What a superlative may have: "qual è il mese migliore?", but not "qual è il più in ritardo?" */
-const ofOwnMatter = [
-  "tax",
-  "clients",
-  "suppliers",
-  "per",
-  "me",
-  "to-me",
-  "money",
-  "going",
-  "habit",
-  "ask=why",
-  "ask=number",
-];
+const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=why ask=number".split(" ");
 
 /** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
 export const ofThatInvoice = /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b/;
@@ -130,6 +118,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfInvoice = signs.has("invoice") && !ofThatInvoice.test(plain);
   const hasRows =
     isOwnSum || isOfInvoice || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money") || /^ci sono /.test(plain);
+  // "Che tasse ho da pagare?" - "Rossi è in ritardo?" Nobody pays him taxes.
+  const isOfTax = queryIn(asked)?.rows.every((one) => !ofDocuments.has(one) && one !== "parties") === true;
+  if (isOfTax && hasAny(signs, "customer", "supplier") && !signs.has("tax")) return false;
   // "Cliente migliore?" has its own noun.
   const isOfBest = own && signs.has("first") && hasAny(signs, "clients", "suppliers");
   if (isOfBest && !isBegun) return false;
@@ -189,7 +180,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 
-const ofOtherMatter = ["invoice", "kind", "matter", "trade", "thing", "party", "document", "clients", "suppliers"];
+const ofOtherMatter = "invoice kind matter trade thing party document clients suppliers".split(" ");
 
 /** Whether a text is asked of the figures before: "che codice ci metto?", but not "come faccio una nota di credito?" */
 export function isAskedOf({ asked }: Turn, signs: Signs): boolean {
@@ -214,6 +205,9 @@ export function isOfFigures({ past }: Sentence, signs: Signs, before: Turn): boo
 
 const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
 
+const ofOthers =
+  "to-me party company thing matter invoice tax clients suppliers per first habit average except in-time".split(" ");
+
 /** "Quanto aveva dato?", "da quanti giorni è scaduta?": after one invoice nothing else is meant. */
 export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, { asked, named }: Turn): Query {
   const old = queryIn(asked);
@@ -226,9 +220,6 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
   return { ...query, rows, only: { ...query.only, document } };
 }
-const ofOthers =
-  "to-me party company thing matter invoice tax clients suppliers per first habit average except in-time".split(" ");
-
 const ordinals = ["prim", "second", "terz", "quart", "quint"];
 const nextOne =
   /^(?:e |ma )?(?:subito |quell[aeio] |chi (?:c e |viene |arriva )?)?(?:dopo|poi|successiv\w|seguente)(?: di (?:lui|lei|loro|quest\w|quell\w))?(?: chi (?:c e|viene))?$|\b(?:quell[ao] (?:di )?prima|precedente|penultim[ao])\b/;

@@ -88,9 +88,13 @@ function withoutAsking(said: string): string {
   return isAsked ? said.slice(words[asking + 1]!.index) : said;
 }
 
+/** "No scusa, intendevo l'anno scorso" goes on with another time. */
+const corrected =
+  /^\s*(?:no|scus\w+)[\s,]+(?:scus\w+[\s,]+)?(?:intend\w+|volevo dire|dicevo|parlavo di|di[ck]o)[\s,]+/i;
+
 /** "Buongiorno Kelvo, può dirmi quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
-  const said = asked.replace(besides, "").replace(opening, "");
+  const said = asked.replace(corrected, "e ").replace(besides, "").replace(opening, "");
   return withoutAsking(said) || said || asked;
 }
 
