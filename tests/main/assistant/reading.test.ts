@@ -51,6 +51,7 @@ const during = (from: string, to = from) => [{ from, to }];
 const october = { by: "own" as const, periods: during("2026-10-01", "2026-10-31") };
 const next = { which: "next", of: "date" } as const;
 const taxOfSeptember = { by: "taxPeriod" as const, periods: during("2026-09-01", "2026-09-30") };
+const dueInMarch = { by: "due" as const, periods: during("2026-03-01", "2026-03-31") };
 const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
 const owing: Query = { rows: ["purchases"], state: "open", ask: "amount" };
 const sold: Query = { rows: ["sales"], ask: "amount" };
@@ -183,6 +184,7 @@ describe("a question by itself", () => {
     ["tra mezz'ora sono in banca, mi serve il fatturato di ottobre", { ...sold, time: october }],
     ["mi serve il fatturato di ottobre per la banca", { ...sold, time: october }],
     ["finisco il caffè e preparo i bonifici: cosa devo ai fornitori?", owing],
+    ["quanto dovevo versare a marzo?", { rows: ["taxes"], state: "open", ask: "amount", time: dueInMarch }],
     ["parto da Bruni, quanto gli devo?", { ...owing, only: ofFarrier }],
     ["prima di pranzo pago Zeta, quant'è?", { ...owing, only: ofLab }],
     ["mica male! quanto mi deve il canile?", { ...owed, only: ofKennel }],
