@@ -97,6 +97,7 @@ describe("a question by itself", () => {
     ["quanti soldi ho visto da Valverde?", { ...received, only: ofStable }],
     ["chi non ha ancora chiuso il conto?", { ...owed, per: "party" }],
     ["ho clienti che mi devono più di 5000 euro?", { ...owed, per: "party", atLeast: { amount: 5000 } }],
+    ["chi devo chiamare stamattina?", { ...owed, state: "late", per: "party" }],
     ["quanto mi dovrebbe arrivare?", owed],
     ["l'affitto è partito?", { ...spent, state: "paid", ask: "whether", only: { matter: rent } }],
     // Whether an invoice has arrived stands in the data, whoever complains.
@@ -139,6 +140,10 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
       },
     ],
+    [
+      "quanto devo ai fornitori tra scaduti e novembre?",
+      { ...owing, time: { by: "due", periods: during("", "2026-11-30") } },
+    ],
     // A month beside the VAT is its own, whatever is asked of it.
     ["settembre, l'iva quando scade?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["l'F24 dell'iva di settembre l'ho pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
@@ -146,6 +151,7 @@ describe("a question by itself", () => {
       "quanta iva devo versare questo mese?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
+    ["c'è un mese in cui non ho fatturato?", { ...sold, per: "month", first: least }],
     // A supplier's name may stand for what he sells: that is asked of the year.
     [
       "quanto ho speso di Zeta?",
@@ -364,6 +370,7 @@ describe("a question by itself", () => {
     ["quanto metto da parte?", { rows: ["taxes"], state: "open", ask: "amount" }],
     ["quanto devo tenere in banca per l'iva?", { ...vat, state: "open" }],
     ["quanto devo tenere via per l'inps?", { ...vat, state: "open", only: { kind: ["inps"] } }],
+    ["quanto mi costa averla saltata?", { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" }],
     [
       "posso restare nel forfettario?",
       { rows: ["collections"], ask: "whether", only: { kind: ["forfettario"] }, against: { limit: 85000 } },
@@ -377,6 +384,7 @@ describe("a question by itself", () => {
     ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] }, per: "account" }],
     ["quanto ho guadagnato a ottobre?", { rows: ["result"], ask: "amount", time: october }],
     ["com'è messa la scuderia?", { rows: ["result"], ask: "overview", only: ofStable }],
+    ["se il canile paga tutto quanto ho in banca?", { ...owed, rows: ["money", "sales"], only: ofKennel }],
     ["mi bastano i soldi per le tasse?", { ...owed, rows: ["money", "taxes"], ask: "whether" }],
     ["ho fatture da mandare?", { ...sold, state: "unsent", ask: "whether" }],
     [
@@ -564,6 +572,7 @@ test.each<[string[], Query]>([
     ["quanto ha fatturato Montebello a ottobre?", "clienti forfettari"],
     { rows: ["companies"], ask: "amount", only: { kind: ["forfettario"] } },
   ],
+  [["i mensili quando pagano?"], { rows: ["taxes"], state: "open", ask: "when", only: { kind: ["mensile"] } }],
   [
     ["quanta iva devono i clienti mensili?", "e i trimestrali?"],
     { ...vat, state: "open", only: { kind: ["iva", "trimestrale"] } },

@@ -437,8 +437,8 @@ function ordered(rows: Row[], query: Query): Row[] {
 
 function keyOf(row: Row, query: Query): string | undefined {
   const date = query.time?.by === "due" ? row.dueDate : row.date;
-  // What is paid with an F24 is paid to the State.
-  if (query.per === "party") return row.kind.includes("f24") ? undefined : row.partyId;
+  // What is paid with an F24 is paid to the State, and the till is no customer.
+  if (query.per === "party") return row.kind.includes("f24") || row.kind.includes("receipt") ? undefined : row.partyId;
   if (query.per === "company") return row.companyId;
   if (query.per === "account") return row.fields?.account;
   if (query.per === "day") return date;

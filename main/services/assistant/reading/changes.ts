@@ -225,11 +225,11 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   const isOfHim = named[per as "party"]?.length === 1 && !sentence.past;
   if (isOfPeople(query) && (isOfHim || (first && ask === "number")))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
+  // "Di quanto era?"
+  const isOfIt = refersBack(sentence) && ask !== "amount" && ask !== "number";
   const isOfInvoice =
     otherSide[query.rows[0]!] &&
-    refersBack(sentence) &&
-    ask !== "amount" &&
-    ask !== "number" &&
+    (isOfIt || /^(?:e |ma )?(?:di )?quant\w* era$/.test(sentence.plain)) &&
     !/\bquell[aeio]\b/.test(sentence.plain);
   const document = only?.document ?? (first || named.document?.length === 1 ? named.document?.slice(0, 1) : undefined);
   return isOfInvoice && document ? { ...query, per: undefined, first: undefined, only: { ...only, document } } : query;

@@ -3,7 +3,7 @@ import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
-import { isOfMonths } from "./periods";
+import { isOfMonths, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -58,8 +58,13 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
   // "Chi non compra più?", but "non mi aveva già dato qualcosa?" asks whether he has.
-  not: ({ state, ask, atLeast }, { plain }) =>
-    state !== undefined || ask === "why" || atLeast !== undefined || /\bnon\b.* gia\b/.test(plain),
+  not: ({ state, ask, atLeast, per }, { plain }) =>
+    state !== undefined ||
+    ask === "why" ||
+    ask === "when" ||
+    per === "month" ||
+    atLeast !== undefined ||
+    /\bnon\b.* gia\b/.test(plain),
   except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
 };
 
@@ -124,6 +129,11 @@ function partsOf(
     (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
+  // "Tra arretrati e agosto" is all that is owed until then.
+  if (query.state === "late" && sentence.past?.preposition === "e") {
+    const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
+    Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
+  }
   if (query.value === "lateCost") payOn(query, sentence);
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
@@ -245,7 +255,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       ((only?.kind?.length === 1 || isOfBegun) && isNamed) ||
       signs.has("closing")
     )
-      return { periods: periodsOf(past), by: "taxPeriod" };
+      // "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over.
+      return { periods: periodsOf(state === "paid" && isRunning ? before(past) : past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isOfDay = isOfTaxes || signs.has("instalment") || signs.has("deadline");
@@ -262,6 +273,10 @@ function wasStanding({ plain }: Sentence, { period, preposition, isUntil }: Aske
   // "Chi doveva pagare il 30 novembre?" is asked of what fell due then.
   const isDay = period.from === period.to && /^al?$/.test(preposition);
   return period.to < todayUtc() && !isUntil && (isDay || /\bfine\b/.test(plain));
+}
+
+function before(time: AskedTime): AskedTime {
+  return { ...time, period: shifted(time.period, -1) };
 }
 
 function upTo({ period }: AskedTime): Period {
@@ -310,7 +325,9 @@ export function orderOf(
   // "Chi ha più crediti?", "chi è in perdita?"
   const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer") ? "least" : undefined;
-  const [said = isOfOne ? ofNoun : undefined] = valuesOf<Rank>(sentence, "first");
+  // "C'è un mese che non ho fatturato niente?"
+  const ofNone = has("not") && !state && per.includes("month") ? "least" : undefined;
+  const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
   const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");

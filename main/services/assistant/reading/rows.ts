@@ -31,6 +31,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["reminder", { rows: ["reminders"] }],
   ["asset", { rows: ["assets"] }],
   ["company-kind one-company !ask !owe !invoice !tax !if", { rows: ["companies"], ask: ["regime", "vatRhythm"] }],
+  ["company-kind firm ask|whether give|owing !invoice !tax", { rows: ["taxes"], state: "open" }],
   ["company-kind !invoice !tax !ask=amount", { rows: ["companies"] }],
   ["draft", { rows: ["sales"], state: "draft" }],
   ["refused", { rows: ["sales"], state: "refused" }],
@@ -58,6 +59,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // What there is, and what it is needed for.
   ["bank|enough tax +way +if", { rows: ["money", "taxes"], state: "open" }],
   ["bank customer !if !moved", { rows: ["sales"], state: "open" }],
+  ["bank in if", { rows: ["money", "sales"], state: "open" }],
   ["bank moved !if !enough", { rows: "moves" }],
   ["bank|enough suppliers|supplier +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["enough|out bank|enough +way +if", { rows: ["money", ...due], state: "open" }],

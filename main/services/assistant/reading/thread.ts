@@ -98,7 +98,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
   const isOfSuch = !isAfterText && /^(?:e |ma )?quell[aeio] d/.test(plain);
   const hasNoun = !isOfSuch && (hasAny(signs, ...nouns) || unknownWords(sentence).length > 0);
-  if (refersBack(sentence) && !hasNoun) return true;
+  // "Che clienti non lo pagano?"
+  const isOfPayers = own !== undefined && signs.has("clients") && signs.has("money");
+  if (refersBack(sentence) && !hasNoun && !isOfPayers) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
     const isNamed = signs.has("party") && !begins(sentence);
@@ -198,8 +200,9 @@ export function isToBeSent({ asked, named }: Turn): boolean {
 
 /** "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law. */
 export function isOfFigures({ past }: Sentence, signs: Signs, before: Turn): boolean {
-  const isOfData = past !== undefined || hasAny(signs, "ask", "first", "money", "late", "in-time", "party");
-  const isOfRule = queryIn(before.asked)?.state === "unsent" || (signs.has("term") && isToBeSent(before));
+  const isOfData = past !== undefined || hasAny(signs, "ask", "first", "money", "late", "in-time", "party", "others");
+  const isOfRule =
+    (queryIn(before.asked)?.state === "unsent" && !signs.has("others")) || (signs.has("term") && isToBeSent(before));
   return isOfData && !hasAny(signs, "way", "if", "law") && !isOfRule;
 }
 

@@ -238,6 +238,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       const { from, to } = before ?? around(today, "anno");
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
+  // "L'anno scorso quanto avevo fatturato a quest'ora?"
+  "{nowadays}": (_, { before, today }) =>
+    before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
   "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)":
     (_, moment) => lately({ unit: "anno", count: "1" }, moment),
   "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}": ({ side, span, unit, beside }, moment) =>

@@ -113,7 +113,9 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const isOfCase = before?.asked.is === "section" && signs.has("if");
   const isOfWay = isOfCase || signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   const query = before && !isOfWay ? goingOn(question, alone, said, before, spoken, reader) : undefined;
-  if (query) return { ...turn({ is: "query", query }), reasonOf: query.ask === "why" ? before : undefined };
+  // Why an invoice was refused is asked of that very one.
+  const isReason = query?.ask === "why" && query.state !== "refused";
+  if (query) return { ...turn({ is: "query", query }), reasonOf: isReason ? before : undefined };
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
