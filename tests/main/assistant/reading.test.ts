@@ -131,7 +131,7 @@ describe("a question by itself", () => {
     ["chi aspettiamo da più tempo?", { ...owed, state: "late", per: "party", first: { which: "most", of: "days" } }],
     ["peggior pagatore", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
     ["è arrivato qualcosa dal canile?", { ...received, ask: "whether", only: ofKennel }],
-    ["chi paga sempre tardi?", { ...owed, state: "late", per: "party" }],
+    ["chi paga sempre tardi?", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
     // An F24 that is to come is the one to be paid then.
     [
       "che F24 ho da preparare x gennaio?",
