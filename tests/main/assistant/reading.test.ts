@@ -424,6 +424,9 @@ test.each<[string[], Query]>([
     { ...vat, state: "paid", ask: "whether", time: taxOfSeptember },
   ],
   [["quanto devo a Bruni?", "e lui a me?"], { ...owed, only: ofFarrier }],
+  [["quanto mi deve la scuderia?", "e noi a loro dobbiamo qualcosa?"], { ...owing, ask: "whether", only: ofStable }],
+  // The day on which one pays is no due date.
+  [["quanto devo a Bruni?", "di quanto faccio il bonifico oggi?"], { ...owing, only: ofFarrier }],
   [["quanto devo al fisco?", "e ai fornitori?"], owing],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?"], { ...spent, state: "paid", ask: "number", time: october }],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?", "quali no?"], { ...owing, time: october }],

@@ -219,8 +219,9 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  // "A chi mando un sollecito oggi?"
-  if (state === "late" && due.period.from === todayUtc()) return undefined;
+  // "A chi mando un sollecito oggi?", "di quanto faccio il bonifico a Enel oggi?" It falls due whenever it does.
+  const isOfDeed = state === "late" || (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
+  if (isOfDeed && due.period.from === todayUtc()) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;

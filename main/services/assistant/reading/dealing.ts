@@ -116,9 +116,14 @@ function ofVerb(
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
   // "Chi è che non lo paga?"
   const isToHim = /\b(?:lo|li) paga(?:no)?$/.test(words.slice(0, to).join(" "));
+  // "E noi a loro dobbiamo qualcosa?"
+  const isOwedByMe = isOwing && meanings.includes("me");
   const isToMe =
-    isToHim || (isSaid("to-me") && !isToBe) || /[aei]r[mc](?:i|el[ioae])$/.test(word) || /\b(?:me|noi)\b/.test(after);
-  const isMine = isSaid("me") || (isOwing ? meanings.includes("me") : !isPast && ofMyself.test(word));
+    isToHim ||
+    (isSaid("to-me") && !isToBe && !isOwedByMe) ||
+    /[aei]r[mc](?:i|el[ioae])$/.test(word) ||
+    /\b(?:me|noi)\b/.test(after);
+  const isMine = isSaid("me") || isOwedByMe || (!isOwing && !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
     companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
