@@ -425,6 +425,7 @@ test.each<[string[], Query]>([
   ],
   [["quanto devo a Bruni?", "e lui a me?"], { ...owed, only: ofFarrier }],
   [["quanto mi deve la scuderia?", "e noi a loro dobbiamo qualcosa?"], { ...owing, ask: "whether", only: ofStable }],
+  [["quanto ho fatturato a ottobre?", "ho fornitori scaduti?"], { ...owing, state: "late", ask: "whether" }],
   // The day on which one pays is no due date.
   [["quanto devo a Bruni?", "di quanto faccio il bonifico oggi?"], { ...owing, only: ofFarrier }],
   [["quanto devo al fisco?", "e ai fornitori?"], owing],

@@ -225,11 +225,11 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   const isOfHim = named[per as "party"]?.length === 1 && !sentence.past;
   if (isOfPeople(query) && (isOfHim || (first && ask === "number")))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
-  // "Di quanto era?"
+  // "Di quanto è?"
   const isOfIt = refersBack(sentence) && ask !== "amount" && ask !== "number";
   const isOfInvoice =
     otherSide[query.rows[0]!] &&
-    (isOfIt || /^(?:e |ma )?(?:di )?quant\w* era$/.test(sentence.plain)) &&
+    (isOfIt || (!per && /^(?:e |ma )?(?:di )?quant\w* e(?:ra)?$/.test(sentence.plain))) &&
     !/\bquell[aeio]\b/.test(sentence.plain);
   const document = only?.document ?? (first || named.document?.length === 1 ? named.document?.slice(0, 1) : undefined);
   return isOfInvoice && document ? { ...query, per: undefined, first: undefined, only: { ...only, document } } : query;
@@ -263,7 +263,7 @@ const compared: Change = (query, { sentence }) => {
   return { ...query, only, state: undefined, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
 };
 
-const inState: Change = (before, { sentence, signs }) => {
+const inState: Change = (before, { sentence, signs, before: { asked } }) => {
   // "Quando scadeva?" - "di solito è puntuale?" is asked of all that he had to pay.
   const { document: _, ...only } = before.only ?? {};
   const isOfHabit = signs.has("in-time") && /\b(?:di solito|sempre|in genere|normalmente)\b/.test(sentence.plain);
@@ -280,8 +280,9 @@ const inState: Change = (before, { sentence, signs }) => {
     // "Mille euro non me li aveva dati a settembre?" - "quanto resta?" The sum and the day were those of a payment.
     const isOfSum = query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount;
     if (isOfSum) return { rows: billed, state, ask: "amount", only: query.only };
-    // What is overdue was due before.
-    const time = state === "late" && query.time?.by === "due" ? undefined : query.time;
+    // What is overdue was due before, and "ha fornitori scaduti?" is asked of today, whatever his customers were asked of.
+    const isOfOtherSide = String(before.rows) !== String(queryIn(asked)?.rows);
+    const time = state === "late" && (isOfOtherSide || query.time?.by === "due") ? undefined : query.time;
     return { ...query, state, time, rows: billed };
   }
   const ask = askSaid(sentence);
