@@ -818,4 +818,7 @@ test("until its day the VAT of the month is the one to be paid, then that of the
   expect(await read(["quant'è l'iva del mese?"])).toMatchObject([
     { query: { time: { by: "due", periods: november } } },
   ]);
+  expect(await read(["saldo iva stimato del mese"])).toMatchObject([
+    { query: { time: { by: "taxPeriod", periods: november } } },
+  ]);
 });

@@ -238,7 +238,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     isSoon && (/^(?:ad?|al|in|nell?)$/.test(past.preposition) || /\bsara(?:nno)?\b/.test(sentence.plain));
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
-  const isOfPaying = signs.has("advance") || signs.has("instalment") || (isOfVat && isOf && isRunning && !isPaidByNow);
+  // Only what still runs is estimated.
+  const isOfDue = isOfVat && isOf && isRunning && !isPaidByNow && !/\bstima/.test(sentence.plain);
+  const isOfPaying = signs.has("advance") || signs.has("instalment") || isOfDue;
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
