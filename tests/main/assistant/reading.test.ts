@@ -809,6 +809,15 @@ test.each(table)("no row of the table stands in the shadow of another: %j", (sig
   expect(alone.map((one) => ruleFor(new Set(one))?.[0])).toContain(signs);
 });
 
+test("in January a month is of last year only after a question about that year", async () => {
+  firmOn("2027-01-12");
+  for (const [first, from] of [
+    ["quanto ho fatturato?", "2027-01-01"],
+    ["quanto ho fatturato nel 2026?", "2026-01-01"],
+  ] as const)
+    expect(await read([first, "e a gennaio?"])).toMatchObject([{ query: { time: { periods: [{ from }] } } }]);
+});
+
 test("until its day the VAT of the month is the one to be paid, then that of the month itself", async () => {
   const november = during("2026-11-01", "2026-11-30");
   expect(await read(["quant'è l'iva del mese?"])).toMatchObject([

@@ -7,6 +7,8 @@ export interface AskedPeriod extends Period {
   parts?: AskedPeriod[];
   /** What was spoken of before it: "a luglio?" - "e ad agosto?" - "è andata meglio?" */
   earlier?: AskedPeriod;
+  /** Nobody has said it: it is what one looks at without a time. */
+  isAssumed?: boolean;
 }
 
 /** The months that begin in a period, as YYYY-MM. */

@@ -117,8 +117,8 @@ function eachYear(first: number, length: number, said = "", { direction, before,
   const isFromSpoken = before && /prima|precedente/.test(said);
   const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   if (said.includes("anno")) return at(beside + (isFromSpoken ? yearAndMonth(before.to)[0] : year));
-  // After 2025 "e a marzo?" is one of that year.
-  const isOfSpoken = before && before.to < (isYear(before) ? today : monthsFrom(today, -12));
+  // After "quanto ho fatturato nel 2025?" "e a marzo?" is one of that year.
+  const isOfSpoken = before && !before.isAssumed && before.to < (isYear(before) ? today : monthsFrom(today, -12));
   // What falls due may be three months late.
   const ahead = direction === "last" ? first + 11 - current : first + length + 2 - current;
   const usual = at(isOfSpoken ? yearAndMonth(before.to)[0] : year - Math.floor(ahead / 12));

@@ -156,7 +156,8 @@ function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
 /** What arises over time and has none is told of this year. */
 function timeBefore(asked: Asked): AskedPeriod | undefined {
   const { time, rows = [], state } = queryIn(asked) ?? {};
-  if (!time && !state && rows.some((one) => one === "purchases" || one === "sales")) return latestYear(todayUtc());
+  if (!time && !state && rows.some((one) => one === "purchases" || one === "sales"))
+    return { ...latestYear(todayUtc()), isAssumed: true };
   const periods = time?.periods ?? [];
   return periods.length > 0 && periods.every(({ from, to }) => from && to) ? asOne(joined(periods)) : undefined;
 }
