@@ -103,7 +103,8 @@ function settledInstallment(
   return recordById(invoices, invoiceId)?.installments.find(({ dueDate }) => dueDate === refused?.dueDate)?.id;
 }
 
-function creditsOn(data: Settled, invoiceId: string): Credit[] {
+/** What credit notes take back of an invoice. */
+export function creditsOn(data: Pick<Snapshot, "invoices">, invoiceId: string): Credit[] {
   return withReplaced(data, invoiceId).flatMap((id) => creditsByInvoice(data.invoices).get(id) ?? []);
 }
 

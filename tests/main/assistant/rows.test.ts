@@ -170,6 +170,29 @@ test("what was open on a past day has what was paid since, and nothing that came
   expect(bank("2026-05-12") - bank("2026-05-11")).toBeCloseTo(200);
 });
 
+test("before a credit note an invoice was open with its whole total, whatever a debit note adds", () => {
+  const sent = { sdiState: "consegnata", relatedInvoiceId: "sale", issueDate: "2026-05-10" } as const;
+  const amounts = (imponibile: number) => {
+    const imposta = imponibile * 0.22;
+    return { imponibile, imposta, totale: imponibile + imposta, amountDue: imponibile + imposta };
+  };
+  const invoices = [
+    invoice({ id: "sale", number: "1", issueDate: "2026-05-02", ...amounts(1000) }),
+    invoice({ id: "credit", number: "2", type: "TD04", ...sent, ...amounts(100) }),
+    invoice({ id: "debit", number: "3", type: "TD05", ...sent, ...amounts(200) }),
+  ];
+  const context = contextOf({ ...firmOn("2026-05-15"), invoices, movements: [] } as Snapshot, "partner", "alfa");
+  const owed = (to: string) => {
+    const time = { by: "standing" as const, periods: [{ from: "", to }] };
+    const only = { document: ["sale"] };
+    return answerQuery({ rows: ["sales"], state: "open", ask: "amount", only, time }, context).text;
+  };
+  expect(["2026-05-09", "2026-05-10"].map((day) => /: ([\d.]+,\d\d)/.exec(owed(day))![1])).toEqual([
+    "1.220,00",
+    "1.098,00",
+  ]);
+});
+
 test("why the money of an invoice isn't its total is told by what lies between", () => {
   const split = {
     id: "l",

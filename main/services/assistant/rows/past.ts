@@ -1,12 +1,11 @@
-import { isAdjustmentNote } from "../../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../../shared/money";
+import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
 import type { Row } from "../query";
 import { standing } from "./standing";
 
 /** Invoices and receipts as they stood on the evening of a day: what was paid or credited since was still open. */
 export function asOfDay(rows: readonly Row[], day: string, context: AiContext): Row[] {
-  const later = context.invoices.filter((invoice) => isAdjustmentNote(invoice) && invoice.issueDate > day);
   return rows
     .filter(({ date = "", isApart }) => date <= day && !isApart)
     .map((row) => {
@@ -16,8 +15,8 @@ export function asOfDay(rows: readonly Row[], day: string, context: AiContext): 
         ({ amount }) => amount,
       );
       const credited = sumMoney(
-        later.filter(({ relatedInvoiceId }) => relatedInvoiceId === id),
-        ({ totale }) => totale,
+        creditsOn(context, id).filter(({ note }) => note.issueDate > day),
+        ({ amount }) => amount,
       );
       const since = documentId ? paid + credited : paidDate > day ? total : 0;
       const open = roundMoney(left + since);

@@ -1,10 +1,10 @@
 import { invoicePayableAmount, vatPaidByBuyer } from "../../../../shared/amounts";
-import type { Invoice } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { invoiceTitle } from "../../../../shared/invoices";
 import { descending } from "../../../../shared/lists";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { recordsById } from "../../../storage/remember";
+import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
 import type { Query, Row } from "../query";
@@ -38,8 +38,8 @@ function reasonedOf(row: Row, context: AiContext): Reasoned[] {
       `l'IVA di ${formatEuro(vat)} ${isSale ? "la versa il cliente direttamente allo Stato (split payment)" : "la versi tu allo Stato, non al fornitore"}`,
     exceeds(withheld, 0) &&
       `la ritenuta d'acconto di ${formatEuro(withheld)} ${isSale ? "la trattiene il cliente e la versa allo Stato per te" : "la trattieni tu e la versi allo Stato con l'F24"}`,
-    ...notesOn(invoice, context).map(
-      (note) => `la ${lowerFirst(invoiceTitle(note))} toglie ${formatEuro(invoicePayableAmount(note))}`,
+    ...creditsOn(context, invoice.id).map(
+      ({ note, amount }) => `la ${lowerFirst(invoiceTitle(note))} toglie ${formatEuro(amount)}`,
     ),
     isOpen &&
       exceeds(sum, 0) &&
@@ -56,12 +56,6 @@ function reasonedOf(row: Row, context: AiContext): Reasoned[] {
   return reasons.length > 0 ? [{ row, reasons, amounts }] : [];
 }
 
-function notesOn({ id }: Invoice, { invoices }: AiContext): Invoice[] {
-  return invoices.filter(
-    ({ relatedInvoiceId, type, state }) => relatedInvoiceId === id && type === "TD04" && state !== "bozza",
-  );
-}
-
 function lowerFirst(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1);
 }
@@ -72,9 +66,10 @@ export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: Row
   const reasoned = (found: Row[]) => found.flatMap((row) => reasonedOf(row, context));
   const all = reasoned(own);
   const open = all.filter(({ row }) => exceeds(row.left ?? 0, 0));
+  let found = withAmounts(all, said);
   // Whoever names the amounts of another document means that one.
-  const spokenOf = [all, reasoned(among({ company: only?.company }))].map((found) => withAmounts(found, said));
-  const [found = []] = [...spokenOf, open, all].filter(({ length }) => length > 0);
+  if (found.length === 0 && said.length > 0) found = withAmounts(reasoned(among({ company: only?.company })), said);
+  if (found.length === 0) found = open.length > 0 ? open : all;
   const told = latestOf(found, ({ row }) => row);
   const lines = told.map(({ row, reasons }) => `Perche ${listed(reasons)}.\n- ${rowLine(row, context)}`);
   const others = latestOf(own, (row) => row);
