@@ -62,6 +62,14 @@ export function monthsAfter(time: string, count: number): string {
   return dateIso(year, month + count, 1).slice(0, 7);
 }
 
+/** All months from that of one day until that of another. */
+export function monthsBetween(from: string, to: string): string[] {
+  const months = [];
+  for (let month = from.slice(0, 7); month && month <= to.slice(0, 7); month = monthsAfter(month, 1))
+    months.push(month);
+  return months;
+}
+
 /** The first and the last day of some months of a year. */
 export function monthsRange(year: number, firstMonth: number, lastMonth = firstMonth): Required<DateRange> {
   return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };

@@ -1,4 +1,4 @@
-import { addDaysIso, daysBetween, monthsAfter, quarterOf, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthsAfter, monthsBetween, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows, speaksOf } from "./matching";
@@ -118,15 +118,9 @@ function withEmptyMonths(found: Found, isSaid: boolean, rowsOf: RowsOf): Found {
 function emptyMonths(groups: readonly Group[], time: Query["time"]): Group[] {
   const known = new Set(groups.map(({ key }) => key));
   return (time?.periods ?? [])
-    .flatMap(monthsOf)
+    .flatMap(({ from, to }) => monthsBetween(from, to))
     .filter((key) => !known.has(key) && key < todayUtc().slice(0, 7))
     .map((key) => ({ key, rows: [], amount: 0, days: 0 }));
-}
-
-function monthsOf({ from, to }: Period): string[] {
-  const months = [];
-  for (let month = from.slice(0, 7); from && month <= to.slice(0, 7); month = monthsAfter(month, 1)) months.push(month);
-  return months;
 }
 
 function runInYears(asked: Query, rowsOf: RowsOf): Found {

@@ -219,15 +219,15 @@ const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
+  const today = todayUtc();
   // "A chi mando un sollecito oggi?", "di quanto faccio il bonifico a Enel oggi?" It falls due whenever it does.
   const isOfDeed = state === "late" || (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
-  if (isOfDeed && due.period.from === todayUtc()) return undefined;
+  if (isOfDeed && due.period.from === today) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
   const isOf = !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
-  const today = todayUtc();
   const isRunning = past.period.from <= today && past.period.to >= today;
   const isPaidByNow = isOfVat && today.slice(8) > "16";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"

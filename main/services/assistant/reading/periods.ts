@@ -1,4 +1,4 @@
-import { addDaysIso, dateIso, daysBetween, monthsAfter } from "../../../../shared/dates";
+import { addDaysIso, dateIso, daysBetween, monthsAfter, monthsBetween } from "../../../../shared/dates";
 import type { Period } from "../query";
 
 /** The time that a question is about. */
@@ -13,10 +13,7 @@ export interface AskedPeriod extends Period {
 
 /** The months that begin in a period, as YYYY-MM. */
 export function monthsOf({ from, to, parts }: AskedPeriod): string[] {
-  if (parts) return [...new Set(parts.flatMap(monthsOf))].sort();
-  const months = [];
-  for (let month = from.slice(0, 7); month <= to.slice(0, 7); month = monthsAfter(month, 1)) months.push(month);
-  return months;
+  return parts ? [...new Set(parts.flatMap(monthsOf))].sort() : monthsBetween(from, to);
 }
 
 /** Whether it is made of whole months. */

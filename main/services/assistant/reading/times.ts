@@ -28,7 +28,7 @@ export interface AskedTime {
 }
 
 /** Stands in a text for the time that it names. */
-export const timeMark = "xtempo";
+const timeMark = "xtempo";
 
 const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
 const shortBefore = /\b(di|d|del|a|in|per|entro) *$/;

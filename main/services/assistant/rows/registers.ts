@@ -5,6 +5,7 @@ import type { BalanceLine, Company, Counterparty, InvoiceCycle } from "../../../
 import { todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney } from "../../../../shared/money";
+import { recordsOfCompany } from "../../../storage/remember";
 import { balancesOf, netDebit } from "../../balance/account-balances";
 import type { AiContext } from "../context";
 import { unbalancedMovements } from "../figures";
@@ -102,8 +103,7 @@ function moneyRow(companyId: string, { code, label, amount }: BalanceLine, date:
 export function moneyOfDay({ companies, movements, accounts }: AiContext, day: string): Row[] {
   const [group] = ownAccounts.bank.split(".");
   return [...companies.keys()].flatMap((companyId) => {
-    const until = movements.filter((movement) => movement.companyId === companyId && movement.date <= day);
-    const balances = balancesOf(until);
+    const balances = balancesOf(recordsOfCompany(movements, companyId).filter(({ date }) => date <= day));
     return accounts
       .filter(({ code }) => code.startsWith(`${group}.`) && balances.has(code))
       .map(({ code, description }) =>
