@@ -50,6 +50,7 @@ async function read(questions: string[], known = owner, named?: Exchange["named"
 const during = (from: string, to = from) => [{ from, to }];
 const october = { by: "own" as const, periods: during("2026-10-01", "2026-10-31") };
 const next = { which: "next", of: "date" } as const;
+const last = { which: "last", of: "date" } as const;
 const taxOfSeptember = { by: "taxPeriod" as const, periods: during("2026-09-01", "2026-09-30") };
 const dueInMarch = { by: "due" as const, periods: during("2026-03-01", "2026-03-31") };
 const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
@@ -75,6 +76,7 @@ const rent = [
   ...["affitto", "canone", "canone di affitto", "canone d affitto", "affitti"],
   ...["locazione", "canone di locazione", "pigione"],
 ];
+const hire = ["noleggio", "noleggi", "nolo", "leasing"];
 const of12 = { document: ["vet-12"] };
 
 describe("a question by itself", () => {
@@ -402,6 +404,17 @@ describe("a question by itself", () => {
     ["ritenuta da versare, quant'è?", { ...vat, state: "open", only: { kind: ["ritenute"] } }],
     ["cosa vuole la silvia da me?", { ...owed, rows: ["requests"] }],
     ["qual è la pec del canile?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
+    // A shop's takings are those of its till, and who keeps the books is known by that.
+    ["quanto ha fatto il negozio a ottobre?", { ...sold, only: { kind: ["receipt"] }, time: october }],
+    ["quanto ci costa la commercialista?", { ...spent, only: { matter: ["contabilita", "commercialista"] } }],
+    // The last time, where nothing is owed; money that is expected, though an invoice is named.
+    ["da quanto non compra la scuderia?", { ...sold, ask: "when", only: ofStable, first: last }],
+    ["da quant'è che il canile non fa un bonifico?", { ...received, ask: "when", only: ofKennel, first: last }],
+    ["per la fattura di ottobre quanto mi arriva dal canile?", { ...owed, only: ofKennel, time: october }],
+    ["quanto mi deve il canile al netto della ritenuta?", { ...owed, only: ofKennel }],
+    ["a chi dobbiamo soldi noi?", { ...owing, per: "party" }],
+    ["quanto costa il noleggio dell'ecografo?", { ...spent, only: { matter: [...hire, "ecografo"] } }],
+    ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);
   });

@@ -45,7 +45,8 @@ export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn
   if (value === "days") return daysOf(row);
   if (value === "withheld") return row.withheld ?? 0;
   if (query.state === "paid" && row.paid !== undefined) return row.paid;
-  if (!asksForRest(query)) return row.net;
+  // Earlier credit is taken off a tax before anything is owed.
+  if (!asksForRest(query)) return row.rows === "taxes" ? row.total : row.net;
   // Of a tax whose amount nobody knows the balance of its month isn't owed.
   return row.left ?? (row.rows === "taxes" ? 0 : row.net);
 }

@@ -44,7 +44,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named",
+  "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
   "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
@@ -65,6 +65,7 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
     per === "month" ||
     atLeast !== undefined ||
     /\bnon\b.* gia\b/.test(plain),
+  "less-withheld": ({ state }) => state === "open" || state === "late",
   except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
 };
 
@@ -121,8 +122,11 @@ function partsOf(
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
+  if (!query.per && !query.state && areSeveralThings(sentence)) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
+  // "Da quanto non compra?" is asked of the last time that he did.
+  const isOfLast = /\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state);
+  if (isOfLast) Object.assign(query, { ask: "when", first: { which: "last", of: "date" } });
   if (query.value === "days" && !query.per) query.ask = "average";
   // "Quanto se n'è andato in alluminio?" is asked of a thing, whoever sells it.
   const isOfGoods =
@@ -172,6 +176,18 @@ function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   ];
 }
 
+/** "Luce e gas", but "il noleggio della macchina" is one. */
+function areSeveralThings(sentence: Sentence): boolean {
+  const { words, phrases } = sentence;
+  const unknown = unknownWords(sentence).filter(({ isThing }) => isThing);
+  const things = words.flatMap((word, place) => {
+    const phrase = phrases.find(({ from, to }) => from <= place && place < to);
+    const isThing = phrase ? isOfThing(phrase) : unknown.some((one) => one.word === word);
+    return isThing ? (phrase && phrase.from < place ? [] : "#") : word;
+  });
+  return /#.*#/.test(things.join(" ").replace(/# d\w* #/g, "#"));
+}
+
 const paidByForm = new Set<Kind>(["iva", "ritenute", "inps", "inail", "irpef", "ires", "irap", "tributi_locali"]);
 
 export function filterOf(
@@ -191,6 +207,11 @@ export function filterOf(
   if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
+  const isOf = (...own: RowKind[]) => rows.every((one) => own.includes(one));
+  if (isOf("sales", "collections") && phrases.some(means("till"))) kind.push("receipt");
+  // Whoever keeps the books is called by what he does.
+  if (isOf("purchases", "payments") && parties.length === 0 && phrases.some(means("adviser")))
+    matter.push("contabilita", "commercialista");
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0) kind.push("invoice");
@@ -342,6 +363,8 @@ export function orderOf(
     companies.length > 1 ||
     (per.length === 0 && (isRanked || isBound) && has("clients", "suppliers")) ||
     (per.length === 0 && isRanked && (isOfFirm || (has("habit") && !has("party"))));
+  // The taxes of some months are told one by one as it is, each by the time that it is for.
+  const isOfPeriods = rows[0] === "taxes" && per[0] === "month" && !said && askSaid(sentence) !== "average";
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)
@@ -355,7 +378,9 @@ export function orderOf(
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {
-    per: per[0] ?? (isOfTime ? (/\bgiorn/.test(plain) ? "day" : "month") : isOfCosts ? "account" : undefined),
+    per: isOfPeriods
+      ? undefined
+      : (per[0] ?? (isOfTime ? (/\bgiorn/.test(plain) ? "day" : "month") : isOfCosts ? "account" : undefined)),
     first,
   };
 }

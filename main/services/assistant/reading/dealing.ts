@@ -42,7 +42,8 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
   const arrive = phrases.find(means("arrive", "receive"));
   // "Quanto mi arriva a ottobre?"
-  const isExpected = has("ask=amount") && !has("receive", "invoice", "bills", "paper", "matter", "tax");
+  const isOfBill = has("invoice", "bills") && sentence.parties.length === 0;
+  const isExpected = has("ask=amount") && !isOfBill && !has("receive", "paper", "matter", "tax");
   if (arrive && (isOfMoney || isExpected)) return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
   // "L'affitto è partito?"
   const isGone = /\b(?:e|sono) (?:gia )?(?:partit|andat|uscit)[oaie]\b/.test(plain);
@@ -122,7 +123,7 @@ function ofVerb(
     isToHim ||
     (isSaid("to-me") && !isToBe && !isOwedByMe) ||
     /[aei]r[mc](?:i|el[ioae])$/.test(word) ||
-    /\b(?:me|noi)\b/.test(after);
+    (!isOwedByMe && /\b(?:me|noi)\b/.test(after));
   const isMine = isSaid("me") || isOwedByMe || (!isOwing && !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =

@@ -90,7 +90,9 @@ function findNames<Item extends Named>(
     const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
     if (trade) return isAfterArticle || capitals.has(word) ? ofTrade! : [];
     // "IVA sui serramenti" isn't asked of Serramenti Rossi by himself.
-    const isOfAll = isListed(word) || (article.test(before) && !isAfterArticle);
+    // "Mandorlo" only looks like a form of "mandare", and a plural without its article is a name: "quanto devo a Conti?"
+    const isWord = isListed(word) && vocabulary.has(word) && !(/i$/.test(word) && /^(?:a|da)$/.test(before));
+    const isOfAll = isWord || (article.test(before) && !isAfterArticle);
     if (exact.length > 0) return !isOfAll || capitals.has(word) ? exact : [];
     if (word.length < 5 || isListed(word)) return [];
     // "Termo" for "Termoforniture", "il macellaio" for "Macelleria"

@@ -81,6 +81,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax firm deadline|falls !ask !whether", { rows: ["taxes"], state: "open", ask: "when" }],
   ["tax open|give|owing|deadline|falls|want", { rows: ["taxes"], state: "open" }],
   ["tax costs|invoice|bills !to-me", { rows: "documents", value: "vat" }],
+  // "Chi è messo peggio col fisco?"
+  ["tax firm first=worst", { rows: ["taxes"], state: "late" }],
   ["tax", { rows: ["taxes"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
@@ -132,6 +134,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["firm-clients", { rows: ["companies"] }],
   ["of=days", { rows: ["collections"], value: "days" }],
   ["compare|first compared", { rows: ["sales"] }],
+  // "A quanto siamo?"
+  ["so-far", { rows: ["sales"] }],
   // "Cartiera quanto?"
   ["party ask=amount|ask=when", { rows: "documents", state: "open" }],
   ["party !ask", { rows: ["result"], ask: "overview" }],

@@ -49,7 +49,7 @@ const weak = new Set(
   [
     "- ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared dated or instalment except others term remedy",
+    "thing matter trade going company-kind compared dated or instalment except others term remedy so-far till",
     // "L'ha pagata?"
     "give get sell buy owe money moved owing credits debts duty arrive earn order",
   ].flatMap((line) => line.split(" ")),

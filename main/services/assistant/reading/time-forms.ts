@@ -210,7 +210,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   },
   "{number}/{digits}": ({ number, digits }) => ofMonths(Number(digits), Number(number)),
   // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
-  "(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al|{weekday}) )(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
+  "(?:{weekday} |(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al) ))(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
     ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
   "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side = "", beside = side }, moment) => {
     const { today } = moment;

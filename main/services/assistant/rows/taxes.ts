@@ -17,6 +17,7 @@ import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { formatIsoDate } from "../text";
+import { movedRows } from "./documents";
 import { standing } from "./standing";
 
 // What is owed to the State, and what is only to be handed in.
@@ -87,7 +88,12 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 const withheldFrom =
   "parcelle professionisti avvocato notaio consulente commercialista architetto ingegnere geometra dottore".split(" ");
 
-function taxRow(account: TaxAccount, company: Company): Row {
+/** What was withheld in a month, from whom. */
+function withheldIn(month: string, context: AiContext): Row[] {
+  return movedRows("passiva", context).filter(({ date, withheld }) => date?.startsWith(month) && withheld);
+}
+
+function taxRow(account: TaxAccount, company: Company, context: AiContext): Row {
   const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate } = account;
   const { owed = 0, left, paid, paidOn } = account;
   // People call them by the month in which they were withheld, the calendar by the one in which they are due.
@@ -97,6 +103,7 @@ function taxRow(account: TaxAccount, company: Company): Row {
   const name = isOfFlatRate ? title.replace(/^IRPEF\b/, "Imposta sostitutiva") : title;
   // Who has no staff may owe none.
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
+  const fees = isWithheld ? withheldIn(month, context) : [];
   return {
     rows: "taxes",
     id: deadlineId,
@@ -114,6 +121,10 @@ function taxRow(account: TaxAccount, company: Company): Row {
     paid,
     states: isDoubtful ? [] : left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
     isApart: isDoubtful,
+    ...(fees.length > 0 && {
+      reason: fees.map(({ partyName, withheld }) => `${formatEuro(withheld!)} a ${partyName}`).join(", "),
+      fields: { party: fees.map(({ partyName }) => partyName).join(", ") },
+    }),
   };
 }
 
@@ -189,7 +200,9 @@ export function taxRows(context: AiContext): Row[] {
       isApart: true,
       credit: undefined,
     })),
-    ...taxes.filter(({ tax }) => tax !== "iva").map((account) => taxRow(account, companies.get(account.companyId)!)),
+    ...taxes
+      .filter(({ tax }) => tax !== "iva")
+      .map((account) => taxRow(account, companies.get(account.companyId)!, context)),
     ...deadlines
       .filter(
         ({ type, applicability }) => applicability !== "non_applicabile" && (dutyKinds.has(type) || type === "manuale"),

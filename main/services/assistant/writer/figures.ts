@@ -3,6 +3,7 @@ import { formatEuro } from "../../../../shared/format";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { asDue } from "../executor/matching";
+import { isNothing } from "../executor/run";
 import { asksForRest, countOf, daysOf, lateCostOf, sumOf } from "../executor/worth";
 import type { Kind, Query, Row, RowKind } from "../query";
 import { formatIsoDate } from "../text";
@@ -86,6 +87,10 @@ function figureOf(given: readonly Row[], query: Query): string {
     return `${figureOf(others, query)} e ${countText(duties, query)}`;
   }
   if (query.value === "days") return `${daysText(rows)} (${count})`;
+  if (!query.value && rows.length > 0 && rows.every(isNothing)) {
+    const credit = sumMoney(rows, (row) => row.credit ?? 0);
+    return `nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}`;
+  }
   const amount = formatEuro(sumOf(rows, query));
   if (query.value === "lateCost") {
     const extra = sumMoney(rows, (row) => {

@@ -235,10 +235,13 @@ function comparison({ query, rows, before }: Found, read: string): string[] {
       ? ""
       : ` (${difference > 0 ? "+" : ""}${((difference / Math.abs(then)) * 100).toFixed(1).replace(".", ",")}%)`;
   const label = periodLabel(whole.query.time!.periods[0]!);
-  const word = exceeds(difference, 0) ? "di piu" : exceeds(-difference, 0) ? "di meno" : "lo stesso";
+  const more =
+    difference === 0
+      ? "Differenza nulla, lo stesso"
+      : `${formatEuro(Math.abs(difference))} di ${difference > 0 ? "piu" : "meno"}`;
   return [
-    `${read}: ${figureText(rows, query)}. Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
-    `Differenza${sameDays ? " allo stesso giorno" : ""}: ${formatEuro(difference)}${share}, cioe ${word}.`,
+    `${more}${share}${sameDays ? " allo stesso giorno" : ""}. ${read}: ${figureText(rows, query)}.`,
+    `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
   ];
 }
 
