@@ -161,11 +161,14 @@ const standing = new Set<RowKind>(["taxes", "requests", "work"]);
 
 /** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has all that waits. */
 function withUsualState({ time: said, ...query }: Query): Query {
-  const { rows, state, value, ask } = query;
+  const { rows, state, value, ask, per } = query;
   const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
   const time = isToday && rows.every((one) => one === "work") ? undefined : said;
   const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
-  const isOpen = !state && isToCome && !value && !Array.isArray(ask) && rows.every((one) => standing.has(one));
+  // "In che mese ho avuto più IVA?" What is paid counts, too.
+  const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");
+  const isOpen =
+    !state && isToCome && !value && !isOfUsual && !Array.isArray(ask) && rows.every((one) => standing.has(one));
   return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }) };
 }
 
@@ -216,16 +219,17 @@ const ofCompany: Part[] = [
 ];
 
 /** A few figures that belong together, each in its line. */
-function overview({ only, time }: Query, rowsOf: RowsOf, context: AiContext): Told {
+function overview({ only, time, against }: Query, rowsOf: RowsOf, context: AiContext): Told {
   const isOfParty = Boolean(only?.party?.length);
   const found = (isOfParty ? ofParty : ofCompany)
     .map((part) => ({
-      ...run({ ...part, only, time: part.state ? undefined : time, ask: "amount" }, rowsOf),
+      ...run({ ...part, only, ask: "amount", ...(!part.state && { time, against }) }, rowsOf),
       lastYear: undefined,
     }))
     .filter(({ rows }) => rows.length > 0);
   const told = found.map((one) => tell(one, context));
-  const text = told.map((one) => one.text.split("\n")[0]).join("\n");
+  // How it differs from another time stands in a line of its own.
+  const text = told.flatMap((one, place) => one.text.split("\n").slice(0, found[place]!.before ? 2 : 1)).join("\n");
   const named: QueryFilter = isOfParty ? { ...only } : {};
   const isOfNow = !isOfParty && !time;
   const analysis = isOfNow && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";

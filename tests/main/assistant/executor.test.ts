@@ -424,6 +424,14 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
     [0, 0, 0, 0, 1000, 0, 0, 1300].map((amount, place) => [`2026-0${place + 1}`, amount]),
   ],
   [
+    "a month of VAT is that of the tax, not the one in which it is paid",
+    { rows: ["taxes"], only: { kind: ["iva"], company: ["alfa"] }, state: "open", per: "month" },
+    [
+      ["2026-07", 40],
+      ["2026-08", 60],
+    ],
+  ],
+  [
     "who is late for longest",
     { state: "late", per: "party", first: { which: "most", of: "days" } },
     [

@@ -400,6 +400,21 @@ describe("a question by itself", () => {
         ...{ only: { kind: ["iva"] }, time: taxOfSeptember },
       },
     ],
+    [
+      "quanto mi viene se pago l'iva di settembre il 25?",
+      {
+        ...{ ...vat, state: "open", value: "lateCost", paidOn: "2026-11-25" },
+        time: taxOfSeptember,
+      },
+    ],
+    ["se pago tutto oggi quanto spendo?", { ...owing, rows: ["purchases", "taxes"] }],
+    [
+      "come andiamo rispetto al 2025?",
+      {
+        ...{ rows: ["result"], ask: "overview", time: { by: "own", periods: during("2026-01-01", "2026-12-31") } },
+        against: { time: during("2025-01-01", "2025-12-31")[0]! },
+      },
+    ],
     ["chi non paga in tempo?", { ...owed, state: "late", per: "party" }],
     ["ritenuta da versare, quant'è?", { ...vat, state: "open", only: { kind: ["ritenute"] } }],
     ["cosa vuole la silvia da me?", { ...owed, rows: ["requests"] }],

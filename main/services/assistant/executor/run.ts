@@ -1,6 +1,6 @@
 import { addDaysIso, daysBetween, monthsAfter, monthsBetween, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
-import type { Period, Query, Row, RowKind, RowState } from "../query";
+import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows, speaksOf } from "./matching";
 import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
@@ -429,8 +429,16 @@ function ordered(rows: Row[], query: Query): Row[] {
 
 // Groups
 
+const ofMonths = new Set<Kind>(["iva", "ritenute"]);
+
+/** "Di che mesi ho l'IVA arretrata?" What is due in July is that of June. */
+function dateOfGroup({ date, dueDate, taxPeriod }: Row, { time, only }: Query): string | undefined {
+  if (time?.by === "due") return dueDate;
+  return only?.kind?.every((kind) => ofMonths.has(kind)) ? (taxPeriod?.to ?? date) : date;
+}
+
 function keyOf(row: Row, query: Query): string | undefined {
-  const date = query.time?.by === "due" ? row.dueDate : row.date;
+  const date = dateOfGroup(row, query);
   // What is paid with an F24 is paid to the State, and the till is no customer.
   if (query.per === "party") return row.kind.includes("f24") || row.kind.includes("receipt") ? undefined : row.partyId;
   if (query.per === "company") return row.companyId;

@@ -3,7 +3,7 @@ import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
-import { isOfMonths, shifted } from "./periods";
+import { isOfMonths, isYear, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -138,19 +138,19 @@ function partsOf(
     const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
     Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
   }
-  if (query.value === "lateCost") payOn(query, sentence);
+  if (query.value === "lateCost") Object.assign(query, { ask: "amount" }, latePayment(sentence));
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }
 
-/** "Quella di aprile, se pago il 10": the day is no period of a tax. */
-function payOn(query: Query, { past }: Sentence): void {
-  const day = past && (past.period.parts ?? [past.period]).find(({ from, to }) => from === to);
-  query.ask = "amount";
-  if (!day) return;
-  query.paidOn = day.from;
-  const periods = query.time?.periods.filter(({ from }) => from !== day.from) ?? [];
-  query.time = periods.length > 0 ? { periods, by: "taxPeriod" } : undefined;
+/** "L'IVA di aprile, se pago il 10": the day is no period of a tax, and what is late is one that is over. */
+export function latePayment({ past, due }: Sentence): Pick<Query, "paidOn" | "time"> {
+  const isDay = ({ from, to }: Period) => from === to;
+  const periods = past ? periodsOf(past).filter((one) => !isDay(one)) : [];
+  return {
+    paidOn: due && periodsOf(due).find(isDay)?.from,
+    time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
+  };
 }
 
 // What is asked
@@ -242,7 +242,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   if (!past || !due) return undefined;
   const today = todayUtc();
   // "A chi mando un sollecito oggi?", "di quanto faccio il bonifico a Enel oggi?" It falls due whenever it does.
-  const isOfDeed = state === "late" || (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
+  const isOfDeed =
+    state === "late" ||
+    signs.has("paying") ||
+    (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
   if (isOfDeed && due.period.from === today) return undefined;
   const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
@@ -260,7 +263,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
   // Only what still runs is estimated.
-  const isOfDue = isOfVat && isOf && isRunning && !isPaidByNow && !/\bstima/.test(sentence.plain);
+  const isOfDue =
+    isOfVat && isOf && isRunning && !isYear(past.period) && !isPaidByNow && !/\bstima/.test(sentence.plain);
   const isOfPaying = signs.has("advance") || signs.has("instalment") || isOfDue;
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"

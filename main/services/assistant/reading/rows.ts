@@ -47,8 +47,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
   ["exchange open|pending", { rows: ["sales"], state: "unsent" }],
-  ["paper !kind=f24 done", { rows: ["requests"], state: "done" }],
-  ["paper !kind=f24", { rows: ["requests"], state: "open" }],
+  ["paper !kind=f24 !sell done", { rows: ["requests"], state: "done" }],
+  ["paper !kind=f24 !sell", { rows: ["requests"], state: "open" }],
   ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
@@ -64,6 +64,10 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["bank|enough suppliers|supplier +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["enough|out bank|enough +way +if", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
+  ["paying tax late ask=amount +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
+  ["paying tax ask=amount !sell !result +if", { rows: ["taxes"], state: "open", value: "lateCost" }],
+  ["paying suppliers ask=amount +if", { rows: ["purchases"], state: "open" }],
+  ["paying debts ask=amount +if", { rows: due, state: "open" }],
 
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
   ["kind=ritenute suffered|to-me|customer !open !late !way", { rows: ["collections"], value: "withheld" }],

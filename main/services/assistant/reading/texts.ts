@@ -2,7 +2,7 @@ import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { Kind, Query } from "../query";
 import type { Asked } from "./asked";
-import { askSaid, type Composed, composed } from "./compose";
+import { askSaid, type Composed, composed, latePayment } from "./compose";
 import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
@@ -162,7 +162,15 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
     const named = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
     const about = { ...named, ...(kind.length > 0 && { kind }) };
     const spokenOf = before && `${spokenIn(before)} ${monthsSaid(before)}`;
-    return { is: "section", section: text.label, about, ...(isOrder && { isOrder }), ...(spokenOf && { spokenOf }) };
+    const late = latePayment(sentence);
+    return {
+      is: "section",
+      section: text.label,
+      about,
+      ...(late.time && { late }),
+      ...(isOrder && { isOrder }),
+      ...(spokenOf && { spokenOf }),
+    };
   }
   if (isOrder) return { is: "section", section: notDone, isOrder };
   return { is: "unsure", ...(own && { understood: own.query }), words: own?.left ?? [] };

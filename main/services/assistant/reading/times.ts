@@ -117,7 +117,7 @@ const than = "(?:di|del|dell|della|dello|dei|degli|delle|che)(?: (?:a|ad|al|in|n
 /** What stands right before the time that another is held against. */
 const against = new RegExp(
   `(?:${[
-    "\\b(?:rispetto|confronto|paragone|contro|in linea)(?: (?:ad?|al|all|alla|allo|ai|agli|alle|con|il|l|lo))?(?: \\w+ d\\w+)?",
+    "\\b(?:rispetto|confronto|paragone|contro|in linea)(?: (?:ad?|al|all|alla|allo|ai|agli|alle|con|il|l|lo)){0,2}(?: \\w+ d\\w+)?",
     `\\b${risen}(?: \\w+){0,2} (?:su|sul|sull|da|dal|dall)`,
     "\\b(?:sopra|sotto)(?: (?:a|al|all|il|l|la))?",
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",

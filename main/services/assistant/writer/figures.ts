@@ -34,7 +34,14 @@ export function countText(rows: readonly Row[], query: Query): string {
   if (rows.length > 0 && rows.every((row) => row.kind.includes("duty"))) {
     return counted(countOf(rows), "adempimento", "adempimenti");
   }
-  const isInvoice = (kind === "sales" || kind === "purchases") && rows.every((row) => row.kind.includes("invoice"));
+  const isBilled = kind === "sales" || kind === "purchases";
+  const notes = isBilled && only !== "creditNote" ? rows.filter((row) => row.kind.includes("creditNote")) : [];
+  const invoices = rows.filter((row) => row.kind.includes("invoice"));
+  // Whoever asks how many invoices there are doesn't mean the notes that take something off.
+  if (notes.length > 0 && invoices.length > 0 && notes.length + invoices.length === rows.length) {
+    return `${countText(invoices, query)} e ${counted(countOf(notes), "nota di credito", "note di credito")}`;
+  }
+  const isInvoice = isBilled && invoices.length === rows.length;
   const [one, many] =
     only === "creditNote" ? ["nota di credito", "note di credito"] : isInvoice ? ["fattura", "fatture"] : names[kind!];
   return counted(countOf(rows), one!, many!);
@@ -97,7 +104,8 @@ function figureOf(given: readonly Row[], query: Query): string {
       const { penalty, interest } = lateCostOf(row, query.paidOn);
       return penalty + interest;
     });
-    return `${amount}, di cui ${formatEuro(extra)} di sanzioni e interessi, se paghi ${query.paidOn ? `il ${formatIsoDate(query.paidOn)}` : "oggi"}`;
+    const ofDelay = exceeds(extra, 0) ? `, di cui ${formatEuro(extra)} di sanzioni e interessi` : "";
+    return `${amount}${ofDelay}, se paghi ${query.paidOn ? `il ${formatIsoDate(query.paidOn)}` : "oggi"}`;
   }
   if (query.value === "credit" || query.rows.every((kind) => kind === "money")) return amount;
   if (query.rows.every((kind) => kind === "result")) {

@@ -208,7 +208,12 @@ export function asQuestion(query: Query, context: AiContext): string {
 export function groupName(key: string, { per }: Query, rows: readonly Row[], context: AiContext): string {
   if (per === "party") return rows[0]?.partyName ?? partyName(key, context);
   if (per === "company") return companyName(key, context);
-  if (per === "month") return monthLabel(key) + (todayUtc().startsWith(key) ? ", ancora in corso" : "");
+  if (per === "month") {
+    const { taxPeriod } = rows[0] ?? {};
+    // Who pays every three months owes the VAT of a quarter.
+    const name = taxPeriod?.to.startsWith(key) ? periodLabel(taxPeriod) : monthLabel(key);
+    return name + (todayUtc().startsWith(key) ? ", ancora in corso" : "");
+  }
   if (per === "day") return formatIsoDate(key);
   if (per === "quarter") return `${key.slice(6)}° trimestre ${key.slice(0, 4)}`;
   return key;

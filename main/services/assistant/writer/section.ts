@@ -9,6 +9,7 @@ import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/p
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
+import type { LatePayment } from "../reading/asked";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
 import { movedDay } from "./moved-day";
@@ -57,20 +58,21 @@ interface Asking {
   /** What it goes on from. */
   spokenOf?: string;
   about?: QueryFilter;
+  late?: LatePayment;
   isOrder?: boolean;
 }
 
 /** The text itself. What it depends on the user reads off its cases; nobody decides it for him. */
 export function tellSection(
   section: KnowledgeSection<string>,
-  { about = {}, isOrder, question, spokenOf = "" }: Asking,
+  { about = {}, late, isOrder, question, spokenOf = "" }: Asking,
   context: AiContext,
 ): Told {
   const { accountingRegime } = context;
   const spoken = [spokenOf, ...(about.kind ?? [])].join(" ");
   const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario", spoken);
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
-  const own = section.beside.flatMap((name) => ownFigure(name, section, about, context) ?? []);
+  const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
   const isOwnFirst = asksForOwn(question, section);
   const place = placeOf(section);
@@ -105,7 +107,7 @@ function firstOf({ text }: Told): string {
 function ownFigure(
   name: string,
   { content }: KnowledgeSection<string>,
-  about: QueryFilter,
+  { about = {}, late }: Pick<Asking, "about" | "late">,
   context: AiContext,
 ): Told | undefined {
   const figure = figures[name];
@@ -113,7 +115,9 @@ function ownFigure(
   if (typeof query === "string") return { text: query, named: {}, actions: [] };
   if (!query) return undefined;
   const matter = query.only?.matter ?? about.matter;
-  const told = answerQuery({ ...query, only: { ...query.only, ...about, matter } }, context);
+  // "Che multa ho sull'IVA di luglio?"
+  const ofTax = query.value === "lateCost" ? late : undefined;
+  const told = answerQuery({ ...query, ...ofTax, only: { ...query.only, ...about, matter } }, context);
   return told.isEmpty ? undefined : told;
 }
 

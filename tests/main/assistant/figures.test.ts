@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import type { Kind, Row } from "../../../main/services/assistant/query";
+import { countText } from "../../../main/services/assistant/writer/figures";
+
+const billed = (...kinds: Kind[]) => kinds.map((kind, id) => ({ rows: "sales", id: `${id}`, kind: [kind] }) as Row);
+
+test.each<[Kind[], string]>([
+  [["invoice", "invoice"], "2 fatture"],
+  [["invoice", "creditNote", "invoice"], "2 fatture e 1 nota di credito"],
+  [["invoice", "receipt"], "2 documenti"],
+])("%j are counted by what they are", (kinds, told) => {
+  expect(countText(billed(...kinds), { rows: ["sales"], ask: "number" })).toBe(told);
+});
