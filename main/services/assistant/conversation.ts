@@ -16,12 +16,13 @@ import { descending } from "../../../shared/lists";
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
-import { recordsOfCompany } from "../../storage/remember";
+import { recordsOfCompany, remembered } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
+import { stemOf } from "./executor/matching";
 import { isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
@@ -135,6 +136,14 @@ function isOrder(asked: Asked | undefined): boolean {
   return asked?.is === "section" && asked.isOrder === true;
 }
 
+/** The words for what a company has bought; names among them have a capital. */
+const goodsOf = remembered((invoices: readonly Invoice[]) => {
+  const bought = invoices.filter(({ cycle }) => cycle === "passiva").flatMap(({ lines }) => lines);
+  const wordsIn = (text: string) => (text === text.toUpperCase() ? text : text.replace(/(?<=.)\b\p{Lu}\p{L}*/gu, ""));
+  const texts = new Set(bought.map(({ description }) => description));
+  return new Set([...texts].flatMap((text) => normalizeQuestion(wordsIn(text)).split(" ").map(stemOf)));
+});
+
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
 function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): Known {
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
@@ -145,6 +154,7 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
+    isBought: (word) => inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id)).has(stemOf(word))),
     kindOf: ({ id, companyId: ownerId, kind }) => {
       const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);
       return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));

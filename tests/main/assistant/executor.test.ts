@@ -348,6 +348,23 @@ test("the last invoice is no credit note", () => {
   expect([last(), last({ kind: ["creditNote"] })]).toEqual([["bill"], ["note"]]);
 });
 
+test("two words for one thing narrow it down where they can, and a name counts where nothing else tells what was bought", () => {
+  const bill = (id: string, partyName: string, account: string, text: string) =>
+    row("purchases", id, { partyName, date: "2026-08-01", net: 1, matter: [account, text], fields: { account } });
+  const bills = [
+    bill("fuel", "Petrolifera", "630.003 Carburante", "Gasolio"),
+    bill("garage", "Officina Diesel", "630.004 Manutenzioni", "Frizione del furgone"),
+    bill("roof", "Edile Bassi", "630.004 Manutenzioni", "Tetto"),
+    bill("fish", "Ortofrutta Verdi", "600.001 Merci", "Cassette"),
+  ];
+  const found = (...matter: string[]) =>
+    run({ rows: ["purchases"], ask: "amount", only: { matter } }, () => bills).rows.map(({ id }) => id);
+  expect(found("gasolio", "diesel", "carburante")).toEqual(["fuel"]);
+  expect(found("riparazioni furgone", "riparazioni", "manutenzioni")).toEqual(["garage"]);
+  expect(found("riparazioni plotter", "riparazioni", "manutenzioni")).toEqual(["garage", "roof"]);
+  expect(found("ortofrutta")).toEqual(["fish"]);
+});
+
 test("water isn't bought with whatever is acquired", () => {
   const date = "2026-08-01";
   const bills = [

@@ -31,6 +31,7 @@ const owner: Known = {
   companies: companies.slice(0, 1),
   advisers: ["silvia"],
   partiesOf: () => [parties],
+  isBought: (word) => word === "mascalcia",
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
@@ -428,7 +429,11 @@ describe("a question by itself", () => {
     ["per la fattura di ottobre quanto mi arriva dal canile?", { ...owed, only: ofKennel, time: october }],
     ["quanto mi deve il canile al netto della ritenuta?", { ...owed, only: ofKennel }],
     ["a chi dobbiamo soldi noi?", { ...owing, per: "party" }],
-    ["quanto costa il noleggio dell'ecografo?", { ...spent, only: { matter: [...hire, "ecografo"] } }],
+    ["quanto costa il noleggio dell'ecografo?", { ...spent, only: { matter: ["noleggio ecografo", ...hire] } }],
+    ["l'ecografo a noleggio quanto costa?", { ...spent, only: { matter: ["noleggio ecografo", ...hire] } }],
+    // What is bought is no supplier's name, unless one pays him.
+    ["quanto ho speso di mascalcia?", { ...spent, only: { matter: ["mascalcia"] } }],
+    ["quanto devo a mascalcia?", { ...owing, only: { party: ["farrier"] } }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -7,7 +7,7 @@ import { normalizeQuestion } from "../text";
 // Which rows a query is about.
 
 /** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio", nor "acqua" in "acquisto". */
-function stemOf(word: string): string {
+export function stemOf(word: string): string {
   if (/qu[ae]$/.test(word)) return word;
   return word.length > 4 ? word.replace(/[aeiou]+$/, "") : word.length > 3 ? word : `${word} `;
 }
@@ -62,27 +62,50 @@ export function asDue(row: Row): Row[] {
   return row.dues?.filter(({ left }) => left !== 0).map((due) => ({ ...row, ...due, dues: undefined })) ?? [row];
 }
 
-/**
- * Whether it is about what was said, and doesn't only mention something like it: a bill for cloth has the freight among
- * its words, but whoever asks for the courier doesn't mean it.
- */
-function isAbout(
-  { rows, title, partyName, fields, matter, parts }: Row,
-  [said, ...others]: readonly string[],
-): boolean {
-  const isLine = parts !== undefined;
-  return (
-    isLine ||
-    !sources[rows].knows.includes("matter") ||
-    speaksOf([said!, ...others], [partyName, fields?.account].join(" ")) ||
-    speaksOf([said!], [title, ...matter].join(" "))
-  );
+const ownWords = ({ title, matter }: Row) => [title, ...matter].join(" ");
+
+/** "Le riparazioni del furgone": whatever names repairs and the van. */
+function speaksOfWhole([said = "", ...names]: readonly string[], row: Row): boolean {
+  const text = ownWords(row);
+  const [name = ""] = names;
+  const isPart = name !== "" && said.startsWith(`${name} `);
+  return isPart ? speaksOf(names, text) && speaksOf([said.slice(name.length + 1)], text) : speaksOf([said], text);
 }
 
+/** "Il leasing dei camion": where nothing says both, it is told of the leasing. */
+export function withKnownMatter(rows: readonly Row[], query: Query): Query {
+  const matter = query.only?.matter ?? [];
+  const [said, ...names] = matter;
+  const isKnown = names.length === 0 || !said!.includes(" ") || rows.some((row) => speaksOfWhole(matter, row));
+  return isKnown ? query : { ...query, only: { ...query.only, matter: names } };
+}
+
+/**
+ * Rows that are about what was said, and don't only mention something like it: a bill for cloth has the freight among its
+ * words, but whoever asks for the courier doesn't mean it. "Officina Diesel" sells no fuel: a name tells what was bought
+ * only where nothing else does.
+ */
 function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = false): Row[] {
-  if (matter.length === 0) return rows;
-  const about = matter.length > 1 && !areSeveral ? rows.filter((row) => isAbout(row, matter)) : [];
-  return (about.length > 0 ? about : rows).map((row) => narrowed(row, matter));
+  const [said] = matter;
+  if (!said) return rows;
+  const isOfThings = ({ rows: kind }: Row) => sources[kind].knows.includes("matter");
+  const things = rows.filter(isOfThings);
+  const speaks = (words: readonly string[]) => (row: Row) => speaksOf(words, ownWords(row));
+  const isNamed =
+    (words: readonly string[]) =>
+    ({ partyName = "" }: Row) =>
+      speaksOf(words, partyName);
+  const isBookedAs = ({ fields, parts }: Row) => parts !== undefined || speaksOf(matter, fields?.account ?? "");
+  const onlyNamed = matter.filter((word) => !things.some(speaks([word])));
+  const ways = areSeveral
+    ? [things.filter((row) => speaks(matter)(row) || isNamed(onlyNamed)(row))]
+    : [
+        said.includes(" ") ? things.filter((row) => speaksOfWhole(matter, row)) : [],
+        things.filter((row) => speaks([said])(row) || isBookedAs(row)),
+        things.filter(isNamed(matter)),
+      ];
+  const about = ways.find(({ length }) => length > 0) ?? things;
+  return [...rows.filter((row) => !isOfThings(row)), ...about.map((row) => narrowed(row, matter))];
 }
 
 export function matchingRows(rows: readonly Row[], { only = {}, state, time, per, value }: Query): Row[] {

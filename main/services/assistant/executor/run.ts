@@ -1,7 +1,7 @@
 import { addDaysIso, daysBetween, monthsAfter, monthsBetween, quarterOf, todayUtc } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
-import { inTime, isWithin, madeOf, matchingRows, speaksOf } from "./matching";
+import { inTime, isWithin, madeOf, matchingRows, speaksOf, withKnownMatter } from "./matching";
 import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
@@ -140,12 +140,11 @@ function isOfWhole({ taxPeriod }: Row, periods: readonly Period[]): boolean {
   return periods.some(({ from, to }) => taxPeriod?.from === from && taxPeriod.to === to);
 }
 
-function runIn(query: Query, rowsOf: RowsOf): Found {
-  const closed = query.rows.filter((rows) => rowsOf(rows) === undefined);
-  const matching = matchingRows(
-    query.rows.flatMap((rows) => rowsOf(rows) ?? []),
-    query,
-  );
+function runIn(asked: Query, rowsOf: RowsOf): Found {
+  const closed = asked.rows.filter((rows) => rowsOf(rows) === undefined);
+  const all = asked.rows.flatMap((rows) => rowsOf(rows) ?? []);
+  const query = withKnownMatter(all, asked);
+  const matching = matchingRows(all, query);
   const isNamed = Boolean(query.only?.document?.length);
   // "Quando pago l'IVA di questo trimestre?" Of a firm's clients that is asked of those who pay by quarter.
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";

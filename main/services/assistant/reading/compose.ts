@@ -1,4 +1,5 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { ascending } from "../../../../shared/lists";
 import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
@@ -79,7 +80,8 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
     (one) => !one.meanings.some(isRead) || one.meanings.some(isLost) || (isOfThing(one) && !knowsThings),
   );
   const unknown = unknownWords(sentence).map(({ word }) => word);
-  return [...textsOf(sentence, said), ...unknown.filter((word) => !only?.matter?.includes(word))];
+  const matter = only?.matter?.join(" ").split(" ") ?? [];
+  return [...textsOf(sentence, said), ...unknown.filter((word) => !matter.includes(word))];
 }
 
 function isOfThing({ meanings }: Said): boolean {
@@ -122,7 +124,7 @@ function partsOf(
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  if (!query.per && !query.state && areSeveralThings(sentence)) query.per = "account";
+  if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   // "Da quanto non compra?" is asked of the last time that he did.
   const isOfLast = /\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state);
@@ -166,26 +168,39 @@ export function askSaid(sentence: Sentence): Query["ask"] | undefined {
 
 // Of whom and what
 
-/** What it is about, thing by thing, each with all its names. */
-function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
-  const listed = textsOf(sentence, sentence.phrases.filter(isOfThing));
-  const unknown = unknownWords(sentence).filter(({ isThing }) => isThing);
-  return [
-    ...listed.flatMap((name) => things.filter((names) => names.includes(name)).slice(0, 1)),
-    ...unknown.map(({ word }) => [word]),
-  ];
+interface Thing {
+  from: number;
+  to: number;
+  /** What was said, then what else it is called. */
+  names: string[];
 }
 
-/** "Luce e gas", but "il noleggio della macchina" is one. */
-function areSeveralThings(sentence: Sentence): boolean {
+/** "Di", "per i", or nothing: "l'assicurazione camion". */
+const isOf = /^(?:(?:d|di|del|dello|della|dell|dei|degli|delle|per)(?: (?:il|lo|la|l|i|gli|le))?)?$/;
+
+/** What it is about, thing by thing: "luce e gas" are two, "il noleggio della macchina" and "i camion in leasing" are one. */
+function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   const { words, phrases } = sentence;
-  const unknown = unknownWords(sentence).filter(({ isThing }) => isThing);
-  const things = words.flatMap((word, place) => {
-    const phrase = phrases.find(({ from, to }) => from <= place && place < to);
-    const isThing = phrase ? isOfThing(phrase) : unknown.some((one) => one.word === word);
-    return isThing ? (phrase && phrase.from < place ? [] : "#") : word;
+  const listed = phrases.filter(isOfThing).map(({ from, to }): Thing => {
+    const said = words.slice(from, to).join(" ");
+    const others = things.find((names) => names.includes(said)) ?? [];
+    return { from, to, names: [said, ...others.filter((name) => name !== said)] };
   });
-  return /#.*#/.test(things.join(" ").replace(/# d\w* #/g, "#"));
+  const unknown = unknownWords(sentence)
+    .filter(({ isThing }) => isThing)
+    .map(({ word, place }): Thing => ({ from: place, to: place + 1, names: [word] }));
+  const found: Thing[] = [];
+  for (const thing of [...listed, ...unknown].toSorted(ascending(({ from }) => from))) {
+    const last = found.at(-1);
+    const between = words.slice(last?.to, thing.from).join(" ");
+    const isSorted = /^(?:in|a)$/.test(between);
+    if (!last || !(isSorted || isOf.test(between))) found.push(thing);
+    else {
+      const [one, other] = isSorted ? [thing, last] : [last, thing];
+      found.splice(-1, 1, { ...thing, names: [`${one.names[0]} ${other.names[0]}`, ...one.names] });
+    }
+  }
+  return found.map(({ names }) => names);
 }
 
 const paidByForm = new Set<Kind>(["iva", "ritenute", "inps", "inail", "irpef", "ires", "irap", "tributi_locali"]);
@@ -367,8 +382,6 @@ export function orderOf(
     companies.length > 1 ||
     (per.length === 0 && (isRanked || isBound) && has("clients", "suppliers")) ||
     (per.length === 0 && isRanked && (isOfFirm || (has("habit") && !has("party"))));
-  // The taxes of some months are told one by one as it is, each by the time that it is for.
-  const isOfPeriods = rows[0] === "taxes" && per[0] === "month" && !said && askSaid(sentence) !== "average";
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)
@@ -382,9 +395,7 @@ export function orderOf(
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {
-    per: isOfPeriods
-      ? undefined
-      : (per[0] ?? (isOfTime ? (/\bgiorn/.test(plain) ? "day" : "month") : isOfCosts ? "account" : undefined)),
+    per: per[0] ?? (isOfTime ? (/\bgiorn/.test(plain) ? "day" : "month") : isOfCosts ? "account" : undefined),
     first,
   };
 }

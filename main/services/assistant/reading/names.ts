@@ -13,6 +13,8 @@ export interface KnownNames {
   partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
   /** What the people of the firm are called by the user, in small letters. */
   advisers?: readonly string[];
+  /** Whether a word stands in what was bought: "quanto spendo di pesce?" isn't asked of "Ortofrutta Pesce". */
+  isBought?: (word: string) => boolean;
   /** The first names of those who work for a client of the firm, in small letters. */
   people?: readonly { name: string; company: Company }[];
 }
@@ -55,6 +57,10 @@ export function isNameWord(word: string, { companies, chosen, partiesOf }: Known
   return [companies, ...partiesOf(chosen)].some((list) => indexOf(list).has(word));
 }
 
+const isSupplier = (item: Named) => "kind" in item && item.kind === "fornitore";
+/** "Quanto devo a Pesce?" */
+const toSomebody = /^(?:ad?|al|allo|alla|all|ai|agli|alle|da|dal|dallo|dalla|dall|dai|dagli|dalle|con|col)$/;
+
 interface Place<Item> {
   items: Item[];
   from: number;
@@ -76,7 +82,7 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
-  beforeTrade = article,
+  { beforeTrade = article, isBought }: { beforeTrade?: RegExp } & Pick<KnownNames, "isBought"> = {},
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
@@ -86,6 +92,8 @@ function findNames<Item extends Named>(
       beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !article.test(before));
     const trade = lexicon.trades.find((names) => names.includes(word));
     const exact = called(word);
+    const isGoods = exact.every(isSupplier) && !toSomebody.test(before) && !capitals.has(word);
+    if (exact.length > 0 && isGoods && isBought?.(word)) return [];
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
     const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
     if (trade) return isAfterArticle || capitals.has(word) ? ofTrade! : [];
@@ -147,17 +155,16 @@ export function whomIn(
     taken.every(({ from, to }) => one.from >= to || one.to <= from);
   // Whoever asks about a single company means its customers and suppliers first.
   const single = chosen ?? (clients.length === 1 ? clients[0] : undefined);
-  const own = single ? findNames(words, partiesOf(single), language, capitals) : [];
+  const own = single ? findNames(words, partiesOf(single), language, capitals, known) : [];
   const ofPeople = words.map((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return { items, from, to: from + 1 };
   });
-  const ofClients = findNames(words, [clients], language, capitals, single ? ofSubject : article);
+  const ofClients = findNames(words, [clients], language, capitals, { beforeTrade: single ? ofSubject : article });
   const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
-  const others = single ? [] : findNames(words, partiesOf(only), language, capitals).filter(isBeside(companies));
+  const others = single ? [] : findNames(words, partiesOf(only), language, capitals, known).filter(isBeside(companies));
   const parties = [...own, ...others];
-  const isSupplier = ({ kind }: Counterparty) => kind === "fornitore";
   const marks = [
     ...companies.map((place) => ({ ...place, mark: clientMark })),
     ...parties.map((place) => ({ ...place, mark: place.items.every(isSupplier) ? supplierMark : customerMark })),

@@ -22,6 +22,8 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   /** With marks for names, times and numbers. */
   words: readonly string[];
   phrases: readonly Said[];
+  /** Words that stand in what was bought. */
+  bought: ReadonlySet<string>;
   /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
@@ -58,6 +60,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...whom,
     plain,
     phrases: withSettling(withoutOwner(phrasesIn(whom.words, lexicon)), whom.words),
+    bought: new Set(known.isBought ? whom.words.filter((word) => !isListed(word) && known.isBought!(word)) : []),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
@@ -98,7 +101,12 @@ const ofTrade = new Set(["buy", "costs", "sell", "give"]);
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
-export function unknownWords({ words, phrases, saysIs }: Sentence): { word: string; isThing: boolean }[] {
+export function unknownWords({
+  words,
+  phrases,
+  saysIs,
+  bought,
+}: Sentence): { word: string; place: number; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
   // "Spesa mensile farina"
   const isBrief = words.length <= 4 && !phrases.some(({ meanings }) => meanings.includes("ask=amount"));
@@ -110,12 +118,13 @@ export function unknownWords({ words, phrases, saysIs }: Sentence): { word: stri
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) ||
+      bought.has(word) ||
       (isOfTrade && (isBrief || article.test(before))) ||
       (isAfterThing && !saysIs && before === "e") ||
       // "E insegne?"
       (words[0] === "e" && words.length === 2);
     if (!isThing && verb.test(word)) return [];
     isAfterThing ||= isThing;
-    return [{ word, isThing }];
+    return [{ word, place, isThing }];
   });
 }
