@@ -722,6 +722,15 @@ test.each<[string[], object]>([
     { section: "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento" },
   ],
   [["posso scaricare il furgone?", "che multa rischio?"], { section: "legge-altro/Che cosa si rischia" }],
+  // What the text speaks of is asked of it, not of one's own figures.
+  [
+    ["la scuola paga senza IVA?", "l'IVA chi la versa?"],
+    { section: "legge-iva/Split payment: fatture a enti pubblici" },
+  ],
+  [["mi lasciano una caparra, la fatturo?", "ci metto l'IVA?"], { section: "legge-fatture/Acconti, caparre e saldo" }],
+  [["posso farmi pagare 7000 euro in contanti?", "metà e metà?"], { section: "legge-incassi/Contanti" }],
+  [["quanto mi hanno trattenuto?", "poi me li ridanno?"], { section: "legge-ritenute/Ritenuta che ti tolgono" }],
+  [["a che punto sono con gli 85mila?", "e se li supero?"], { section: expect.stringMatching("limiti e requisiti$") }],
   // Something new has its own text.
   [
     ["posso scaricare i pranzi?", "e un computer da 450 euro?"],
@@ -729,6 +738,11 @@ test.each<[string[], object]>([
   ],
   [["devo mettere il bollo in fattura?", "e i contributi?"], { section: "legge-versamenti/Contributi INPS" }],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
+  // What one tells of a case is no aside.
+  [
+    ["sostituisco la frizione a un cliente, quanta IVA?"],
+    { section: "legge-iva/IVA sulle riparazioni di auto e moto" },
+  ],
   [["conta l'incassato o il fatturato?"], { section: "legge-forfettario/Regime forfettario: limiti e requisiti" }],
   [
     ["perché si versa il 18 e non il 16?"],

@@ -76,6 +76,10 @@ export function withoutAsides(question: string, reader: Reader): string {
     isMeant: introduces(texts[place - 1] ?? "") || reason.test(texts[place + 1] ?? ""),
   }));
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader);
+  const inFull = read(question);
+  // "Porta blindata in un appartamento, quanta IVA?" is a case for the law, and no word of it is said in passing.
+  const isCase = inFull.is === "section" && /^legge-(?!altro)/.test(inFull.section);
+  if (isCase && !word.test(texts[0]!) && !isVoid(clauses[0]!)) return question;
   const isAsking = ({ text, isMeant }: Clause) =>
     !reason.test(text) && (isMeant || word.test(text) || /\?\s*$/.test(text));
   /** "Quanto gli devo?" lives on what stands before it, and "monto finestre, l'IVA è al 10?" is asked of the law. */
@@ -111,9 +115,8 @@ export function withoutAsides(question: string, reader: Reader): string {
   if (own || others.every((one) => isVoid(one) && /[.!…)]$/.test(one.text))) return alone;
   // "Iva scaduta, quanto?" is understood as it is, "Rossi ha ritirato la macchina, ha pagato?" isn't.
   const isLacking = refersBack(asked.sentence) || /^quanto e\b/.test(asked.sentence.plain);
-  const inFull = read(question).is;
   const isOfNamed = others.some(({ sentence }) => isNamed(sentence));
-  const isBetter = inFull === "unsure" || (isLacking && (inFull === "query" ? isOfNamed : kinds.length > 0));
+  const isBetter = inFull.is === "unsure" || (isLacking && (inFull.is === "query" ? isOfNamed : kinds.length > 0));
   return isBetter && read(alone).is === "query" ? alone : question;
 }
 

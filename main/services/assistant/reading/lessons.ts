@@ -107,7 +107,7 @@ export async function languageOf(installation: Installation, lessons: readonly E
     },
     vocabulary,
     speaksOf: (label, text) =>
-      tellingIn(text).every((word) => isKnownTo(label)(word) || stemsIn.get(label)?.has(stemOf(word))),
+      text.split(" ").every((word) => isKnownTo(label)(word) || stemsIn.get(label)?.has(stemOf(word))),
     outcomes: new Map(sections.flatMap(({ id, outcome }) => (outcome ? [[id, outcome]] : []))),
     textsFor(text) {
       const own = tellingIn(text);

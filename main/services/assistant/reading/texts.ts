@@ -28,24 +28,28 @@ function withoutMarks(words: readonly string[]): string {
 }
 
 /** The words that bring something new, and aren't only said around a question. */
-function tellingIn({ words, phrases }: Sentence): string[] {
-  const isAside = (place: number) =>
-    phrases.some(
-      ({ from, to, meanings }) => place >= from && place < to && (meanings[0] === "-" || meanings.includes("how")),
-    );
+function tellingIn({ words, phrases }: Sentence, ...known: string[]): string[] {
+  const isSaidAround = means("how", ...["-", "me", "to-me", "them", "owe", "not", "if"], ...known);
+  const isAside = (place: number) => phrases.some((one) => place >= one.from && place < one.to && isSaidAround(one));
   return words.filter((word, place) => !isAside(place) && !/^x[a-z]{4,}$/.test(word));
 }
 
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
-function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speaksOf, lexicon }: Language): TextGuess[] {
+function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
+  const { textsFor, speaksOf, lexicon } = language;
   const text = withoutMarks(sentence.words);
   const telling = tellingIn(sentence).join(" ");
-  // "E luglio?" is asked of the same text.
-  if (before?.asked.is === "section" && telling === "" && !refersBack(sentence))
-    return [{ label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 }];
+  const fileOf = ({ label }: { label: string }) => label.split("/")[0];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   const [first] = alone;
+  // "E luglio?" is asked of the same text, "ci metto l'IVA?" may be answered by one beside it.
+  if (before?.asked.is === "section" && (isOfThat || (telling === "" && !refersBack(sentence)))) {
+    const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
+    const [likely] =
+      first && first.confidence > 0.6 ? [first] : textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
+    return [telling !== "" && likely && fileOf(likely) === fileOf(same) ? { ...same, label: likely.label } : same];
+  }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
   // "Posso scaricare il gasolio?" - "e il telefono?" asks whether that can be deducted.
@@ -66,6 +70,18 @@ function textsOf(sentence: Sentence, before: Turn | undefined, { textsFor, speak
   // "E i contributi?" after the stamp duty has its own text.
   const own = sentence.words.length <= 5 ? alone.filter(isOfNew) : [];
   return [...fitting.filter(isOfNew), ...own, ...fitting, ...found, ...alone];
+}
+
+const ofData = "how first late party company document field others".split(" ");
+
+/** "L'IVA chi la versa?", "metà e metà?": after a text that has all words of it, a question that asks for no figure is asked of that. */
+export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { speaksOf }: Language): boolean {
+  const { plain, past, words } = sentence;
+  if (before.asked.is !== "section" || past || words.length > 9 || hasAny(signs, ...ofData)) return false;
+  // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
+  const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
+  if (isOfOwn || /\bda \w+[aei]re\b|\b(?:ci sono|c e)\b|\bquant/.test(plain)) return false;
+  return speaksOf(before.asked.section, tellingIn(sentence, "give", "get").join(" "));
 }
 
 /** "E se me lo dimentico?", "che multa rischio?": what follows is asked of the very thing that was spoken of. */
@@ -142,16 +158,20 @@ function isOfDay({ plain }: Sentence, signs: Signs): boolean {
 /** What a sentence asks for that stands by itself, or goes on from a text. */
 export function whole(sentence: Sentence, before: Turn | undefined, { known, language }: Reader): Asked {
   const signs = signsOf(sentence, known);
+  const isOfThat = before !== undefined && staysWithText(sentence, signs, before, language);
   if (isOfDay(sentence, signs)) return { is: "section", section: movedDays };
   if (isOfOwnFee(sentence, known) && !signs.has("paper")) return { is: "section", section: notInData };
   const own = composed(sentence, known, language.lexicon);
   const wish = wishOf(sentence, signs, own);
   const isOrder = wish === "order";
   // The law does nothing: "apri la finestra" is no matter of its rates.
-  const text = textsOf(sentence, before, language).find(({ label }) => !isOrder || !label.startsWith("legge"));
+  const text = textsOf(sentence, before, isOfThat, language).find(
+    ({ label }) => !isOrder || !label.startsWith("legge"),
+  );
 
   // "L'ultima l'ha pagata?", but not the mere "e i costi?"
-  const isAfterText = before?.asked.is === "section" && (signs.has("if") || !hasAny(signs, "ask", "money"));
+  const isAfterText =
+    isOfThat || (before?.asked.is === "section" && (signs.has("if") || !hasAny(signs, "ask", "money")));
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
   if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
 

@@ -32,6 +32,8 @@ const ofThat = [
   // "Dove lo segno?", "posso usarlo?", "lo scarico?"
   /^(?:e )?(?:come|dove|(?:entro )?quando) (?:l[oaie]|gli|gliel\w) \w+|\b\w+[aei]r(?:l[oaie]|(?<!\bcar)ne)\b/,
   /\bl[oaie] (?:pag|mand|vers|registr|scaric|us|mett)h?(?:o|a|iamo|ano)\b/,
+  // "Poi me li ridanno?", "quei soldi li perdo?"
+  /\b(?:me|ce) l[oaie] (?:ri|restitu|d[ao]|scord|dimentic)\w*|\bquei soldi\b/,
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
@@ -236,7 +238,8 @@ export function placeIn({ plain, words }: Sentence): number | "next" | "other" |
 }
 
 /** What a text on it is asked for with. */
-const wordsFor: Partial<Record<Kind | RowKind | RowState, string>> = {
+const wordsFor: Partial<Record<Kind | RowKind | RowState | NonNullable<Query["value"]>, string>> = {
+  ...{ credit: "credito iva", withheld: "ritenuta trattenuta dal cliente" },
   ...{ iva: "iva", ritenute: "ritenuta", creditNote: "nota di credito", inps: "inps", taxes: "tassa" },
   ...{ sales: "fattura", purchases: "fattura del fornitore", reminders: "sollecito di pagamento" },
   ...{ collections: "incasso", payments: "pagamento a un fornitore", work: "chiusura del mese" },
@@ -253,8 +256,8 @@ export function spokenIn({ asked, text, named = {} }: Turn): string {
   // "È arrivata?" - "no, scartata" - "come la sistemo?" is asked of what was told.
   const isTold = query.state !== undefined || named.document?.length === 1 || rows[0] === "taxes";
   const state = (isTold && (named.state?.[0] as RowState | undefined)) || query.state;
-  const [thing] =
-    value === "credit" ? ["credito iva"] : [...(only?.kind ?? []), rows[0]!].flatMap((one) => wordsFor[one] ?? []);
+  const told = [...(value ? [value] : []), ...(only?.kind ?? []), rows[0]!];
+  const [thing] = told.flatMap((one) => wordsFor[one] ?? []);
   const isUnpaid = (state === "open" || state === "late") && rows[0] === "sales";
   const standing = isUnpaid ? "non pagata" : wordsFor[state!];
   return [thing, standing].filter(Boolean).join(" ") || text;

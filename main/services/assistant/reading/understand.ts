@@ -10,7 +10,7 @@ import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { isOfDeed, outcomeAfter, type Reader, whole } from "./texts";
+import { isOfDeed, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
   begins,
   isAskedOf,
@@ -110,7 +110,8 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const outcome = before && outcomeAfter(alone, said, before, language);
   if (outcome) return turn({ is: "section", section: outcome, about: spoken, spokenOf: spokenIn(before) });
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
-  const isOfCase = before?.asked.is === "section" && signs.has("if");
+  const isOfThat = before !== undefined && staysWithText(alone, said, before, language);
+  const isOfCase = isOfThat || (before?.asked.is === "section" && signs.has("if"));
   const isOfWay = isOfCase || signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   const query = before && !isOfWay ? goingOn(question, alone, said, before, spoken, reader) : undefined;
   // Why an invoice was refused is asked of that very one.
@@ -119,7 +120,7 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
-  return turn(whole(sentence, isOn && isOfText && !isStrange ? before : undefined, reader));
+  return turn(whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader));
 }
 
 /** What a question asks for that goes on from figures. */
