@@ -321,7 +321,12 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   const owed = candidates.filter(({ states }) => states.includes("open"));
   if (ask === "whether" && state === "inPart")
     return owed.length > 0 ? judged(owed, state) : judged(candidates, "paid");
-  if (ask === "whether" || ask === "why") return judged(candidates, state === "late" && isOver ? "delayed" : state);
+  if (ask === "whether" || ask === "why") {
+    const found = judged(candidates, state === "late" && isOver ? "delayed" : state);
+    // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
+    const isOfAny = ofExchange.has(state) && !isForAll(state) && !only && !query.first;
+    return isOfAny && !found.holds ? { ...found, decisive: [] } : found;
+  }
   const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
   if (found.length > 0 || !isNarrow || candidates.length === 0) return { decisive: found };
   // "Di quanto è in ritardo?" may be asked of what isn't, or isn't any more.

@@ -48,7 +48,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
   const isAgain =
-    hasAny(signs, "ask=amount", "ask=why") ||
+    hasAny(signs, "ask=amount", "ask=why", "again") ||
     ofThatInvoice.test(plain) ||
     (query.state && stateSaid(signs) === query.state);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
@@ -88,6 +88,8 @@ function withOldParts(
   { signs, sentence: { plain }, known, before }: Next,
 ): Query {
   const { only = {}, time } = old;
+  // "E in banca quanto c'è?" An account has neither customers nor months.
+  if (own.rows[0] === "money") return { ...own, ...(said && { only: said }) };
   // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
   const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => only.party?.includes(id)));
   const side = records.length > 0 ? sideOfNamed({ parties: [records] }, known) : undefined;
@@ -223,7 +225,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
     return query;
   const ask = askSaid(sentence);
   const isOfHim = named[per as "party"]?.length === 1 && !sentence.past;
-  if (isOfPeople(query) && (isOfHim || (first && ask === "number")))
+  if (isOfPeople(query) && (isOfHim || (first && !sentence.past && (ask === "number" || ask === "amount"))))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   // "Di quanto è?"
   const isOfIt = refersBack(sentence) && ask !== "amount" && ask !== "number";

@@ -45,7 +45,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
+  "- again called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
   "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
 ].flatMap((line) => line.split(" "));
@@ -283,7 +283,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfPaying = signs.has("advance") || signs.has("instalment") || isOfDue;
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
-    const isOfNoDay = !["money", "duty", "open", "deadline", "falls"].some((one) => signs.has(one));
+    const isOfNoDay = state !== "paid" && (!owed.has(state) || past.period.to < today);
     // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
     // So is what a tax of a time that has begun is asked when for: "quando versano il quarto trimestre?"
     const isOfBegun = signs.has("ask=when") && past.period.from <= today;
@@ -308,7 +308,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
   if (!isOwn && state === "open" && isOfDocuments && !signs.has("falls") && wasStanding(sentence, time))
     return { periods: [upTo(time)], by: "standing" };
-  return { periods: time.isUntil ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+  return { periods: time.isUntil && !isOwn ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
 }
 
 /** "Quanto ci dovevano al 31 dicembre?", "a fine anno?" What was still to be paid on a day that is past. */

@@ -49,7 +49,7 @@ const ofThat = [
 /** Signs that name no rows by themselves: "e i fornitori?", "il mese più fiacco?", "quante fatture sono?" */
 const weak = new Set(
   [
-    "- ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
+    "- again ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
     "thing matter trade going company-kind compared dated or instalment except others term remedy so-far till",
     // "L'ha pagata?"
@@ -82,7 +82,9 @@ export function hasOwnTopic(signs: Signs): boolean {
 
 /** "Alfa ha pagato l'IVA?" - "Beta ha pagato?" */
 export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
-  const isOfClient = hasAny(signs, "company", "firm") && !hasAny(signs, "get", "clients", "suppliers", "invoice");
+  // "L'anno scorso a ottobre quanto avevo pagato?" after VAT is asked of that, too.
+  const isOfPayer = hasAny(signs, "company", "firm") || (signs.has("moved") && signs.has("out"));
+  const isOfClient = isOfPayer && !hasAny(signs, "get", "clients", "suppliers", "supplier", "invoice", "thing");
   return isOfClient && hasAny(signs, "owe", "give") && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
 
