@@ -259,7 +259,7 @@ const opposite: { [State in RowState]?: RowState } = {
 
 /** "L'affitto l'abbiamo pagato?" - "ma è aumentato?" is asked of the amount, not of how it stands. */
 const compared: Change = (query, { sentence }) => {
-  if (!sentence.past?.comparedWith || query.rows[0] === "taxes") return query;
+  if (!sentence.past?.comparedWith) return query;
   const { document: _, ...only } = query.only ?? {};
   const isOfMonths = query.per === "month";
   return { ...query, only, state: undefined, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };

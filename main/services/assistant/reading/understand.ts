@@ -5,6 +5,7 @@ import { continued } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
+import type { Said } from "./lexicon";
 import { type AskedPeriod, asOne, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
@@ -78,7 +79,7 @@ function partsOf(question: string): string[] {
 function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const alone = sentenceOf(question, known, language);
+  const alone = withPhone(sentenceOf(question, known, language), before);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
   if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
@@ -128,6 +129,14 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   if (isOn && queryIn(before.asked) && own.is === "query" && !isOfItself)
     return turn({ is: "unsure", understood: own.query, words: [] });
   return turn(own);
+}
+
+/** "Mi serve la mail di Rossi" - "e il telefono?" is no bill. */
+function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
+  const { ask, rows } = (before && queryIn(before.asked)) ?? {};
+  if (!Array.isArray(ask) || (rows?.[0] !== "parties" && rows?.[0] !== "companies")) return sentence;
+  const isPhone = ({ from, to }: Said) => /^(?:telefono|cellulare|numero)$/.test(sentence.words.slice(from, to).join(" "));
+  return { ...sentence, phrases: sentence.phrases.map((one) => (isPhone(one) ? { ...one, meanings: ["field=phone"] } : one)) };
 }
 
 /** What a question asks for that goes on from figures. */
