@@ -288,6 +288,8 @@ const inState: Change = (before, { sentence, signs, before: { asked } }) => {
     return { ...query, state, time, rows: billed };
   }
   const ask = askSaid(sentence);
+  // "Ha pagato la 13?" - "di quando è la fattura?"
+  if (ask === "when" && signs.has("invoice")) return { ...query, state: undefined };
   const wasJudged = judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };

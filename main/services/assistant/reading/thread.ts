@@ -43,6 +43,7 @@ const ofThat = [
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
+  /^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
 ];
 
@@ -92,7 +93,7 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
 const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=why ask=number".split(" ");
 
 /** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
-export const ofThatInvoice = /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b/;
+export const ofThatInvoice = /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
 
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
@@ -148,7 +149,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima|e in ritardo)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -163,7 +164,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   const { plain, companies, parties } = sentence;
   // "È un cliente puntuale?"
   const isOfKind =
-    hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto) (?:cliente|fornitore)\b/.test(plain);
+    hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto|e|nostro) (?:cliente|fornitore)\b/.test(plain);
   const isOfOthers = hasAny(signs, "adviser", "except", "others") || (!isFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
@@ -221,7 +222,8 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
   const document =
     old?.only?.document ?? (named?.document?.length === 1 && old?.ask !== "amount" ? named.document : undefined);
   const isOfIt =
-    hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", ""));
+    (/\bla fattura$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
+    (hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", "")));
   const rows = query.rows.filter((one) => ofDocuments.has(one));
   const isOfUsual = query.value === "days" || query.first?.after !== undefined || /\bquell[ei]\b/.test(plain);
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
