@@ -489,6 +489,20 @@ test.each<[string[], Query]>([
   [["quanto mi deve il canile?", "totale?"], { ...owed, only: ofKennel }],
   [["il canile mi deve soldi?", "e gli altri?"], { ...owed, ask: "whether", only: { without: ["kennel"] } }],
   [["chi mi deve di più?", "e meno?"], { ...owed, per: "party", first: least }],
+  [["chi è il cliente migliore?", "quanto?"], { ...sold, only: ofKennel }],
+  [["quanto mi deve il canile?", "senza iva?"], { ...owed, only: ofKennel }],
+  [["quanto mi deve il canile?", "di quando è la fattura?"], { ...sold, ask: "when", only: { ...ofKennel, ...of12 } }],
+  [["quanto mi deve il canile?", "e in banca quanto c'è?"], { rows: ["money"], ask: "amount" }],
+  [["chi è il cliente migliore?", "e quello che mi deve di più?"], { ...owed, per: "party", first: most }],
+  [["che mail ha il canile?", "e il telefono?"], { rows: ["parties"], ask: ["phone"], only: ofKennel }],
+  [
+    ["quanto devo pagare di iva?", "e il mese prossimo?"],
+    { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+  ],
+  [
+    ["quanto devo pagare di iva?", "a ottobre quanto avevo pagato?"],
+    { ...vat, state: "paid", time: { by: "due", periods: during("2026-10-01", "2026-10-31") } },
+  ],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   // Whom or what the answer named.
@@ -794,8 +808,9 @@ test.each([
   ["il canile ha confermato l'ordine?"],
   ["abbiamo pagato due volte qualcuno?"],
   ["quanto è alta la torre di Pisa?"],
-])("%j: no figure", async (question) => {
-  const [asked] = await read([question]);
+  ["quanto mi deve il canile?", "quanto pesa sul totale?"],
+])("%j: no figure", async (...questions) => {
+  const [asked] = await read(questions);
   expect(asked!.is).toBe("unsure");
 });
 

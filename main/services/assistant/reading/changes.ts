@@ -167,11 +167,13 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
-/** "Chi altro è in ritardo?" is asked of all. */
-const ofAll: Change = (query, { sentence }) =>
-  /^(?!.*\b(?:su[oa]|lo|gli)\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)
-    ? { ...query, only: { ...query.only, party: undefined, company: undefined, document: undefined } }
-    : query;
+/** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
+const ofAll: Change = (query, { sentence, signs }) => {
+  if (!/^(?!.*\b(?:su[oa]|lo|gli)\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)) return query;
+  const { kind, matter } = query.only ?? {};
+  const isOfDay = signs.has("dated") && query.rows[0] === "taxes" && !refersBack(sentence);
+  return { ...query, only: isOfDay ? undefined : { kind, matter } };
+};
 
 const isByMe = /\b(?:noi|io) a (?:lui|lei|loro)\b/;
 /** "E i fornitori?", "e lui a me?", "e noi a lui?" */

@@ -93,7 +93,8 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
 const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=why ask=number".split(" ");
 
 /** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
-export const ofThatInvoice = /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
+export const ofThatInvoice =
+  /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
 
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
@@ -175,7 +176,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
     (isFirm && ofMyself.test(plain));
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
-  const isOfHabit = hasAny(signs, "in-time", "habit") && !ofMyself.test(plain);
+  // "È puntuale?", but not "il peggior pagatore?"
+  const isOfHabit = hasAny(signs, "in-time", "habit") && !signs.has("first") && !ofMyself.test(plain);
   const isLacking = isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
   if (!isHis && (isOfMany || !isLacking)) return {};
   const key = isFirm ? "company" : "party";
@@ -238,7 +240,11 @@ export function placeIn({ plain, words }: Sentence): number | "next" | "other" |
   // "Il quarto trimestre" is a time.
   const [, ordinal] = /\b(?:il|la|l|al|del|dal|dell) (prim|second|terz|quart|quint)[oa]\b/.exec(words.join(" ")) ?? [];
   if (ordinal) return ordinals.indexOf(ordinal);
-  return nextOne.test(plain) ? "next" : /\b(?:l altr[oa]|(?:gli|le) altr[ie])\b/.test(plain) ? "other" : undefined;
+  return nextOne.test(plain)
+    ? "next"
+    : /\b(?:l altr[oa]|(?:gli|le) altr[ie])\b|^(?:e )?chi altr[oi]$/.test(plain)
+      ? "other"
+      : undefined;
 }
 
 /** What a text on it is asked for with. */

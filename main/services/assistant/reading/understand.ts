@@ -135,8 +135,12 @@ function read(question: string, last: Turn | undefined, reader: Reader): Turn {
 function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
   const { ask, rows } = (before && queryIn(before.asked)) ?? {};
   if (!Array.isArray(ask) || (rows?.[0] !== "parties" && rows?.[0] !== "companies")) return sentence;
-  const isPhone = ({ from, to }: Said) => /^(?:telefono|cellulare|numero)$/.test(sentence.words.slice(from, to).join(" "));
-  return { ...sentence, phrases: sentence.phrases.map((one) => (isPhone(one) ? { ...one, meanings: ["field=phone"] } : one)) };
+  const isPhone = ({ from, to }: Said) =>
+    /^(?:telefono|cellulare|numero)$/.test(sentence.words.slice(from, to).join(" "));
+  return {
+    ...sentence,
+    phrases: sentence.phrases.map((one) => (isPhone(one) ? { ...one, meanings: ["field=phone"] } : one)),
+  };
 }
 
 /** What a question asks for that goes on from figures. */
