@@ -42,6 +42,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isListed(word) ||
     vocabulary.has(word) ||
     isNameWord(word, known) ||
+    known.isBought?.(word) ||
     lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const isOfClients = known.companies.length > 1 && !known.chosen;

@@ -67,7 +67,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // On which side, and how far. A number alone doesn't say whose document it is.
   const isOfAnySide = documents.length > 0 && !named;
   const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
-  const ofThings = has("costs") || (has("matter", "trade") && !has("sell", "get")) ? "out" : undefined;
+  const ofThings =
+    has("costs") || ((has("matter", "trade") || sentence.bought.size > 0) && !has("sell", "get")) ? "out" : undefined;
   const said = dealing?.isExplicit ? dealing.side : undefined;
   const side = isOfAnySide ? undefined : (said ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
   add(side!, side);

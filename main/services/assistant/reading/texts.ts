@@ -238,6 +238,8 @@ function isRule(
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
   const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
+  // "Gasolio dei camion a maggio" asks for no rule.
+  const isOfThing = only?.matter !== undefined && phrases.every(means("matter", "trade", "-"));
   // "Quanto metto da parte?", but not "... su 1.000 euro?"
   const isOfSaving = amount === undefined && phrases.some(means("aside"));
   // "Rossi non ha ricevuto la fattura"
@@ -248,6 +250,7 @@ function isRule(
     isOfSaving ||
     (value === "days" && parties.length > 0) ||
     isOfTime ||
+    isOfThing ||
     isOfTax ||
     isOfRegister ||
     isBrief ||
