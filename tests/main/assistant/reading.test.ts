@@ -431,6 +431,19 @@ describe("a question by itself", () => {
     ["a chi dobbiamo soldi noi?", { ...owing, per: "party" }],
     ["quanto costa il noleggio dell'ecografo?", { ...spent, only: { matter: ["noleggio ecografo", ...hire] } }],
     ["l'ecografo a noleggio quanto costa?", { ...spent, only: { matter: ["noleggio ecografo", ...hire] } }],
+    ["ho fornitori che aspettano da un po'?", { ...owing, state: "late", ask: "whether" }],
+    ["chi aspetta di essere pagato?", { ...owing, per: "party" }],
+    ["chi sto pagando in ritardo?", { ...spent, state: "delayed", per: "party" }],
+    ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
+    ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
+    ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],
+    ["ci sto dentro a pagare i fornitori?", { ...owing, rows: ["money", "purchases"], ask: "whether" }],
+    ["a chi ho fatto la ritenuta?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
+    ["quanto ho fatturato alla scuderia da quando è cliente?", { ...sold, only: ofStable }],
+    [
+      "da quando è cliente la scuderia?",
+      { ...sold, ask: "when", only: ofStable, first: { which: "least", of: "date" } },
+    ],
     // What is bought is no supplier's name, unless one pays him.
     ["quanto ho speso di mascalcia?", { ...spent, only: { matter: ["mascalcia"] } }],
     ["quanto devo a mascalcia?", { ...owing, only: { party: ["farrier"] } }],
@@ -546,6 +559,13 @@ test.each<[string[], Query]>([
   [
     ["chi è indietro con settembre?"],
     { rows: ["work"], state: "open", ask: "amount", per: "company", only: { kind: ["closure"] }, time: taxOfSeptember },
+  ],
+  [
+    ["a che punto è settembre di Montebello?"],
+    {
+      ...{ rows: ["work"], state: "open", ask: "amount" },
+      ...{ only: { company: ["farm"], kind: ["closure"] }, time: taxOfSeptember },
+    },
   ],
   [["chi aspetta soldi?"], { ...owed, per: "company" }],
   [

@@ -1,4 +1,5 @@
 import { monthNames } from "../../../../shared/dates";
+import type { Asked } from "./asked";
 import { means } from "./dealing";
 import type { Said } from "./lexicon";
 import { isNameWord } from "./names";
@@ -110,7 +111,9 @@ export function withoutAsides(question: string, reader: Reader): string {
   const asked = own ?? clauses.findLast(isAsking);
   const others = clauses.filter((one) => one !== asked);
   if (!asked || !others.every(isAside)) return question;
-  const kinds = own ? [] : others.flatMap(({ sentence }) => kindsIn(sentence));
+  // "Sono indietro con l'IVA, quanto devo?"
+  const isOfAnything = own && isOwedToAll(read(own.text));
+  const kinds = own && !isOfAnything ? [] : others.flatMap(({ sentence }) => kindsIn(sentence));
   const alone = [...kinds, ...lackingIn(others, asked.sentence, known), asked.text].join(" ");
   if (own || others.every((one) => isVoid(one) && /[.!…)]$/.test(one.text))) return alone;
   // "Iva scaduta, quanto?" is understood as it is, "Rossi ha ritirato la macchina, ha pagato?" isn't.
@@ -124,9 +127,14 @@ const introduces = (text: string) => introduction.test(text) && !word.test(text)
 const isNamed = ({ companies, parties }: Sentence) => companies.length + parties.length > 0;
 const isMonth = (word: string) => monthNames.some((month) => month === word);
 
-/** "La nota di credito", "i corrispettivi": what a question may speak of. */
+/** What is owed to suppliers and for taxes. */
+function isOwedToAll(asked: Asked): boolean {
+  return asked.is === "query" && asked.query.state === "open" && !asked.query.only && asked.query.rows.length > 1;
+}
+
+/** "La nota di credito", "i corrispettivi", "i fornitori": what a question may speak of. */
 function kindsIn({ phrases, words }: Sentence): string[] {
-  const kinds = phrases.filter(({ meanings }) => meanings.some((one) => one.startsWith("kind=")));
+  const kinds = phrases.filter(({ meanings }) => meanings.some((one) => /^(?:kind=|suppliers$)/.test(one)));
   return kinds.map(({ from, to }) => words.slice(from, to).join(" ").replace(/^per /, ""));
 }
 

@@ -47,7 +47,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 const alwaysUsed = [
   "- again called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
-  "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade",
+  "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade wait since progress",
 ].flatMap((line) => line.split(" "));
 
 /** What a question that goes on says, and isn't understood. */
@@ -227,6 +227,8 @@ export function filterOf(
   // Whoever keeps the books is called by what he does.
   if (isOf("purchases", "payments") && parties.length === 0 && phrases.some(means("adviser")))
     matter.push("contabilita", "commercialista");
+  // A month that one is at is one to be closed.
+  if (rows[0] === "work" && sentence.past && phrases.some(means("progress"))) kind.push("closure");
   // "Quante fatture?" counts no till receipts.
   const isCounted = askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain);
   if (isCounted && kind.length === 0) kind.push("invoice");
@@ -262,7 +264,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     signs.has("paying") ||
     (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
   if (isOfDeed && due.period.from === today) return undefined;
-  const isOfTaxes = rows.every((one) => one === "taxes" || one === "requests" || one === "work");
+  const dated = rows.filter((one) => one !== "money");
+  const isOfTaxes = dated.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
   const isOf = !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
@@ -296,7 +299,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       isOfPeriod ||
       (isOfVat && isOfNoDay) ||
       ((only?.kind?.length === 1 || isOfBegun) && isNamed) ||
-      signs.has("closing")
+      signs.has("closing") ||
+      signs.has("progress")
     )
       // "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over.
       return { periods: periodsOf(state === "paid" && isRunning ? before(past) : past), by: "taxPeriod" };

@@ -124,7 +124,8 @@ function ofVerb(
     (isSaid("to-me") && !isToBe && !isOwedByMe) ||
     /[aei]r[mc](?:i|el[ioae])$/.test(word) ||
     (!isOwedByMe && /\b(?:me|noi)\b/.test(after));
-  const isMine = isSaid("me") || isOwedByMe || (!isOwing && !isPast && ofMyself.test(word));
+  const isMine =
+    isSaid("me") || isOwedByMe || /\b(?:sto|stiamo)$/.test(before) || (!isOwing && !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
   const isToClient =
     companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));

@@ -42,6 +42,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["journal", { rows: ["journal"] }],
   ["closing whether|way !open !todo !result", { rows: ["work"], state: "done" }],
   ["closing !result", { rows: ["work"], state: "open" }],
+  // "A che punto è maggio della tipografia?"
+  ["progress firm !tax !invoice !paper !compared", { rows: ["work"], state: "open" }],
   ["todo !customer !supplier !money !invoice !tax !paper", { rows: ["work"], state: "open" }],
 
   // What is sent and what arrives.
@@ -49,6 +51,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["exchange open|pending", { rows: ["sales"], state: "unsent" }],
   ["paper !kind=f24 !sell done", { rows: ["requests"], state: "done" }],
   ["paper !kind=f24 !sell", { rows: ["requests"], state: "open" }],
+  // "C'è qualche fornitore che aspetta da tanto?"
+  ["wait suppliers|supplier !paper !invoice", { rows: ["purchases"], state: "late" }],
   ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
@@ -70,6 +74,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["paying debts ask=amount +if", { rows: due, state: "open" }],
 
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
+  // "A chi ho fatto la ritenuta?", "su quale fattura?"
+  ["kind=ritenute per=party|of-row !firm !to-me !customer", { rows: ["taxes"], ask: "why" }],
   ["kind=ritenute suffered|to-me|customer !open !late !way", { rows: ["collections"], value: "withheld" }],
   ["part", { rows: "documents", state: "inPart" }],
   ["advance open in|supplier|document !kind", { rows: "documents", state: "open" }],
@@ -124,7 +130,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["moved", { rows: "moves" }],
   ["first per=month|per=day|per=quarter|per=year !money", { rows: ["sales"] }],
   ["standing clients|suppliers !firm-clients !money !invoice", { rows: "documents", state: "open" }],
-  ["standing|left !money !invoice", { rows: ["result"], ask: "overview" }],
+  ["standing|left|progress !money !invoice", { rows: ["result"], ask: "overview" }],
   ["going !money !invoice", { rows: ["result"] }],
   ["billed in|out", { rows: "documents" }],
   ["open party|document", { rows: "documents", state: "open" }],

@@ -60,7 +60,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
     plain,
-    phrases: withSettling(withoutOwner(phrasesIn(whom.words, lexicon)), whom.words),
+    phrases: withSettling(withoutSince(withoutOwner(phrasesIn(whom.words, lexicon))), whom.words),
     bought: new Set(known.isBought ? whom.words.filter((word) => !isListed(word) && known.isBought!(word)) : []),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
@@ -79,6 +79,12 @@ function withoutOwner(phrases: readonly Said[]): readonly Said[] {
   );
   const isOwner = ({ meanings }: Said) => isOfSeveral && meanings.includes("field=party");
   return phrases.map((one) => (isOwner(one) ? { ...one, meanings: ["per=party"] } : one));
+}
+
+/** "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it. */
+function withoutSince(phrases: readonly Said[]): readonly Said[] {
+  const isOfSum = phrases.some(({ meanings }) => meanings.includes("ask=amount") || meanings.includes("ask=number"));
+  return phrases.map((one) => (isOfSum && one.meanings.includes("since") ? { ...one, meanings: ["-"] } : one));
 }
 
 /** Months are closed; with a customer, a supplier or an invoice one settles. */

@@ -249,6 +249,7 @@ function isRule(
     isOfDelivery ||
     isOfSaving ||
     (value === "days" && parties.length > 0) ||
+    (value === "withheld" && phrases.some(means("to-me"))) ||
     isOfTime ||
     isOfThing ||
     isOfTax ||

@@ -204,7 +204,11 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     const lines = rows.map((row) => rowLine(row, context));
     return [`Non c'era nulla da versare. ${lines.join("; ")}.`, ...nextTo(found, context)];
   }
-  const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : yesOrNo(holds, query);
+  // "Ha fatto il bonifico?" A first instalment in time is no "no".
+  const isInPart = query.state === "paid" && !holds && rows.every(({ states }) => states.includes("inPart"));
+  const isLate = rows.some(({ states }) => states.includes("late"));
+  const ofPart = isInPart ? (isLate ? "No, solo in parte. " : "Solo in parte. ") : undefined;
+  const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(holds, query));
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
