@@ -63,6 +63,14 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const arrived = run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows;
     if (arrived.length > 0) return { ...told, text: `Non manca nulla. ${lines(arrived)}.`, isEmpty: false };
   }
+  // Where nothing is paid in part an advance is whatever was paid.
+  if (state === "inPart" && (rows[0] === "collections" || rows[0] === "payments"))
+    return answerQuery({ ...query, state: undefined }, context);
+  // "Siamo a debito o a credito di IVA?"
+  if (query.value === "credit") {
+    const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
+    return { ...owed, text: `Nessun credito IVA. ${owed.text}` };
+  }
   // Who has to withhold nothing means what is withheld from him.
   if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
     const own = time && { ...time, by: "own" as const };

@@ -447,6 +447,19 @@ describe("a question by itself", () => {
     // What is bought is no supplier's name, unless one pays him.
     ["quanto ho speso di mascalcia?", { ...spent, only: { matter: ["mascalcia"] } }],
     ["quanto devo a mascalcia?", { ...owing, only: { party: ["farrier"] } }],
+    ["quanto mi ha dato di acconto il canile?", { ...received, state: "inPart", only: ofKennel }],
+    ["quando arriva il resto dal canile?", { ...owed, ask: "when", only: ofKennel }],
+    [
+      "quando ha pagato la fattura di ottobre il canile?",
+      { ...sold, state: "paid", ask: "when", only: ofKennel, time: october },
+    ],
+    ["quanto mi resta dopo aver pagato i fornitori?", { ...owing, rows: ["money", "purchases"] }],
+    ["chi non compra più da noi?", { ...sold, per: "party", first: { which: "least", of: "date" } }],
+    [
+      "chi sono i nuovi clienti di ottobre?",
+      { rows: ["parties"], ask: "amount", only: { kind: ["customer"] }, time: october },
+    ],
+    ["elenco insoluti", { ...owed, state: "late" }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -1,4 +1,12 @@
-import { addDaysIso, daysBetween, monthsAfter, monthsBetween, quarterOf, todayUtc } from "../../../../shared/dates";
+import {
+  addDaysIso,
+  daysBetween,
+  latest,
+  monthsAfter,
+  monthsBetween,
+  quarterOf,
+  todayUtc,
+} from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows, speaksOf, withKnownMatter } from "./matching";
@@ -92,7 +100,8 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
     const last = runIn({ rows, only, ask: "amount", first: { which: "last", of: "date" } }, rowsOf).rows;
     return last.length > 0 ? last : undefined;
   }
-  if (!time || !period || time.by === "standing") return undefined;
+  const isBound = (query.atLeast ?? query.atMost) !== undefined;
+  if (!time || !period || time.by === "standing" || isBound) return undefined;
   // Whoever asks what was paid wants to know first what wasn't.
   const open = state === "paid" ? nearestOf({ ...query, state: "open" }, rowsOf) : undefined;
   if (open) return open;
@@ -190,7 +199,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after);
   // A document that is named by its number alone is either sold or bought.
   const kinds = isNamed && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
-  const isOfAmount = (query.atLeast?.amount ?? query.atMost?.amount) !== undefined;
+  const isBound = (query.atLeast ?? query.atMost) !== undefined;
   return {
     query: { ...query, rows: kinds },
     closed,
@@ -203,7 +212,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     apart: timely.filter((row) => !counts(row) && !found.includes(row)),
     groups,
     // "Mi aveva già dato 5000 euro?"
-    holds: query.ask === "whether" && isOfAmount && !isForAll(query.state) ? rows.length > 0 : holds,
+    holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : holds,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
       query,
@@ -327,7 +336,12 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
     const isOfAny = ofExchange.has(state) && !isForAll(state) && !only && !query.first;
     return isOfAny && !found.holds ? { ...found, decisive: [] } : found;
   }
-  const found = candidates.filter((row) => isInState(row, state) || isPaidInPart(row, query));
+  // "Chi paga sempre puntuale?" is who was never late.
+  const late = query.per && state === "inTime" ? candidates.filter((row) => !isInState(row, state)) : [];
+  const wasLate = new Set(late.map((row) => keyOf(row, query)));
+  const found = candidates.filter(
+    (row) => (isInState(row, state) || isPaidInPart(row, query)) && !wasLate.has(keyOf(row, query)),
+  );
   if (found.length > 0 || !isNarrow || candidates.length === 0) return { decisive: found };
   // "Di quanto è in ritardo?" may be asked of what isn't, or isn't any more.
   if (state === "late") return judged(candidates, isOver ? "delayed" : state);
@@ -393,17 +407,17 @@ function nearest(rows: Row[], query: Query): Row[] {
   const { ask, first, time } = query;
   const asksForDay = ask === "when" && !time;
   const { after = 0, count = 1 } = first ?? {};
-  if (first?.which === "least" && first.of === "date")
+  if (first?.which === "least" && first.of === "date" && !query.per)
     return rows.toSorted(ascending((row) => dayOf(row, query))).slice(after, after + 1);
   const today = todayUtc();
   if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
     // The last tax is none that is still ahead, nor one of which nothing was owed.
     const over = rows.filter((row) => !row.states.includes("done") && dayOf(row, query) <= today);
     const last = asksForRest(query) || over.length === 0 ? rows : over;
-    // "L'ultima fattura di Rossi" is no credit note, unless he has had nothing else.
-    const billed = query.only?.kind?.includes("creditNote")
-      ? []
-      : last.filter(({ kind }) => !kind.includes("creditNote"));
+    // "L'ultima fattura di Rossi" is no credit note, nor is the last one made a till receipt, unless there is nothing else.
+    const others: Kind[] = query.rows[0] === "sales" ? ["creditNote", "receipt"] : ["creditNote"];
+    const isOther = (kind: Kind) => others.includes(kind) && !query.only?.kind?.includes(kind);
+    const billed = last.filter(({ kind }) => !kind.some(isOther));
     return (billed.length > 0 ? billed : last)
       .toSorted(descending((row) => dayOf(row, query)))
       .slice(after, after + count);
@@ -489,6 +503,10 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   const empty = isOfWorst ? emptyMonths(groups, query.time).filter(({ key }) => since && key > since) : [];
   const measured = over.length > 0 ? [...over, ...empty] : groups;
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
+  // "Chi devo sollecitare per primo?", and "chi non compra più?" begins with whoever was last seen longest ago.
+  const dayOfGroup = ({ rows: own }: Group) =>
+    asksForRest(query) ? own.map(({ dueDate = "" }) => dueDate).sort()[0]! : latest(own.map(({ date = "" }) => date))!;
+  if (first?.of === "date" && !isOfTime) return measured.toSorted(ascending(dayOfGroup));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
   const count = ({ rows: own }: Group) => own.length;
   return measured.toSorted(first?.which === "least" ? ascending(measure, count) : descending(measure, count));

@@ -45,7 +45,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- again called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
+  "- again called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till loss so-far",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
   "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade wait since progress",
 ].flatMap((line) => line.split(" "));
@@ -59,12 +59,13 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
   // "Chi non compra più?", but "non mi aveva già dato qualcosa?" asks whether he has.
-  not: ({ state, ask, atLeast, per }, { plain }) =>
+  not: ({ state, ask, atLeast, per, first }, { plain }) =>
     state !== undefined ||
     ask === "why" ||
     ask === "when" ||
     per === "month" ||
     atLeast !== undefined ||
+    first?.of === "date" ||
     /\bnon\b.* gia\b/.test(plain),
   "less-withheld": ({ state }) => state === "open" || state === "late",
   except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
@@ -109,7 +110,7 @@ function partsOf(
   const isOfPeople = ["party", "suppliers", "clients"].some((one) => signs.has(one)) && !signs.has("firm-clients");
   if (query.rows[0] === "parties" && !isOfPeople) query.rows = ["companies"];
   // "Quanti clienti ho avuto nel 2026?" Registers know no times.
-  if (query.rows[0] === "parties" && sentence.past) {
+  if (query.rows[0] === "parties" && sentence.past && !signs.has("new")) {
     query.per = "party";
     query.rows = [signs.has("suppliers") ? "purchases" : "sales"];
   }
@@ -123,6 +124,7 @@ function partsOf(
     Object.assign(query, amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } });
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
+  if (signs.has("loss") && query.per && query.rows[0] === "result") query.atMost = { amount: 0 };
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
@@ -135,6 +137,7 @@ function partsOf(
     (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
+  if (signs.has("new") && query.rows[0] === "parties") query.time ??= { periods: [latestYear(todayUtc())], by: "own" };
   // "Tra arretrati e agosto" is all that is owed until then.
   if (query.state === "late" && sentence.past?.preposition === "e") {
     const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
@@ -253,6 +256,8 @@ export function filterOf(
 
 const owed = new Set<Query["state"]>(["open", "late"]);
 
+const ofQuarter = /\b(?:prim|second|terz|quart)o trimestre\b/;
+
 /** What has happened is told by its own day, what is owed by the day on which it falls due. */
 export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
@@ -282,7 +287,13 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
   // Only what still runs is estimated.
   const isOfDue =
-    isOfVat && isOf && isRunning && !isYear(past.period) && !isPaidByNow && !/\bstima/.test(sentence.plain);
+    isOfVat &&
+    isOf &&
+    isRunning &&
+    !isYear(past.period) &&
+    !ofQuarter.test(sentence.plain) &&
+    !isPaidByNow &&
+    !/\bstima/.test(sentence.plain);
   const isOfPaying = signs.has("advance") || signs.has("instalment") || isOfDue;
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
@@ -372,8 +383,10 @@ export function orderOf(
   // "Chi ha più crediti?", "chi è in perdita?"
   const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer") ? "least" : undefined;
-  // "C'è un mese che non ho fatturato niente?"
-  const ofNone = has("not") && !state && per.includes("month") ? "least" : undefined;
+  // "C'è un mese che non ho fatturato niente?", "chi non compra più?"
+  const isOfNone = has("not") && !state;
+  const isOfLost = isOfNone && has("buy", "sell") && (per.includes("party") || has("clients"));
+  const ofNone = isOfLost ? "earliest" : isOfNone && per.includes("month") ? "least" : undefined;
   const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
@@ -384,6 +397,7 @@ export function orderOf(
     per.some((one) => one === "party" || one === "company") ||
     parties.length > 1 ||
     companies.length > 1 ||
+    isOfLost ||
     (per.length === 0 && (isRanked || isBound) && has("clients", "suppliers")) ||
     (per.length === 0 && isRanked && (isOfFirm || (has("habit") && !has("party"))));
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);

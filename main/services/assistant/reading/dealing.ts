@@ -1,6 +1,6 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import type { Said } from "./lexicon";
-import { clientMark } from "./names";
+import { clientMark, customerMark } from "./names";
 import type { Sentence } from "./sentence";
 
 // Who pays whom, and how far it is.
@@ -42,8 +42,10 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   // "Sono arrivati i soldi?", "l'ultimo bonifico che ho ricevuto"
   const arrive = phrases.find(means("arrive", "receive"));
   // "Quanto mi arriva a ottobre?"
-  const isOfBill = has("invoice", "bills") && sentence.parties.length === 0;
-  const isExpected = has("ask=amount") && !isOfBill && !has("receive", "paper", "matter", "tax");
+  const isOfBill = has("invoice", "bills") && !words.includes(customerMark);
+  const isOfWhen =
+    has("ask=when") && words.includes(customerMark) && !has("invoice") && /\barriv(?:a|ano|era|eranno)\b/.test(plain);
+  const isExpected = (has("ask=amount") || isOfWhen) && !isOfBill && !has("receive", "paper", "matter", "tax");
   if (arrive && (isOfMoney || isExpected)) return { ...ofVerb(sentence, arrive, "get", isOfFirm), isExplicit: true };
   // "L'affitto è partito?"
   const isGone = /\b(?:e|sono) (?:gia )?(?:partit|andat|uscit)[oaie]\b/.test(plain);

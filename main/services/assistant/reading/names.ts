@@ -88,6 +88,8 @@ function findNames<Item extends Named>(
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
   const meantBy = (word: string, before = ""): Item[] => {
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
+    // "Il fatturato più alto" is no "Alto Chiascio".
+    if (before === "piu" || before === "meno") return [];
     const isAfterArticle =
       beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !article.test(before));
     const trade = lexicon.trades.find((names) => names.includes(word));

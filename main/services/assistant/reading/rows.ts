@@ -24,6 +24,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["next-number", { rows: ["sales"] }],
   ["limit !if !law +way", { rows: ["collections"] }],
   ["field=account", { rows: ["purchases"] }],
+  ["new !invoice !money", { rows: ["parties"] }],
   ["field !of-row", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["deadline|falls document", { rows: "documents", ask: ["dueDate"] }],
@@ -40,6 +41,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["post pending|whether !takings !payments +paper", { rows: "documents", state: "unposted" }],
   ["balanced +journal", { rows: ["journal"], state: "done", ask: "whether" }],
   ["journal", { rows: ["journal"] }],
+  ["closing closed !not !open !todo", { rows: ["work"], state: "done" }],
   ["closing whether|way !open !todo !result", { rows: ["work"], state: "done" }],
   ["closing !result", { rows: ["work"], state: "open" }],
   // "A che punto è maggio della tipografia?"
@@ -55,12 +57,18 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["wait suppliers|supplier !paper !invoice", { rows: ["purchases"], state: "late" }],
   ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
+  // "Quanti soldi sono bloccati?"
+  ["money-word send pending !invoice !tax", { rows: ["sales"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
 
   // What there is, and what it is needed for.
+  // "Quanto mi resta se pago tutti?"
+  ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
+  ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
+  ["left if give !in !party +bank", { rows: ["money", ...due], state: "open" }],
   ["bank|enough tax +way +if", { rows: ["money", "taxes"], state: "open" }],
   ["bank customer !if !moved", { rows: ["sales"], state: "open" }],
   ["bank in if", { rows: ["money", "sales"], state: "open" }],
@@ -79,7 +87,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["kind=ritenute suffered|to-me|customer !open !late !way", { rows: ["collections"], value: "withheld" }],
   ["part", { rows: "documents", state: "inPart" }],
   ["advance open in|supplier|document !kind", { rows: "documents", state: "open" }],
-  ["advance in|supplier|document !kind", { rows: "moves" }],
+  ["advance in|supplier|document !kind", { rows: "moves", state: "inPart" }],
   ["vat-credit customer|clients|first !tax !firm", { rows: ["sales"], state: "open" }],
   ["vat-credit", { rows: ["taxes"], value: "credit" }],
   ["tax suppliers", { rows: due, state: "open" }],
@@ -123,6 +131,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["out open", { rows: due, state: "open" }],
   ["falls|deadline invoice|thing|clients|suppliers|party", { rows: "documents", state: "open" }],
   ["falls|deadline", { rows: due, state: "open" }],
+  // "Quando ha pagato la fattura di marzo?"
+  ["moved ask=when invoice !first !dated", { rows: "documents", state: "paid" }],
   ["moved dated|sum|some", { rows: "moves" }],
   // "Sono arrivati soldi questo mese?"
   ["moved whether takings|payments|arrive|money-word !invoice !document !party !thing !instalment", { rows: "moves" }],

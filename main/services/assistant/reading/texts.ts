@@ -226,7 +226,7 @@ function monthsSaid({ asked }: Turn): string {
 /** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { amount, companies, documents, parties, phrases, past, words }: Sentence,
+  { amount, companies, documents, parties, phrases, past, plain, words }: Sentence,
   { rows: [rows] = [], ask, state, only, against, per, value }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
@@ -242,9 +242,14 @@ function isRule(
   const isOfThing = only?.matter !== undefined && phrases.every(means("matter", "trade", "-"));
   // "Quanto metto da parte?", but not "... su 1.000 euro?"
   const isOfSaving = amount === undefined && phrases.some(means("aside"));
+  // "Elenco insoluti", "che tasse ho a giugno?", but not "che tasse ho pagato?"
+  const isOfList = /^(?:elenco|lista)\b|^(?:che|qual[ei]|quant\w+) \w+ (?:ho|abbiamo)\b(?! \w+[ts][oaie]\b)/.test(
+    plain,
+  );
   // "Rossi non ha ricevuto la fattura"
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
+    isOfList ||
     state === "inPart" ||
     isOfDelivery ||
     isOfSaving ||

@@ -21,7 +21,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { invoiceTitle, isFlatRateInvoice, isToReplace } from "../../../../shared/invoices";
 import { groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
-import { roundMoney, sumMoney } from "../../../../shared/money";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { f24Rows, f24Total, isOfVat } from "../../../../shared/taxes";
 import { recordsById, remembered } from "../../../storage/remember";
 import { invoiceCounterpartyName } from "../../common/counterparties";
@@ -214,6 +214,10 @@ function paidWith(document: CashLedgerDocument, context: AiContext): { kind: Kin
   return rows.map((row) => ({ kind: ["f24", ...kindOf(row)], share: row.amount / f24Total(rows) }));
 }
 
+function wasLate(date: string, dueDate: string | undefined): RowState[] {
+  return dueDate && date > dueDate ? ["late"] : [];
+}
+
 /** Money that came in or went out for invoices, receipts and taxes. */
 export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
   const [rows, direction] =
@@ -240,7 +244,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
           dues: undefined,
           parts: undefined,
           isApart: false,
-          states: dueDate && date > dueDate ? ["paid", "late"] : ["paid"],
+          states: ["paid", ...wasLate(date, dueDate), ...(exceeds(row.left ?? 0, 0) ? (["inPart"] as const) : [])],
         }),
       );
     });
@@ -270,7 +274,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         paidDate: date,
         net: amount,
         total: amount,
-        states: dueDate && date > dueDate ? ["paid", "late"] : ["paid"],
+        states: ["paid", ...wasLate(date, dueDate)],
       }));
     });
   return [...ofInvoices, ...others];

@@ -138,7 +138,7 @@ function daysText(rows: readonly Row[]): string {
 
 function lateText(rows: readonly Row[], query: Query): string {
   const dues = rows.flatMap(asDue);
-  const late = dues.filter(({ states }) => states.includes("late"));
+  const late = dues.filter(({ states }) => states.includes("late") && !states.includes("paid"));
   if (query.state === "late" || late.length === 0) return "";
   if (late.length === dues.length) return ", gia scaduti";
   return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late)})`;

@@ -15,6 +15,7 @@ const subjects: Record<RowKind, Subject> = {
     late: "Da incassare e gia scaduto",
     paid: "Vendite incassate",
     inPart: "Incassate solo in parte",
+    inTime: "Sempre in tempo",
     delayed: "Incassato in ritardo, o scaduto",
     draft: "Fatture in bozza",
     unsent: "Fatture da inviare allo SDI",
@@ -29,6 +30,7 @@ const subjects: Record<RowKind, Subject> = {
     late: "Da pagare ai fornitori e gia scaduto",
     paid: "Acquisti pagati",
     inPart: "Pagate solo in parte",
+    inTime: "Sempre in tempo",
     delayed: "Pagato in ritardo, o scaduto",
     unposted: "Fatture ricevute da registrare in contabilita",
     posted: "Fatture ricevute registrate in contabilita",
@@ -38,10 +40,11 @@ const subjects: Record<RowKind, Subject> = {
     open: "Da versare",
     late: "Versamenti scaduti",
     paid: "Versati",
+    inTime: "Versati in tempo",
     delayed: "Versato in ritardo, o scaduto",
   },
-  collections: { all: "Incassi", late: "Incassi in ritardo" },
-  payments: { all: "Pagamenti", late: "Pagamenti in ritardo" },
+  collections: { all: "Incassi", late: "Incassi in ritardo", inPart: "Acconti incassati" },
+  payments: { all: "Pagamenti", late: "Pagamenti in ritardo", inPart: "Acconti pagati" },
   result: { all: "Ricavi meno costi, senza IVA e prima delle tasse" },
   money: { all: "In banca e in cassa, secondo la contabilita" },
   work: { all: "Attivita", open: "Da fare", late: "Da fare e gia scaduto", done: "Attivita concluse" },
@@ -125,6 +128,8 @@ export function companyName(id: string, { companies }: AiContext): string {
 function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
   const { amount: least, days } = atLeast;
   const { amount: most, days: mostDays } = atMost;
+  // Of results only.
+  if (most === 0) return ["in perdita"];
   if (least !== undefined && least === most) return [`di ${formatEuro(least)}`];
   return [
     days !== undefined && `da almeno ${days} giorni`,

@@ -78,7 +78,9 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const isKnown = !found.apart.some(isForgotten);
   const isZero = isKnown && isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
   const where = nearest && query.time ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
-  const said = `${isZero ? `${formatEuro(0)}, ` : ""}non risulta nulla${where}`;
+  const isOfThem = query.per === "party" || query.per === "company";
+  const none = isOfThem ? "nessuno, " : isZero ? `${formatEuro(0)}, ` : "";
+  const said = `${none}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }
@@ -102,6 +104,8 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const figure = figureText(found.rows, query);
   const isCounted = ask === "number" && query.value !== "withheld" && number !== "" && !figure.startsWith(number);
   const total = `${read}: ${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.${ofLastYear(found)}`;
+  // "Chi paga puntuale?" isn't asked for an amount.
+  if (query.per && query.state === "inTime") return [`${read}: ${number}.`, ...groupLines(found, context)];
   if (query.per) return [total, ...groupLines(found, context)];
   // "Qual e la fattura piu alta?" is answered by that one.
   if (first?.of === "amount" && found.rows.length > 1) {
@@ -195,8 +199,8 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   const isOfMoneyOwed = query.state !== "posted" && query.state !== "sent";
   const isOpen = isOfMoneyOwed && rows.some(({ states }) => states.includes("open"));
   // What isn't late is not told under that name.
-  const isInTime = !holds && asksForDelay(query);
-  const read = isInTime ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
+  const isOther = !holds && (asksForDelay(query) || ((query.state === "paid" || query.state === "inTime") && isOpen));
+  const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
   // Of a tax that nobody owed "yes, paid" would be untrue.
@@ -213,7 +217,10 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
   if (query.ask === "amount" && isOpen) {
-    return [`${read}: nulla per intero, restano ${figure}.`, ...listOf(rows, (row) => rowLine(row, context))];
+    return [
+      `${read}: ${isOfMoney(query) ? "nulla per intero" : "ancora nessuna"}, restano ${figure}.`,
+      ...listOf(rows, (row) => rowLine(row, context)),
+    ];
   }
   return [
     `${said}${read}: ${isOpen && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
@@ -308,6 +315,8 @@ function groupFigure({ rows, days }: Group, query: Query, context: AiContext): s
   if (!isOfMoney(query) && rows.length <= fewest)
     return rows.map((row) => rowLine(row, context, query.per === "company")).join("; ");
   const isOfDays = query.first?.of === "days" && days > 0;
+  const last = query.first?.of === "date" && !asksForRest(query) && latest(rows.map(({ date = "" }) => date));
+  if (last) return `l'ultima volta il ${formatIsoDate(last)}, ${figureText(rows, query)}`;
   return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${figureText(rows, query)}`;
 }
 
