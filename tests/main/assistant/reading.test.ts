@@ -460,6 +460,11 @@ describe("a question by itself", () => {
       { rows: ["parties"], ask: "amount", only: { kind: ["customer"] }, time: october },
     ],
     ["elenco insoluti", { ...owed, state: "late" }],
+    ["la 12 è arrivata al cliente?", { ...sold, state: "sent", ask: "whether", only: of12 }],
+    ["quanto resta dopo aver pagato l'iva?", { ...vat, rows: ["money", "taxes"], state: "open" }],
+    ["la fattura al canile perché è stata scartata?", { ...sold, state: "refused", ask: "why", only: ofKennel }],
+    ["cosa c'è in bozza?", { ...sold, state: "draft" }],
+    ["chi non mi paga da mesi?", { ...owed, state: "late", per: "party" }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

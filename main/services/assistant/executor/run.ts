@@ -509,6 +509,13 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   if (first?.of === "date" && !isOfTime) return measured.toSorted(ascending(dayOfGroup));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
   const count = ({ rows: own }: Group) => own.length;
+  // "Chi non ha pagato?" is first of all who is late.
+  const late = ({ rows: own }: Group) =>
+    sumOf(
+      own.filter(({ states }) => states.includes("late")),
+      query,
+    );
+  if (query.state === "open" && !first) return measured.toSorted(descending(late, measure));
   return measured.toSorted(first?.which === "least" ? ascending(measure, count) : descending(measure, count));
 }
 

@@ -74,7 +74,11 @@ export function withoutAsides(question: string, reader: Reader): string {
   const clauses = texts.map((text, place) => ({
     text,
     sentence: sentenceOf(text, known, language),
-    isMeant: introduces(texts[place - 1] ?? "") || reason.test(texts[place + 1] ?? ""),
+    // "La fattura del bar perché è ferma?" asks why.
+    isMeant:
+      introduces(texts[place - 1] ?? "") ||
+      (reason.test(texts[place + 1] ?? "") &&
+        !/^perch[eé] (?:è|e'|non|ha|hanno|sono|risulta)(?!\p{L})/iu.test(texts[place + 1]!)),
   }));
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader);
   const inFull = read(question);

@@ -278,6 +278,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isRunning = past.period.from <= today && past.period.to >= today;
   const isPaidByNow = isOfVat && today.slice(8) > "16";
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
+  // "Quanta IVA devo per agosto finora?", "perché devo tanta IVA a settembre?" once that is over
+  const isSoFar = isRunning && /\b(?:finora|fin qui|fin ora|per (?:ora|adesso|il momento))\b/.test(sentence.plain);
+  const isOver = past.period.to < today && state === "open" && /\bdev(?:o|e|ono)|dobbiamo\b/.test(sentence.plain);
   const isForPast = past.preposition === "per" && (past.period.to < today || (isRunning && isPaidByNow));
   // "A marzo quanto ho di IVA?", "le tasse di gennaio quanto saranno?" What falls due soon is meant.
   const isSoon = due.period.from > today && daysBetween(today, due.period.from) < 100;
@@ -305,7 +308,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       !/^(?:quest\w|ad?|in|nell?|entro|per|fino)$/.test(past.preposition) &&
       (isOfBegun || /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" ")));
     // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
-    const isOfPeriod = (isOf || isForPast) && (isOfVat || !signs.has("deadline"));
+    const isOfPeriod = (isOf || isForPast || (isOfVat && (isSoFar || isOver))) && (isOfVat || !signs.has("deadline"));
     if (
       isOfPeriod ||
       (isOfVat && isOfNoDay) ||

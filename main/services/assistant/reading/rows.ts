@@ -62,6 +62,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
+  ["arrive document clients", { rows: ["sales"], state: "sent" }],
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
 
   // What there is, and what it is needed for.

@@ -127,7 +127,10 @@ export function unknownWords({
       beforeThing.test(before) ||
       bought.has(word) ||
       (isOfTrade && (isBrief || article.test(before))) ||
-      (isAfterThing && !saysIs && before === "e") ||
+      (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
+      // "Etichette o volantini?"
+      (words[place + 1] === "o" &&
+        phrases.some(({ from, meanings }) => from === place + 2 && meanings[0] === "matter")) ||
       // "E insegne?"
       (words[0] === "e" && words.length === 2);
     if (!isThing && verb.test(word)) return [];

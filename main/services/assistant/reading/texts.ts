@@ -227,7 +227,7 @@ function monthsSaid({ asked }: Turn): string {
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
   { amount, companies, documents, parties, phrases, past, plain, words }: Sentence,
-  { rows: [rows] = [], ask, state, only, against, per, value }: Partial<Query> = {},
+  { rows: [rows] = [], ask, state, only, against, per, value, first }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
   // "Spese di dicembre", and what is to be paid or handed in.
@@ -243,13 +243,15 @@ function isRule(
   // "Quanto metto da parte?", but not "... su 1.000 euro?"
   const isOfSaving = amount === undefined && phrases.some(means("aside"));
   // "Elenco insoluti", "che tasse ho a giugno?", but not "che tasse ho pagato?"
-  const isOfList = /^(?:elenco|lista)\b|^(?:che|qual[ei]|quant\w+) \w+ (?:ho|abbiamo)\b(?! \w+[ts][oaie]\b)/.test(
-    plain,
-  );
+  const isOfList =
+    /^(?:elenco|lista)\b|^cosa (?:c e|ho|abbiamo) (?:in|ancora)\b|^(?:che|qual[ei]|quant\w+) \w+ (?:ho|abbiamo)\b(?! \w+[ts][oaie]\b)/.test(
+      plain,
+    );
   // "Rossi non ha ricevuto la fattura"
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     isOfList ||
+    first?.of === "amount" ||
     state === "inPart" ||
     isOfDelivery ||
     isOfSaving ||

@@ -2,6 +2,7 @@ import { dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
+import { sources } from "../rows/rows";
 import { formatIsoDate } from "../text";
 
 // What was read of a question, in the words of the screens: it stands first in every answer.
@@ -143,7 +144,8 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const subject = subjects[rows];
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
   const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
-  const kinds = (only?.kind ?? []).flatMap((kind) => kindNames[kind] ?? []);
+  const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
+  const kinds = known.flatMap((kind) => kindNames[kind] ?? []);
   if (value === "credit") return "Credito IVA";
   if (value === "withheld") return "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
