@@ -3,7 +3,7 @@ import { formatEuro } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
-import { sumOf } from "./executor/worth";
+import { asksForRest, sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
 import { hasModule } from "./roles";
 import { asOfDay } from "./rows/past";
@@ -47,6 +47,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
+  if (query.value === "share") return shareOf(query, rowsOf, own);
   const other = [movesOf(query), papersOf(query, context)].find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);
@@ -246,6 +247,17 @@ function overview({ only, time, against }: Query, rowsOf: RowsOf, context: AiCon
     named,
     actions: told.flatMap(({ actions }) => actions),
   };
+}
+
+/** "Quanto pesa Rossi sul fatturato?" His part of all that there is of that time. */
+function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
+  const part = run({ ...query, ask: "amount" }, rowsOf);
+  const told = tell(part, context);
+  const { company } = query.only ?? {};
+  const all = sumOf(run({ ...part.query, only: company && { company } }, rowsOf).rows, query);
+  if (told.isEmpty || all <= 0) return told;
+  const share = ((100 * sumOf(part.rows, query)) / all).toFixed(1).replace(".", ",");
+  return { ...told, text: `${share}% di ${formatEuro(all)}${asksForRest(query) ? "" : " senza IVA"}. ${told.text}` };
 }
 
 // The limit of the flat rate

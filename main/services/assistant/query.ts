@@ -84,8 +84,8 @@ export interface Query {
   atMost?: { amount?: number; days?: number };
   /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */
   ask: "amount" | "number" | "whether" | "when" | "why" | "average" | "overview" | RowField[];
-  /** Another amount than the usual one of the rows; "withheld" is what a customer has kept back for the State. */
-  value?: "vat" | "credit" | "lateCost" | "days" | "withheld";
+  /** Another amount than the usual one of the rows; "withheld" is what a customer has kept back for the State, "share" a part of all. */
+  value?: "vat" | "credit" | "lateCost" | "days" | "withheld" | "share";
   /** Asked why the money of a document isn't its total: the amounts that are held against each other, if any are. */
   amounts?: number[];
   /** The day on which what is late would be paid; else today. */

@@ -193,3 +193,12 @@ test("an advance that the data don't hold is told by its own rule", async () => 
   });
   expect(content).toContain("Acconto IVA di dicembre");
 });
+
+test("how much somebody weighs is told as his part of all", async () => {
+  const data = firmOn("2026-05-15");
+  const [{ denominazione = "" } = {}] = data.customers;
+  const { content } = await application(data).command("manager", "ai.ask", {
+    question: `Quanto pesa ${denominazione} sul fatturato?`,
+  });
+  expect(content).toMatch(/^100,0% di /);
+});

@@ -434,6 +434,8 @@ describe("a question by itself", () => {
     ["ho fornitori che aspettano da un po'?", { ...owing, state: "late", ask: "whether" }],
     ["chi aspetta di essere pagato?", { ...owing, per: "party" }],
     ["chi sto pagando in ritardo?", { ...spent, state: "delayed", per: "party" }],
+    ["quanto pesa il canile sul fatturato?", { ...sold, value: "share", only: ofKennel }],
+    ["quanto incide l'affitto?", { ...spent, value: "share", only: { matter: rent } }],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],
@@ -536,6 +538,8 @@ test.each<[string[], Query]>([
   ],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
+  [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
+  [["chi mi compra di più?", "che percentuale fa?"], { ...sold, value: "share", only: ofKennel }],
   // Whom or what the answer named.
   [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],
   [["chi mi deve di più?", "e il secondo?"], { ...owed, per: "party", first: { ...most, after: 1 } }],
@@ -846,7 +850,7 @@ test.each([
   ["il canile ha confermato l'ordine?"],
   ["abbiamo pagato due volte qualcuno?"],
   ["quanto è alta la torre di Pisa?"],
-  ["quanto mi deve il canile?", "quanto pesa sul totale?"],
+  ["quanto pesa sul totale?"],
 ])("%j: no figure", async (...questions) => {
   const [asked] = await read(questions);
   expect(asked!.is).toBe("unsure");

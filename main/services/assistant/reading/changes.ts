@@ -36,6 +36,11 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Quanta IVA c'è dentro?"
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
+  // "Chi mi compra di più?" - "quanto pesa sul totale?"
+  if (signs.has("weight")) {
+    const only = { ...old.only, ...alone?.query.only };
+    return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
+  }
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against } = alone?.query ?? {};
   const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;

@@ -109,6 +109,9 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["result supplier", { rows: ["purchases"], state: "open" }],
   ["result", { rows: ["result"] }],
 
+  // "Quanto incide l'affitto sui costi?"
+  ["weight party|thing !tax !late", { rows: "documents", value: "share" }],
+
   // Who pays whom, and how far it is.
   ["takings|get costs|payments", { rows: ["collections", "payments"] }],
   ["credits debts", { rows: "documents", state: "open" }],

@@ -52,7 +52,7 @@ const weak = new Set(
   [
     "- again ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
     "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
-    "thing matter trade going company-kind compared dated or instalment except others term remedy so-far till",
+    "thing matter trade going company-kind compared dated or instalment except others term remedy so-far till weight",
     // "L'ha pagata?"
     "give get sell buy owe money moved owing credits debts duty arrive earn order",
   ].flatMap((line) => line.split(" ")),
@@ -177,7 +177,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
-  const isOfHabit = hasAny(signs, "in-time", "habit") && !signs.has("first") && !ofMyself.test(plain);
+  const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
   const isLacking = isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
   if (!isHis && (isOfMany || !isLacking)) return {};
   const key = isFirm ? "company" : "party";
