@@ -467,6 +467,20 @@ describe("a question by itself", () => {
     ["la fattura al canile perché è stata scartata?", { ...sold, state: "refused", ask: "why", only: ofKennel }],
     ["cosa c'è in bozza?", { ...sold, state: "draft" }],
     ["chi non mi paga da mesi?", { ...owed, state: "late", per: "party" }],
+    [
+      "le spese di ottobre sono più alte di settembre?",
+      { ...spent, time: october, against: { time: { from: "2026-09-01", to: "2026-09-30" } } },
+    ],
+    ["ho pagato tutti a ottobre?", { ...spent, state: "paid", ask: "whether", time: { ...october, by: "due" } }],
+    [
+      "quanto ho pagato ai fornitori a ottobre?",
+      { ...spent, rows: ["payments"], only: { kind: ["invoice"] }, time: october },
+    ],
+    ["com'è finita la fattura del canile?", { ...sold, state: "sent", ask: "whether", only: ofKennel }],
+    [
+      "quali fatture scadono prima di fine ottobre?",
+      { ...owed, rows: both, time: { by: "due", periods: during("", "2026-10-31") } },
+    ],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

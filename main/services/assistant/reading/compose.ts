@@ -227,6 +227,8 @@ export function filterOf(
   if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
   const isOf = (...own: RowKind[]) => rows.every((one) => own.includes(one));
   if (isOf("sales", "collections") && phrases.some(means("till"))) kind.push("receipt");
+  // What suppliers were paid is no tax.
+  if (isOf("payments") && phrases.some(means("suppliers")) && kind.length === 0) kind.push("invoice");
   // Whoever keeps the books is called by what he does.
   if (isOf("purchases", "payments") && parties.length === 0 && phrases.some(means("adviser")))
     matter.push("contabilita", "commercialista");
@@ -270,7 +272,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
   if (isOfDeed && due.period.from === today) return undefined;
   const dated = rows.filter((one) => one !== "money");
-  const isOfTaxes = dated.every((one) => one === "taxes" || one === "requests" || one === "work");
+  const isOfTaxes = dated.length > 0 && dated.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
   const isOf = !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
@@ -320,7 +322,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       return { periods: periodsOf(state === "paid" && isRunning ? before(past) : past), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
-  const isOfDay = isOfTaxes || signs.has("instalment") || signs.has("deadline");
+  const isOfDay = isOfTaxes || signs.has("all") || signs.has("instalment") || signs.has("deadline");
   const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
   const time = isOwn ? past : due;
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
@@ -379,7 +381,9 @@ export function orderOf(
   signs: Signs,
   known: Known,
 ): Pick<Query, "per" | "first"> {
-  if (rows.some((one) => one === "companies" || one === "parties")) return {};
+  // "Le spese di giugno sono più alte di maggio?" ranks nothing.
+  const isOfWhole = signs.has("compared") && signs.has("whether") && !signs.has("per");
+  if (isOfWhole || rows.some((one) => one === "companies" || one === "parties")) return {};
   const { companies, parties, plain } = sentence;
   const has = (...names: string[]) => names.some((one) => signs.has(one));
   const per = valuesOf<Per>(sentence, "per");

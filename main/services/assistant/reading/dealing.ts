@@ -77,7 +77,8 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
   const isOfOthers =
     !has("me") &&
     (noun.isExplicit
-      ? noun === nouns.debts && (has("clients") || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
+      ? noun === nouns.debts &&
+        ((has("clients") && !has("suppliers")) || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
       : has("per=party", "clients", "of=days"));
   // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"

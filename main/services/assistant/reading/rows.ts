@@ -137,6 +137,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["falls|deadline", { rows: due, state: "open" }],
   // "Quando ha pagato la fattura di marzo?"
   ["moved ask=when invoice !first !dated", { rows: "documents", state: "paid" }],
+  ["moved all !sum !takings !payments", { rows: "documents", state: "paid" }],
   ["moved dated|sum|some", { rows: "moves" }],
   // "Sono arrivati soldi questo mese?"
   ["moved whether takings|payments|arrive|money-word !invoice !document !party !thing !instalment", { rows: "moves" }],

@@ -87,6 +87,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
   add("open", has("late") && !has("moved"));
   add("owing", has("owe") && !has("give"));
+  // "Ho pagato tutti a giugno?" is asked of what fell due then.
+  add("all", dealing?.stage === "moved" && /\btutt[oei]\b/.test(plain) && isWhether(sentence));
   // "Ho più da prendere o da dare?"
   add("or", / o (?:da|di|devo|gli devo|dobbiamo|sono io|siamo noi|me li) /.test(plain));
 

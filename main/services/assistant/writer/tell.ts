@@ -69,6 +69,15 @@ function nextTo({ query, nearest = [] }: Found, context: AiContext): string[] {
   return [`${query.time ? "Il piu vicino" : "L'ultimo documento"}: ${sum}${lines.join("; ")}.`];
 }
 
+/** Drafts and what wasn't sent or was refused. */
+function unissuedIn({ apart }: Found): Row[] {
+  return apart.filter(({ rows }) => rows !== "taxes" && rows !== "work");
+}
+
+function isOfNamed({ query: { only } }: Found): boolean {
+  return (only?.party ?? only?.document) !== undefined;
+}
+
 function nothing(found: Found, read: string, context: AiContext): string[] {
   const { query, holds, nearest } = found;
   // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
@@ -80,6 +89,9 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const where = nearest && query.time ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
   const isOfThem = query.per === "party" || query.per === "company";
   const none = isOfThem ? "nessuno, " : isZero ? `${formatEuro(0)}, ` : "";
+  // "La fattura di Rossi com'è finita?" It was refused.
+  const [other] = isOfNamed(found) ? unissuedIn(found) : [];
+  if (other && !query.state) return [`${rowLine(other, context)}.`];
   const said = `${none}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
@@ -370,7 +382,7 @@ function remarks(found: Found, context: AiContext): string[] {
     ({ rows, left, credit, states }) =>
       rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
-  const unissued = apart.filter(({ rows }) => rows !== "taxes" && rows !== "work");
+  const unissued = unissuedIn(found).slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
