@@ -8,6 +8,7 @@ import type {
   Company,
   CompanySelection,
   Invoice,
+  InvoiceCycle,
   Scope,
   Snapshot,
   UserAccount,
@@ -136,12 +137,15 @@ function isOrder(asked: Asked | undefined): boolean {
   return asked?.is === "section" && asked.isOrder === true;
 }
 
-/** The words for what a company has bought; names among them have a capital. */
+/** The words for what a company has sold or bought; names among them have a capital. */
 const goodsOf = remembered((invoices: readonly Invoice[]) => {
-  const bought = invoices.filter(({ cycle }) => cycle === "passiva").flatMap(({ lines }) => lines);
   const wordsIn = (text: string) => (text === text.toUpperCase() ? text : text.replace(/(?<=.)\b\p{Lu}\p{L}*/gu, ""));
-  const texts = new Set(bought.map(({ description }) => description));
-  return new Set([...texts].flatMap((text) => normalizeQuestion(wordsIn(text)).split(" ").map(stemOf)));
+  const wordsOf = (cycle: InvoiceCycle) => {
+    const lines = invoices.filter((one) => one.cycle === cycle).flatMap((one) => one.lines);
+    const texts = new Set(lines.map(({ description }) => description));
+    return new Set([...texts].flatMap((text) => normalizeQuestion(wordsIn(text)).split(" ").map(stemOf)));
+  };
+  return { attiva: wordsOf("attiva"), passiva: wordsOf("passiva") };
 });
 
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
@@ -154,7 +158,8 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
-    isBought: (word) => inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id)).has(stemOf(word))),
+    isTraded: (word, cycle) =>
+      inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
     kindOf: ({ id, companyId: ownerId, kind }) => {
       const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);
       return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));

@@ -31,7 +31,7 @@ const owner: Known = {
   companies: companies.slice(0, 1),
   advisers: ["silvia"],
   partiesOf: () => [parties],
-  isBought: (word) => word === "mascalcia",
+  isTraded: (word, cycle) => word === (cycle === "passiva" ? "mascalcia" : "vaccini"),
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
@@ -448,6 +448,7 @@ describe("a question by itself", () => {
     ],
     // What is bought is no supplier's name, unless one pays him.
     ["quanto ho speso di mascalcia?", { ...spent, only: { matter: ["mascalcia"] } }],
+    ["quanto ho incassato coi vaccini?", { ...received, only: { matter: ["vaccini"] } }],
     ["quanto devo a mascalcia?", { ...owing, only: { party: ["farrier"] } }],
     ["quanto mi ha dato di acconto il canile?", { ...received, state: "inPart", only: ofKennel }],
     ["quando arriva il resto dal canile?", { ...owed, ask: "when", only: ofKennel }],

@@ -9,7 +9,7 @@ import { normalizeQuestion } from "../text";
 /** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio", nor "acqua" in "acquisto". */
 export function stemOf(word: string): string {
   if (/qu[ae]$/.test(word)) return word;
-  return word.length > 4 ? word.replace(/[aeiou]+$/, "") : word.length > 3 ? word : `${word} `;
+  return word.length > 4 ? word.replace(/h?[aeiou]+$/, "") : word.length > 3 ? word : `${word} `;
 }
 
 /** Whether one of the words, or all words of one phrase, begin words of a text. */

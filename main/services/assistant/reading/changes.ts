@@ -241,7 +241,9 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
     (isOfIt || (!per && /^(?:e |ma )?(?:di )?quant\w* e(?:ra)?$/.test(sentence.plain))) &&
     !/\bquell[aeio]\b/.test(sentence.plain);
   const document = only?.document ?? (first || named.document?.length === 1 ? named.document?.slice(0, 1) : undefined);
-  return isOfInvoice && document ? { ...query, per: undefined, first: undefined, only: { ...only, document } } : query;
+  return isOfInvoice && document
+    ? { ...query, per: undefined, first: undefined, only: { ...only, kind: undefined, document } }
+    : query;
 };
 
 // How it stands, and when

@@ -1,4 +1,4 @@
-import type { Company, Counterparty } from "../../../../shared/contracts";
+import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import { remembered } from "../../../../shared/remember";
 import { isSlipOf, plainText } from "./words";
 
@@ -13,8 +13,8 @@ export interface KnownNames {
   partiesOf: (company: Company | undefined) => (readonly Counterparty[])[];
   /** What the people of the firm are called by the user, in small letters. */
   advisers?: readonly string[];
-  /** Whether a word stands in what was bought: "quanto spendo di pesce?" isn't asked of "Ortofrutta Pesce". */
-  isBought?: (word: string) => boolean;
+  /** Whether a word stands in what was sold or bought: "quanto spendo di pesce?" isn't asked of "Ortofrutta Pesce". */
+  isTraded?: (word: string, cycle: InvoiceCycle) => boolean;
   /** The first names of those who work for a client of the firm, in small letters. */
   people?: readonly { name: string; company: Company }[];
 }
@@ -82,7 +82,7 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
-  { beforeTrade = article, isBought }: { beforeTrade?: RegExp } & Pick<KnownNames, "isBought"> = {},
+  { beforeTrade = article, isTraded }: { beforeTrade?: RegExp } & Pick<KnownNames, "isTraded"> = {},
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
@@ -95,7 +95,7 @@ function findNames<Item extends Named>(
     const trade = lexicon.trades.find((names) => names.includes(word));
     const exact = called(word);
     const isGoods = exact.every(isSupplier) && !toSomebody.test(before) && !capitals.has(word);
-    if (exact.length > 0 && isGoods && isBought?.(word)) return [];
+    if (exact.length > 0 && isGoods && isTraded?.(word, "passiva")) return [];
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
     const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
     if (trade) return isAfterArticle || capitals.has(word) ? ofTrade! : [];

@@ -1,4 +1,4 @@
-import type { Company, Counterparty } from "../../../../shared/contracts";
+import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { customerMark, isMark, isNameWord, type KnownNames, supplierMark, whomIn } from "./names";
@@ -22,8 +22,9 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   /** With marks for names, times and numbers. */
   words: readonly string[];
   phrases: readonly Said[];
-  /** Words that stand in what was bought. */
+  /** Words that stand in what was bought, and in what was sold. */
   bought: ReadonlySet<string>;
+  sold: ReadonlySet<string>;
   /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
@@ -42,7 +43,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isListed(word) ||
     vocabulary.has(word) ||
     isNameWord(word, known) ||
-    known.isBought?.(word) ||
+    known.isTraded?.(word, "passiva") ||
+    known.isTraded?.(word, "attiva") ||
     lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const isOfClients = known.companies.length > 1 && !known.chosen;
@@ -52,6 +54,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const past = readTime(rest, "last", before);
   const due = readTime(rest, isOver.test(plain) && !isToDo.test(plain) ? "last" : "next", before);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
+  const traded = (cycle: InvoiceCycle) =>
+    new Set(whom.words.filter((word) => !isListed(word) && known.isTraded?.(word, cycle)));
   const { amount } = numbers;
   const isOfSum = amount !== undefined && namedBySum.test(whom.words.join(" "));
   const ofSum = isOfSum ? known.documentsCalled(amount, whom) : [];
@@ -61,7 +65,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...whom,
     plain,
     phrases: withSettling(withoutSince(withoutOwner(phrasesIn(whom.words, lexicon))), whom.words),
-    bought: new Set(known.isBought ? whom.words.filter((word) => !isListed(word) && known.isBought!(word)) : []),
+    bought: traded("passiva"),
+    sold: traded("attiva"),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
@@ -103,6 +108,7 @@ const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[
 /** "Quanto mi è costato il capannone?" */
 const article = /^(?:il|lo|la|l|i|gli|le)$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
+const ofSales = new Set(["sell", "sales", "get", "takings"]);
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
@@ -113,8 +119,11 @@ export function unknownWords({
   phrases,
   saysIs,
   bought,
+  sold,
 }: Sentence): { word: string; place: number; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
+  // "Quanto ho incassato con le lezioni?"
+  const isOfSales = phrases.some(({ meanings }) => meanings.some((meaning) => ofSales.has(meaning)));
   // "Spesa mensile farina"
   const isBrief = words.length <= 4 && !phrases.some(({ meanings }) => meanings.includes("ask=amount"));
   let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
@@ -126,6 +135,7 @@ export function unknownWords({
     const isThing =
       beforeThing.test(before) ||
       bought.has(word) ||
+      (isOfSales && sold.has(word)) ||
       (isOfTrade && (isBrief || article.test(before))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
       // "Etichette o volantini?"
