@@ -26,6 +26,8 @@ import { formatKnowledgeReferences, type Source, selectFiscalKnowledge } from ".
 import type { CentralChat } from "./models";
 import type { Query } from "./query";
 import type { Asked } from "./reading/asked";
+import { learn, notInData } from "./reading/lessons";
+import { plainText } from "./reading/words";
 import type { Installation } from "./resources";
 import { specialistAnswer } from "./specialist/answers";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
@@ -154,13 +156,26 @@ async function ruleFor({ ask, rows, only, time }: Query, isOfNobody: boolean, in
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
 }
 
+/** "Ho una parcella di 600 euro, quanto gli do?" Where the data have nothing, a text that fits well was meant. */
+async function textMeant(question: string, { only, state }: Query, installation: Installation) {
+  const said = plainText(question);
+  // "Giugno?", and "ho fatture scartate?": that there are none is the answer.
+  if (said.split(" ").length < 4 || (state && !only)) return undefined;
+  const [text] = (await learn(installation)).textsFor(said);
+  const isLikely = text && text.ofFile * text.isText > 0.7 && text.known > 0.6 && text.label !== notInData;
+  return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;
+}
+
 async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
     const { company } = asked.query.only ?? {};
     // "Chi deve fare la CU?", "Fontana fa la LIPE?"
     const isOfNobody = (asked.query.per === "company" || company?.length === 1) && !answer.named.company?.length;
-    const rule = answer.isEmpty && (await ruleFor(asked.query, isOfNobody, installation));
+    const rule =
+      answer.isEmpty &&
+      ((await ruleFor(asked.query, isOfNobody, installation)) ??
+        (await textMeant(question, asked.query, installation)));
     if (!rule) return { ...answer, isComplete: true };
     const section = tellSection(rule, { question, about: company ? { company } : {} }, context);
     // That a client owes none is told before the rule.

@@ -101,6 +101,14 @@ test("what a client hasn't to hand in is told with the rule", async () => {
   expect(content).toMatch(/^Adempimenti, LIPE, Dario Longo: non risulta nulla .*non fai né la LIPE/s);
 });
 
+test("where the data have nothing of it, the text that was meant is told", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
+  expect(await ask("Ho una parcella di 617 euro dal notaio, quanto gli do?")).toMatch(/^Ritenuta che trattieni tu:/);
+  // That there are none is an answer.
+  expect(await ask("Quali fatture sono rimaste in bozza?")).toMatch(/non risulta/);
+});
+
 test("a question on one of several clients rests on his data alone", async () => {
   const { ask } = await firmWithModel();
   const { content, evidence } = await ask("Quanto ha fatturato Beta ad aprile?");

@@ -802,7 +802,12 @@ test.each<[string[], object]>([
   [["posso farmi pagare 7000 euro in contanti?", "metà e metà?"], { section: "legge-incassi/Contanti" }],
   [["quanto mi hanno trattenuto?", "poi me li ridanno?"], { section: "legge-ritenute/Ritenuta che ti tolgono" }],
   [["a che punto sono con gli 85mila?", "e se li supero?"], { section: expect.stringMatching("limiti e requisiti$") }],
+  [["cosa succede se supero gli 85mila?", "e a che punto sono?"], { section: expect.stringMatching("requisiti$") }],
   // Something new has its own text.
+  [
+    ["devo mettere il bollo?", "un paziente vuole pagarmi in contanti, va bene?"],
+    { section: "legge-incassi/Contanti" },
+  ],
   [
     ["posso scaricare i pranzi?", "e un computer da 450 euro?"],
     { section: "legge-spese/Computer, macchinari e attrezzi" },

@@ -83,7 +83,8 @@ export function withoutAsides(question: string, reader: Reader): string {
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader);
   const inFull = read(question);
   // "Porta blindata in un appartamento, quanta IVA?" is a case for the law, and no word of it is said in passing.
-  const isCase = inFull.is === "section" && /^legge-(?!altro)/.test(inFull.section);
+  const isCase =
+    inFull.is === "section" && (/^legge-(?!altro)/.test(inFull.section) || /^(?:come|dove) /i.test(texts.at(-1)!));
   if (isCase && !word.test(texts[0]!) && !isVoid(clauses[0]!)) return question;
   const isAsking = ({ text, isMeant }: Clause) =>
     !reason.test(text) && (isMeant || word.test(text) || /\?\s*$/.test(text));

@@ -7,7 +7,7 @@ import { hasAny, queryIn, type Turn } from "./thread";
 // Why a document's money isn't its total: "come mai solo 2.400 e non 2.928?"
 
 const isLess =
-  /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide))\b/;
+  /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide)|senza (?:l )?iva)\b/;
 export function isBareWhy({ plain }: Sentence): boolean {
   return /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per (?:quale|che) (?:motivo|ragione))(?: mai)?$/.test(plain);
 }

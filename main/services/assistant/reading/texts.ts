@@ -44,7 +44,8 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   const [first] = alone;
   // "E luglio?" is asked of the same text, "ci metto l'IVA?" may be answered by one beside it.
-  if (before?.asked.is === "section" && (isOfThat || (telling === "" && !refersBack(sentence)))) {
+  const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
+  if (before?.asked.is === "section" && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
     const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
     const [likely] =
       first && first.confidence > 0.6 ? [first] : textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
@@ -78,6 +79,8 @@ const ofData = "how first late party company document field others".split(" ");
 export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { speaksOf }: Language): boolean {
   const { plain, past, words } = sentence;
   if (before.asked.is !== "section" || past || words.length > 9 || hasAny(signs, ...ofData)) return false;
+  // "A che punto sono?" is told by one's own figures beside the text.
+  if (/\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi)$/.test(plain)) return true;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
   if (isOfOwn || /\bda \w+[aei]re\b|\b(?:ci sono|c e)\b|\bquant/.test(plain)) return false;
@@ -204,7 +207,9 @@ function kindsIn(text: string, { lexicon }: Language): Kind[] {
 
 /** Whether a text is what was meant: where it is asked how something is done, less will do. */
 function isSure(text: TextGuess, wish: Wish, { phrases, words }: Sentence, signs: Signs, isAfter: boolean): boolean {
-  const confidence = text.ofFile * (wish === "figure" ? text.isText : 1);
+  // What isn't read whole is no figure of which the law alone has the words.
+  const isOfLaw = text.ofFile > 0.95 && text.known > 0.6 && text.label.startsWith("legge");
+  const confidence = text.ofFile * (wish === "figure" && !isOfLaw ? text.isText : 1);
   // "Il 40% di 3.900 quanto fa?" is asked of no law.
   if (wish === "figure" && signs.has("share")) return confidence >= 0.7;
   if (isAfter) return confidence > 0.05;
@@ -233,7 +238,8 @@ function isRule(
   // "Spese di dicembre", and what is to be paid or handed in.
   const isOfTime = past !== undefined && !isCertain;
   const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
-  const isOfRegister = rows === "companies" || (rows === "requests" && !only?.matter) || "limit" in (against ?? {});
+  const isOfPapers = rows === "requests" && !only?.matter && !isCertain;
+  const isOfRegister = rows === "companies" || isOfPapers || "limit" in (against ?? {});
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
@@ -274,7 +280,7 @@ function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean 
 
 /** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
 export function isOfTrouble({ words }: Sentence): boolean {
-  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare))$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
+  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare)(?: qui| qui dentro| nel programma)?)$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
     words.join(" "),
   );
 }

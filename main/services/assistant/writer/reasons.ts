@@ -81,6 +81,7 @@ export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: Row
     text: (lines.length > 0 ? lines : none).join("\n"),
     named: namedIn(lines.length > 0 ? told.map(({ row }) => row) : others),
     actions: [],
+    isEmpty: own.length + lines.length === 0,
   };
 }
 

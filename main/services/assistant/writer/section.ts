@@ -49,7 +49,13 @@ function asksForOwn(question: string, { beside }: KnowledgeSection<string>): boo
   if (/\bcodic[ei]\b/i.test(question) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
   const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
-  const asked = isOfDay ? days : /\bquant[oaie]\b/i.test(question) ? [...sums, "suffered"] : isOfRule ? [] : sums;
+  const asked = isOfDay
+    ? days
+    : /\bquant[oaie]\b|\ba che punto\b|\b(?:io|noi)\W*$/i.test(question)
+      ? [...sums, "suffered"]
+      : isOfRule
+        ? []
+        : sums;
   return beside.some((name) => asked.includes(name));
 }
 
