@@ -436,6 +436,18 @@ describe("a question by itself", () => {
     ["chi sto pagando in ritardo?", { ...spent, state: "delayed", per: "party" }],
     ["quanto pesa il canile sul fatturato?", { ...sold, value: "share", only: ofKennel }],
     ["quanto incide l'affitto?", { ...spent, value: "share", only: { matter: rent } }],
+    ["chi è il secondo cliente per fatturato?", { ...sold, per: "party", first: { ...most, after: 1 } }],
+    [
+      "quanto incasso in più del mese scorso?",
+      {
+        ...{ ...received, time: { by: "own", periods: during("2026-11-01", "2026-11-30") } },
+        against: { time: during("2026-10-01", "2026-10-31")[0]! },
+      },
+    ],
+    [
+      "chi mi ha fatto un bonifico da 610?",
+      { ...received, per: "party", atLeast: { amount: 610 }, atMost: { amount: 610 } },
+    ],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],

@@ -6,10 +6,13 @@ import { normalizeQuestion } from "../text";
 
 // Which rows a query is about.
 
-/** "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio", nor "acqua" in "acquisto". */
+/**
+ * "Telefono" is spoken of in "Telefonia", "stoffe" in "stoffa", but "gas" not in "gasolio", "acqua" not in "acquisto", nor
+ * "energia" in "energetica".
+ */
 export function stemOf(word: string): string {
   if (/qu[ae]$/.test(word)) return word;
-  return word.length > 4 ? word.replace(/h?[aeiou]+$/, "") : word.length > 3 ? word : `${word} `;
+  return word.length > 4 ? word.replace(/(?<=i)a$|h?(?:[aeou]|i(?!a$))+$/, "") : word.length > 3 ? word : `${word} `;
 }
 
 /** Whether one of the words, or all words of one phrase, begin words of a text. */

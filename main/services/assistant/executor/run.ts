@@ -557,8 +557,9 @@ function earlier(query: Query, time: Period, rowsOf: RowsOf): Found["before"] {
   const by = query.time?.by ?? "own";
   const whole = run({ ...same, time: { periods: [time], by } }, rowsOf);
   const today = todayUtc();
-  const isRunning = query.time?.periods.some((period) => isWithin(period, today) && period.to > today);
-  const sameDay = `${time.from.slice(0, 4)}${today.slice(4)}`;
-  if (!isRunning || !isWithin(time, sameDay)) return { whole };
+  const running = query.time?.periods.find((period) => isWithin(period, today) && period.to > today);
+  const months = running ? monthsBetween(time.from, running.from).length - 1 : 0;
+  const sameDay = `${monthsAfter(today, -months)}${today.slice(7)}`;
+  if (!running || !isWithin(time, sameDay)) return { whole };
   return { whole, sameDays: run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf) };
 }

@@ -395,7 +395,11 @@ export function orderOf(
   const isOfNone = has("not") && !state;
   const isOfLost = isOfNone && has("buy", "sell") && (per.includes("party") || has("clients"));
   const ofNone = isOfLost ? "earliest" : isOfNone && per.includes("month") ? "least" : undefined;
-  const [said = ofNone ?? (isOfOne ? ofNoun : undefined)] = valuesOf<Rank>(sentence, "first");
+  // "Chi è il secondo cliente per fatturato?"
+  const [, place] = /\b(second|terz|quart|quint)[oa] (?:miglior |maggior )?(?:client|fornitor)/.exec(plain) ?? [];
+  const after = place && ["second", "terz", "quart", "quint"].indexOf(place) + 1;
+  const ofRest = ofNone ?? (after ? "most" : isOfOne ? ofNoun : undefined);
+  const [said = ofRest] = valuesOf<Rank>(sentence, "first");
   const isRanked = said === "most" || said === "least" || said === "worst";
   // "Il più grosso per fatturato?" A firm ranks its clients.
   const isOfFirm = isFirm(known) && has("sell", "sales", "result") && !has("invoice", "document", "ask=when");
@@ -411,7 +415,11 @@ export function orderOf(
   const isOfDelay = !said && !isOfOne && (owed.has(state) || state === "delayed") && ofDelay.test(plain);
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)
-    : said && { ...firstBy(said, owed.has(state), has("of=days")), count: countSaid(sentence) };
+    : said && {
+        ...firstBy(said, owed.has(state), has("of=days")),
+        count: countSaid(sentence),
+        ...(after && { after }),
+      };
   if (isOfThem) {
     if (isFirm(known) && companies.length !== 1) return { per: "company", first };
     return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };

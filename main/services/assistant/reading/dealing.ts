@@ -158,7 +158,9 @@ function ofVerb(
   const side = rules[kind].find(([holds]) => holds)?.[1];
 
   const isMoney = kind === "give" || kind === "get";
-  const isHabit = has("late", "in-time", "of=days") || (side === "in" && has("ask=average"));
+  // "Quanto incasso in più del mese scorso?"
+  const isCompared = kind === "get" && sentence.past?.comparedWith !== undefined;
+  const isHabit = isCompared || has("late", "in-time", "of=days") || (side === "in" && has("ask=average"));
   // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"
   const isToOne = parties.length > 0 && !sentence.past && !has("matter", "ask=average");
   const isAhead =

@@ -30,8 +30,8 @@ const bounded = new RegExp(
 );
 /** "Più di mille", "duemila euro": any other word of this kind may be part of a name. */
 const spelt = new RegExp(`(?<=\\b(?:${atLeast}|${atMost}) )[a-z]+(?: mila)?\\b|\\b[a-z]+(?: mila)?(?=${unit}\\b)`, "g");
-/** "La fattura da 610": whoever names it so leaves out the euros. */
-const ofInvoice = `(?<=\\b(?:fattur[ae]|parcell[ae]|quell[ae])\\b(?: \\w+){0,4} da )(\\d[\\d.]+)\\b${notOfTime}`;
+/** "La fattura da 610", "un bonifico da 610": whoever names it so leaves out the euros. */
+const ofInvoice = `(?<=\\b(?:fattur|parcell|bollett|quell|bonific|pagament|incass|assegn|accredit|addebit|scontrin|ricevut|spes)\\w+(?: \\w+){0,4} da )(\\d[\\d.]+)\\b${notOfTime}`;
 const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b|${ofInvoice}`);
 
 const lateBy =

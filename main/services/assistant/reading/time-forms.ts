@@ -279,7 +279,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       const spoken = before && around(before.from, span!);
       if (spoken && before.to <= spoken.to) return spoken;
       const isOfLast = span === "anno" && !edge.startsWith("inizio") && direction === "last";
-      return isOfLast ? latestYear(today) : around(today, span!);
+      const running = isOfLast ? latestYear(today) : around(today, span!);
+      // "Quanto ho incassato nel weekend?" on a Tuesday
+      return direction === "last" && running.from > today ? around(addDaysIso(today, -7), span!) : running;
     },
 };
 

@@ -88,7 +88,7 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
 /** How two times make one, and how one is bounded by another; "#" stands for a time. */
 const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod> = {
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
-  [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #`]: stretch,
+  [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #(?!.*\\b${risen})`]: stretch,
   "# fino a\\w* #": ({ from }, { to }) => ofDays(from, to),
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
@@ -111,7 +111,7 @@ const compares =
   /\b(?:rispetto|confront\w*|contro|vs|versus|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
 /** Neither is held against the other: "agosto contro settembre", "di piu a maggio o a giugno?" The later one stands first. */
 const isEven =
-  /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ )?#|#\d+ o(?:ppure)? (?:\w+ )?#.*\b(?:piu|meno|meglio|peggio)\b/;
+  /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ )?#|#\d+ o(?:ppure)? (?:\w+ )?#.*\b(?:piu|meno|meglio|peggio)\b|\b(?:tra|fra)\b.*#.*#.*\b(?:cresc|aument|cal(?:at|and)|diminu|sal(?:it|end)|scend|sces|cambi|variat)/;
 
 const than = "(?:di|del|dell|della|dello|dei|degli|delle|che)(?: (?:a|ad|al|in|nel|nell))?(?: quell\\w+ d\\w+)?";
 /** What stands right before the time that another is held against. */
