@@ -5,7 +5,6 @@ import type { AiContext } from "./context";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
-import { hasModule } from "./roles";
 import { asOfDay } from "./rows/past";
 import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
@@ -20,20 +19,23 @@ import { type Told, tell } from "./writer/tell";
 // From a query to its answer.
 
 /** Each source is gathered once for a question. */
-function rowsIn(context: AiContext, { time }: Query): RowsOf {
-  const day = time?.periods.at(-1)?.to || todayUtc();
-  const rowsOf = (rows: RowKind) => {
+function rowsIn(context: AiContext): RowsOf {
+  const known = new Map<string, Row[] | undefined>();
+  return (rows, time) => {
+    const day = time?.periods.at(-1)?.to || todayUtc();
     // "Quanto avevamo in banca il 30 giugno?" Beside what was due then it is told as it stands today.
-    if (rows === "money" && time?.by === "own" && day < todayUtc())
-      return hasModule(context, "contabilita") ? moneyOfDay(context, day) : undefined;
-    const own = sources[rows].rows(context);
-    return time?.by === "standing" ? asOfDay(own, day, context) : own;
+    const isOfPast = time?.by === "standing" || (rows === "money" && time?.by === "own" && day < todayUtc());
+    const key = isOfPast ? `${rows} ${day}` : rows;
+    if (!known.has(key))
+      known.set(key, isClosed(rows, context) ? undefined : rowsOn(rows, context, isOfPast ? day : undefined));
+    return known.get(key);
   };
-  const known = new Map<RowKind, Row[] | undefined>();
-  return (rows) => {
-    if (!known.has(rows)) known.set(rows, isClosed(rows, context) ? undefined : rowsOf(rows));
-    return known.get(rows);
-  };
+}
+
+function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row[] {
+  if (day && rows === "money") return moneyOfDay(context, day);
+  const own = sources[rows].rows(context);
+  return day ? asOfDay(own, day, context) : own;
 }
 
 export function answerQuery(asked: Query, context: AiContext): Told {
@@ -41,7 +43,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const [company, ...others] = query.only?.company ?? [];
   const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
   const own = isOfOne ? context.ofClient(company) : context;
-  const rowsOf = rowsIn(own, query);
+  const rowsOf = rowsIn(own);
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);

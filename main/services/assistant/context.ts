@@ -48,8 +48,9 @@ import { isRejected } from "../../../shared/invoices";
 import { ascending, groupBy } from "../../../shared/lists";
 import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
-import { recordsById } from "../../storage/remember";
+import { recordsById, recordsOfCompany } from "../../storage/remember";
 import { listInvoicePayments, listSettledInvoices } from "../accounting/settlement";
+import { balancesOf } from "../balance/account-balances";
 import { computeBalanceFromMovements } from "../balance/balance";
 import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
@@ -118,6 +119,8 @@ export interface AiContext {
   taxes: TaxAccount[];
   /** This year's, of a single company. */
   balance?: BalanceReport;
+  /** What a company's accounts came to on the evening of a day, for whoever sees its balance. */
+  balancesOn: (companyId: string, day: string) => ReturnType<typeof balancesOf>;
   workItems: WorkItem[];
   auditReport: DataAuditReport;
   deadlines: FiscalDeadline[];
@@ -233,6 +236,10 @@ export function aiContext(
       isOne && canUse("bilancio")
         ? computeBalanceFromMovements(data, scope, Number(todayUtc().slice(0, 4)))
         : undefined,
+    balancesOn: () => (companyId, day) => {
+      const movements = only(canUse("bilancio"), () => recordsOfCompany(data.movements, companyId));
+      return balancesOf(movements.filter(({ date }) => date <= day));
+    },
     workItems: () => getWorkQueue(data, scope, {}).items,
     auditReport: () => getAuditReport(data, scope, {}),
     deadlines: () =>

@@ -14,8 +14,8 @@ import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
 
-/** The rows of a source; nothing where it is closed to the user. */
-export type RowsOf = (rows: RowKind) => readonly Row[] | undefined;
+/** The rows of a source, as they stood then if that is asked for; nothing where it is closed to the user. */
+export type RowsOf = (rows: RowKind, time?: Query["time"]) => readonly Row[] | undefined;
 
 export interface Group {
   /** The id of a party or company, a month, a quarter, a year, an account. */
@@ -151,7 +151,7 @@ function isOfWhole({ taxPeriod }: Row, periods: readonly Period[]): boolean {
 
 function runIn(asked: Query, rowsOf: RowsOf): Found {
   const closed = asked.rows.filter((rows) => rowsOf(rows) === undefined);
-  const all = asked.rows.flatMap((rows) => rowsOf(rows) ?? []);
+  const all = asked.rows.flatMap((rows) => rowsOf(rows, asked.time) ?? []);
   const query = withKnownMatter(all, asked);
   const matching = matchingRows(all, query);
   const isNamed = Boolean(query.only?.document?.length);

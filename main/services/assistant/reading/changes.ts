@@ -354,7 +354,7 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   // "La più vecchia?" - "quante sono?", but "quanto era?" is asked of that one.
   const ask = askSaid(sentence);
   const isOfAll = isTotal(sentence) || (ask === "number" && query.first && !signs.has("invoice"));
-  const isOfTotal = !per && !first && (isOfAll || (ask === "amount" && query.first?.of !== "date"));
+  const isOfTotal = !per && !first && (isOfAll || (ask === "amount" && (!query.first || sentence.past !== undefined)));
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
   const isOfInvoice = first && /\bla (?:piu|meno)\b/.test(sentence.plain);

@@ -5,8 +5,7 @@ import type { BalanceLine, Company, Counterparty, InvoiceCycle } from "../../../
 import { todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney } from "../../../../shared/money";
-import { recordsOfCompany } from "../../../storage/remember";
-import { balancesOf, netDebit } from "../../balance/account-balances";
+import { netDebit } from "../../balance/account-balances";
 import type { AiContext } from "../context";
 import { unbalancedMovements } from "../figures";
 import type { Kind, Row } from "../query";
@@ -100,10 +99,10 @@ function moneyRow(companyId: string, { code, label, amount }: BalanceLine, date:
 }
 
 /** The same on the evening of a day that is past, added up from the journal. */
-export function moneyOfDay({ companies, movements, accounts }: AiContext, day: string): Row[] {
+export function moneyOfDay({ companies, balancesOn, accounts }: AiContext, day: string): Row[] {
   const [group] = ownAccounts.bank.split(".");
   return [...companies.keys()].flatMap((companyId) => {
-    const balances = balancesOf(recordsOfCompany(movements, companyId).filter(({ date }) => date <= day));
+    const balances = balancesOn(companyId, day);
     return accounts
       .filter(({ code }) => code.startsWith(`${group}.`) && balances.has(code))
       .map(({ code, description }) =>
