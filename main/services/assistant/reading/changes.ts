@@ -110,8 +110,11 @@ function withOldParts(
   // "Quanto mi è rimasto in tasca?" Only companies have a result.
   const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";
   const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
+  // "Quanto ho in banca?" - "e se pago tutti i fornitori?"
+  const isOfLeft = old.rows[0] === "money" && signs.has("if") && own.state === "open";
   return trimmed({
     ...own,
+    rows: isOfLeft ? ["money", ...own.rows] : own.rows,
     // "Quanta IVA?" - "e sugli acquisti?"
     value: own.value ?? (old.value === "vat" && !own.state ? "vat" : undefined),
     only: {
@@ -164,6 +167,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     return ofOne({ ...asked, rows, time, only: { ...rest, matter, ...said } });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
+  // "Quanto ho incassato?" - "e la luce?", but "e di birra?" may be sold.
+  if (said.matter && /^e (?:il|lo|la|l|i|gli|le) /.test(sentence.plain))
+    return { ...query, rows: onSide(query.rows, "out"), only: { ...rest, ...said } };
   if (said.matter || said.document) return { ...query, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
   const kind = signs.has("company-kind")

@@ -424,8 +424,9 @@ export function orderOf(
     if (isFirm(known) && companies.length !== 1) return { per: "company", first };
     return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
   }
-  // "Quando ho incassato di più?"
-  const isOfTime = isRanked && askSaid(sentence) === "when";
+  // "Quando ho incassato di più?", "in media quanto guadagno?"
+  const isOfMonths = rows[0] === "result" && !sentence.past?.comparedWith && (isRanked || askSaid(sentence) === "average");
+  const isOfTime = isOfMonths || (isRanked && askSaid(sentence) === "when");
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");
   return {

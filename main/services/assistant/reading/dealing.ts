@@ -107,7 +107,8 @@ function ofVerb(
   const { phrases, words, plain, parties, companies } = sentence;
   const isOwing = meanings.includes("owe");
   // "Portato a casa"
-  const word = words.slice(from, to).find((one) => participle.test(one)) ?? words[to - 1]!;
+  const said = words.slice(from, to).filter((one) => !/^tutt/.test(one));
+  const word = said.find((one) => participle.test(one)) ?? said.at(-1)!;
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // Whoever pays or is paid stands up to five words before the verb.
   const near = phrases.filter((one) => one.to <= from && one.from >= from - 5);
@@ -164,7 +165,7 @@ function ofVerb(
   // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"
   const isToOne = parties.length > 0 && !sentence.past && !has("matter", "ask=average");
   const isAhead =
-    toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when") || isToOne || side === "in";
+    toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when", "paying") || isToOne || side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b|^(?:ma |e )?non (?:\w+ )?avev\w+/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);

@@ -76,11 +76,13 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["bank moved !if !enough", { rows: "moves" }],
   ["bank|enough suppliers|supplier +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["enough|out bank|enough +way +if", { rows: ["money", ...due], state: "open" }],
+  ["paying left suppliers +if", { rows: ["money", "purchases"], state: "open" }],
+  ["paying left debts +if", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
   ["paying tax late ask=amount +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["paying tax ask=amount !sell !result +if", { rows: ["taxes"], state: "open", value: "lateCost" }],
-  ["paying suppliers ask=amount +if", { rows: ["purchases"], state: "open" }],
-  ["paying debts ask=amount +if", { rows: due, state: "open" }],
+  ["paying suppliers +if", { rows: ["purchases"], state: "open" }],
+  ["paying debts !tax +if", { rows: due, state: "open" }],
 
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
   // "A chi ho fatto la ritenuta?", "su quale fattura?"

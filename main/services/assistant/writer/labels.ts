@@ -112,7 +112,12 @@ export function periodLabel({ from, to }: Period): string {
 
 const byDate = { own: "", due: "in scadenza ", taxPeriod: "di competenza ", standing: "situazione al " } as const;
 
-function timeLabel({ time }: Query): string | undefined {
+function timeLabel({ rows, time }: Query): string | undefined {
+  // What is in the bank is so on a day.
+  if (time?.by === "own" && rows.every((one) => one === "money")) {
+    const day = time.periods.at(-1)!.to;
+    return day < todayUtc() ? `il ${formatIsoDate(day)}` : undefined;
+  }
   if (time?.by === "standing") return `${byDate.standing}${formatIsoDate(time.periods[0]!.to)}`;
   return time && `${byDate[time.by]}${listed(time.periods.map(periodLabel))}`;
 }
