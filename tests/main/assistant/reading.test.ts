@@ -563,6 +563,9 @@ test.each<[string[], Query]>([
     ["quanto devo pagare di iva?", "a ottobre quanto avevo pagato?"],
     { ...vat, state: "paid", time: { by: "due", periods: during("2026-10-01", "2026-10-31") } },
   ],
+  [["qual è stato il mese migliore?", "quanto?"], { ...sold, per: "month", first: most }],
+  [["quanto ho in banca?", "e se pago tutti i fornitori?"], { ...owing, rows: ["money", "purchases"] }],
+  [["quanto ho incassato a ottobre?", "e la luce?"], expect.objectContaining({ rows: ["payments"], time: october })],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
@@ -679,6 +682,12 @@ test.each<[string[], Query]>([
     ["Ferri ha pagato l'IVA di settembre?", "Montebello ha pagato?"],
     { ...vat, state: "paid", ask: "whether", only: { company: ["farm"], kind: ["iva"] }, time: taxOfSeptember },
   ],
+  [
+    ["quanta iva deve Montebello?", "chi è il suo cliente migliore?"],
+    { ...sold, only: { company: ["farm"] }, per: "party", first: most },
+  ],
+  [["quanta iva deve Montebello?", "chi gli deve soldi?"], { ...owed, only: { company: ["farm"] }, per: "party" }],
+  [["quanta iva deve Montebello?", "e gli altri?"], { ...vat, state: "open", per: "company" }],
   [
     ["cosa mi ha mandato Montebello?"],
     { rows: ["requests"], state: "done", ask: "amount", only: { company: ["farm"] } },

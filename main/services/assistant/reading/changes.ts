@@ -59,6 +59,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
 }
 
+/** What is bought and sold. */
+const traded = new Set<RowKind>(["sales", "purchases", "collections", "payments", "result"]);
 /** Nothing of theirs falls due. */
 const registers = new Set<RowKind>(["companies", "parties", "money", "result"]);
 const ofDeed = new Set(["send", "hand", "done", "pending"]);
@@ -74,7 +76,12 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
     ? hasAny(signs, "money", "invoice", "late", "ask=when")
     : signs.has("money") && (!isOfThat || signs.has("sell"));
   const isOfDelay = signs.has("of=days") && old.state === "paid";
-  return isOfMoney || isOfDelay || (hasOwnTopic(topics) && !signs.has("of-row"));
+  // "Quanto deve versare?" - "chi è il suo cliente migliore?", "è in regola coi fornitori?", "va meglio dell'anno scorso?"
+  const isOfTrade =
+    old.rows.every((one) => !traded.has(one)) &&
+    (!signs.has("firm-clients") || /\b(?:su[oa]|suoi|sue)\b/.test(sentence.plain)) &&
+    (signs.has("going") || (hasAny(signs, "clients", "suppliers") && hasAny(signs, "first", "in-time", "late")));
+  return isOfMoney || isOfDelay || isOfTrade || (hasOwnTopic(topics) && !signs.has("of-row"));
 }
 
 /** Without what isn't asked for. */
@@ -155,8 +162,11 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   const said = filterOf(sentence, query, known, language.lexicon.things);
   const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
-  if (hasAny(signs, "except", "others") && !said.party)
+  if (hasAny(signs, "except", "others") && !said.party) {
+    const { company, ...others } = rest;
+    if (company && !party) return { ...query, per: "company", only: others };
     return { ...query, only: { ...rest, without: party ?? whomTold(before) } };
+  }
   // "Quando devo pagarla?" - "e l'affitto?"
   const isDue = Array.isArray(query.ask) && query.ask[0] === "dueDate" && !said.document;
   const asked: Query = isDue ? { ...query, ask: "when", state: "open", time: undefined } : query;
@@ -204,10 +214,10 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
 };
 
 /** "E il secondo?", "e dopo?", "e l'altra?" In a ranking it is the next one, of whom one of a list was spoken it is another of that list. */
-const inItsPlace: Change = (query, { sentence, signs, before: { listed = {}, named = {} } }) => {
+const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = {}, named = {} } }) => {
   const place = placeIn(sentence);
   if (place === undefined) return query;
-  const { per, first } = query;
+  const { per, first } = queryIn(asked)!;
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
     // "L'ultima?" - "e la prima?"
@@ -345,7 +355,7 @@ const asked: Change = (query, { sentence, signs }) => {
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
-  const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei])\b/.test(sentence.plain);
+  const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei]|(?:che )?cosa)\b/.test(sentence.plain);
   return isWho || hasAny(signs, "first", "of") ? { ...query, ask: "amount" } : query;
 };
 

@@ -68,7 +68,7 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
     first?.of === "date" ||
     /\bnon\b.* gia\b/.test(plain),
   "less-withheld": ({ state }) => state === "open" || state === "late",
-  except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
+  except: ({ only, first, per }) => (only?.without ?? first?.after) !== undefined || per === "company",
 };
 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
@@ -320,7 +320,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       signs.has("progress")
     )
       // "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over.
-      return { periods: periodsOf(state === "paid" && isRunning ? before(past) : past), by: "taxPeriod" };
+      return {
+        periods: periodsOf((state === "paid" || state === "done") && isRunning ? before(past) : past),
+        by: "taxPeriod",
+      };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isOfDay = isOfTaxes || signs.has("all") || signs.has("instalment") || signs.has("deadline");
@@ -425,7 +428,8 @@ export function orderOf(
     return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
   }
   // "Quando ho incassato di più?", "in media quanto guadagno?"
-  const isOfMonths = rows[0] === "result" && !sentence.past?.comparedWith && (isRanked || askSaid(sentence) === "average");
+  const isOfMonths =
+    rows[0] === "result" && !sentence.past?.comparedWith && (isRanked || askSaid(sentence) === "average");
   const isOfTime = isOfMonths || (isRanked && askSaid(sentence) === "when");
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");

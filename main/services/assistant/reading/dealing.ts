@@ -165,7 +165,11 @@ function ofVerb(
   // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"
   const isToOne = parties.length > 0 && !sentence.past && !has("matter", "ask=average");
   const isAhead =
-    toCome.test(word) || isSoon(sentence) || has("open", "first=next", "ask=when", "paying") || isToOne || side === "in";
+    toCome.test(word) ||
+    isSoon(sentence) ||
+    has("open", "first=next", "ask=when", "paying") ||
+    isToOne ||
+    side === "in";
   // "Non mi aveva già dato 5000 euro?"
   const isNotYet = isSaid("not") && !/\bgia\b|^(?:ma |e )?non (?:\w+ )?avev\w+/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);

@@ -98,7 +98,10 @@ export function outcomeAfter(
   // "Come mai?" after a text is asked of that.
   if (before.asked.is === "section" && isBareWhy(sentence)) return before.asked.section;
   const { words, plain } = sentence;
-  const isOfOther = hasAny(signs, ..."tax invoice kind law limit clients matter party document credits debts".split(" "));
+  const isOfOther = hasAny(
+    signs,
+    ..."tax invoice kind law limit clients matter party document credits debts".split(" "),
+  );
   if (isOfOther || words.length > 8) return undefined;
   const figures = before.asked.is === "section" ? before.figures : before;
   if (figures && signs.has("term") && isToBeSent(figures))
