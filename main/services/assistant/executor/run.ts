@@ -96,7 +96,8 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const { rows, state, only, time } = query;
   const [period] = time?.periods ?? [];
   // "Quanto pago a Wind?" Nothing is open, but the last bill tells it.
-  if (!time && state === "open" && only?.party && !only.document) {
+  const isOfKind = rows[0] !== "taxes" && (only?.party ?? only?.matter) !== undefined;
+  if (!time && state === "open" && isOfKind && !only?.document) {
     const last = runIn({ rows, only, ask: "amount", first: { which: "last", of: "date" } }, rowsOf).rows;
     return last.length > 0 ? last : undefined;
   }

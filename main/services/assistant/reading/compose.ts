@@ -124,6 +124,8 @@ function partsOf(
     Object.assign(query, amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } });
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
+  // "Per cosa sono i 300 euro di ritenute?" Taxes stand on no account.
+  if (query.rows[0] === "taxes" && query.per === "account") Object.assign(query, { per: undefined, ask: "why" });
   if (signs.has("loss") && query.per && query.rows[0] === "result") query.atMost = { amount: 0 };
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
@@ -294,7 +296,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // Only what still runs is estimated.
   const isOfDue =
     isOfVat &&
-    isOf &&
+    (isOf || past.preposition === "questo") &&
     isRunning &&
     !isYear(past.period) &&
     !ofQuarter.test(sentence.plain) &&
@@ -363,7 +365,7 @@ export function compare(query: Query, sentence: Sentence): void {
   if (comparedWith && query.first && query.time && !comparable.has(query.per)) query.time.periods.push(comparedWith);
   if (comparedWith && !query.against && comparable.has(query.per) && !owed.has(query.state)) {
     query.against = { time: { from: comparedWith.from, to: comparedWith.to }, ...(isGuess && { isGuess }) };
-    const which = /\b(?:cal|diminu|sces|scend)\w+/.test(sentence.plain) ? "least" : "most";
+    const which = /\b(?:cal|diminu|sces|scend|pers|perd)\w+/.test(sentence.plain) ? "least" : "most";
     query.first = query.per && (query.first ?? { which, of: "amount" });
   }
 }

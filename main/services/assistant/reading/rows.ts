@@ -28,6 +28,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["field !of-row", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["deadline|falls document", { rows: "documents", ask: ["dueDate"] }],
+  ["reminder me done !owe", { rows: ["reminders"] }],
   ["reminder pending|owe|todo|per=party +way", { rows: ["sales"], state: "late" }],
   ["reminder", { rows: ["reminders"] }],
   ["asset", { rows: ["assets"] }],
@@ -109,6 +110,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
   // "La cartiera quanto avanza?"
   ["result supplier", { rows: ["purchases"], state: "open" }],
+  // "Chi ha perso fatturato?"
+  ["result sell compared", { rows: ["sales"] }],
   ["result", { rows: ["result"] }],
 
   // "Quanto incide l'affitto sui costi?"

@@ -57,7 +57,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const traded = (cycle: InvoiceCycle) =>
     new Set(whom.words.filter((word) => !isListed(word) && known.isTraded?.(word, cycle)));
   const { amount } = numbers;
-  const isOfSum = amount !== undefined && namedBySum.test(whom.words.join(" "));
+  const isOfSum = amount !== undefined && namedBySum.test(whom.words.join(" ")) && !ofTax.test(plain);
   const ofSum = isOfSum ? known.documentsCalled(amount, whom) : [];
   return {
     ...numbers,
@@ -76,6 +76,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
 /** "La fattura di Rossi da 610 euro", "mi ha pagato i 610 euro?" */
 const namedBySum =
   /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|quell[ae])(?: (?:d\w+|x\w+|la|l))* xsomma\b|\b(?:i|gli) xsomma\b/;
+
+const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 
 /** "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several. */
 function withoutOwner(phrases: readonly Said[]): readonly Said[] {

@@ -75,7 +75,10 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("money", dealing);
   add(dealing?.stage ?? "", dealing);
   // "Rossi paga?"
-  add("in-time", parties.length > 0 && /\bpaga(?:no|ndo)?$/.test(plain) && isWhether(sentence) && !has("ask"));
+  add(
+    "in-time",
+    (parties.length > 0 || has("clients")) && /\bpaga(?:no|ndo)?$/.test(plain) && isWhether(sentence) && !has("ask"),
+  );
   // "Chi non paga in tempo?"
   add("late", has("in-time") && has("not") && signs.delete("in-time"));
   // "Il conto l'ho pagato?" A bill is no balance.

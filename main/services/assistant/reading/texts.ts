@@ -260,6 +260,8 @@ function isRule(
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     isOfList ||
+    // "Perché devo versare 300 euro di ritenute?"
+    (ask === "why" && rows === "taxes" && amount !== undefined) ||
     first?.of === "amount" ||
     state === "inPart" ||
     isOfDelivery ||

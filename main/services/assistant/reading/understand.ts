@@ -70,7 +70,7 @@ function partsOf(question: string): string[] {
   // "E Moretti? È in ritardo?" is one.
   const parts = question
     .replace(/^((?:e|ma) (?:\S+ ){0,2}[^\s?]+)\?\s+(?!(?:e|ma) )(?=\S+ \S)/i, "$1 ")
-    .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?=${word})`, "iu"))
+    .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?!chi no\\b)(?=${word})`, "iu"))
     .filter((part) => /\w/.test(part));
   const asking = parts.filter((part) => new RegExp(`\\b${word}`, "i").test(part));
   return asking.length > 0 ? asking : parts;
