@@ -161,7 +161,10 @@ function ofVerb(
   const isMoney = kind === "give" || kind === "get";
   // "Quanto incasso in più del mese scorso?"
   const isCompared = kind === "get" && sentence.past?.comparedWith !== undefined;
-  const isHabit = isCompared || has("late", "in-time", "of=days", "first=most", "first=least", "first=worst") || (side === "in" && has("ask=average"));
+  const isHabit =
+    isCompared ||
+    has("late", "in-time", "of=days", "first=most", "first=least", "first=worst") ||
+    (side === "in" && has("ask=average"));
   // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"
   const isToOne = parties.length > 0 && !sentence.past && !has("matter", "ask=average");
   const isAhead =
