@@ -159,8 +159,8 @@ async function ruleFor({ ask, rows, only, time }: Query, isOfNobody: boolean, in
 /** "Ho una parcella di 600 euro, quanto gli do?" Where the data have nothing, a text that fits well was meant. */
 async function textMeant(question: string, { only, state }: Query, installation: Installation) {
   const said = plainText(question);
-  // "Giugno?", and "ho fatture scartate?": that there are none is the answer.
-  if (said.split(" ").length < 4 || (state && !only)) return undefined;
+  // "Giugno?", "ho fatture scartate?", "quanto devo all'avvocato?": that there are none is the answer.
+  if (said.split(" ").length < 4 || (state && !only) || only?.party) return undefined;
   const [text] = (await learn(installation)).textsFor(said);
   const isLikely = text && text.ofFile * text.isText > 0.7 && text.known > 0.6 && text.label !== notInData;
   return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;

@@ -448,6 +448,7 @@ describe("a question by itself", () => {
       "chi mi ha fatto un bonifico da 610?",
       { ...received, per: "party", atLeast: { amount: 610 }, atMost: { amount: 610 } },
     ],
+    ["la ritenuta l'ho versata?", { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] } }],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],
@@ -610,6 +611,7 @@ test.each<[string[], Query]>([
 
 test.each<[string[], Query]>([
   [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
+  [["quale cliente ha più debiti?"], { ...owing, per: "company", first: most }],
   [["chi deve soldi a Montebello?"], { ...owed, per: "party", only: { company: ["farm"] } }],
   [["a chi deve soldi Montebello?"], { ...owing, per: "party", only: { company: ["farm"] } }],
   [

@@ -55,7 +55,7 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   const want = phrases.find(means("want"));
   if (want && (isOfMoney || has("ask=amount")))
     return { side: ofMyself.test(words[want.to - 1]!) || isOfFirm ? "in" : "out", stage: "open", isExplicit: true };
-  return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!);
+  return noun && ofNoun(sentence, nouns[noun.meanings.find((sign) => nouns[sign])!]!, isOfFirm);
 }
 
 /** "Quanto devo a Enel?", but not "cosa devo mandare?" */
@@ -68,7 +68,7 @@ function isOwedMoney({ phrases, words, parties }: Sentence, after: number): bool
   return !isDeed && (isOfMoney || parties.length > 0);
 }
 
-function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing {
+function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm: boolean): Dealing {
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // "Partite aperte"
   if (has("credits") && has("debts")) return { stage: "open", isExplicit: false };
@@ -78,7 +78,7 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing): Dealing
     !has("me") &&
     (noun.isExplicit
       ? noun === nouns.debts &&
-        ((has("clients") && !has("suppliers")) || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
+        ((has("clients") && !isOfFirm && !has("suppliers")) || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
       : has("per=party", "clients", "of=days"));
   // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"

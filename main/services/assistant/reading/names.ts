@@ -82,7 +82,11 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
-  { beforeTrade = article, isTraded }: { beforeTrade?: RegExp } & Pick<KnownNames, "isTraded"> = {},
+  {
+    beforeTrade = article,
+    beforeName,
+    isTraded,
+  }: { beforeTrade?: RegExp; beforeName?: RegExp } & Pick<KnownNames, "isTraded"> = {},
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
@@ -98,7 +102,8 @@ function findNames<Item extends Named>(
     if (exact.length > 0 && isGoods && isTraded?.(word, "passiva")) return [];
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
     const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
-    if (trade) return isAfterArticle || capitals.has(word) ? ofTrade! : [];
+    const isCalledSo = exact.length > 0 && beforeName?.test(before);
+    if (trade) return isAfterArticle || isCalledSo || capitals.has(word) ? ofTrade! : [];
     // "IVA sui serramenti" isn't asked of Serramenti Rossi by himself.
     // "Mandorlo" only looks like a form of "mandare", and a plural without its article is a name: "quanto devo a Conti?"
     const isWord = isListed(word) && vocabulary.has(word) && !(/i$/.test(word) && /^(?:a|da)$/.test(before));
@@ -162,7 +167,13 @@ export function whomIn(
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return { items, from, to: from + 1 };
   });
-  const ofClients = findNames(words, [clients], language, capitals, { beforeTrade: single ? ofSubject : article });
+  const ofClients = findNames(
+    words,
+    [clients],
+    language,
+    capitals,
+    single ? { beforeTrade: ofSubject } : { beforeName: /^(?:di|e|tra|fra|a|da|con)$/ },
+  );
   const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
   const others = single ? [] : findNames(words, partiesOf(only), language, capitals, known).filter(isBeside(companies));

@@ -119,7 +119,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
 
   // Who pays whom, and how far it is.
   ["takings|get costs|payments", { rows: ["collections", "payments"] }],
-  ["credits debts", { rows: "documents", state: "open" }],
+  ["credits debts", { rows: "documents", state: "open", ask: "amount" }],
   ["or get|owing give|owing", { rows: ["sales", "purchases"], state: "open" }],
   ["take supplier|adviser|thing !firm !open", { rows: ["purchases"] }],
   ["of=days moved|ask=average|habit out", { rows: ["payments"], value: "days" }],

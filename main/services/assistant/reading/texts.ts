@@ -256,6 +256,12 @@ function isRule(
     /^(?:elenco|lista)\b|^cosa (?:c e|ho|abbiamo) (?:in|ancora)\b|^(?:che|qual[ei]|quant\w+) \w+ (?:ho|abbiamo)\b(?! \w+[ts][oaie]\b)/.test(
       plain,
     );
+  // "Quanto ho trattenuto all'avvocato?", "la ritenuta l'ho versata?", "quanto gli devo al netto della ritenuta?"
+  const isOfDebt = parties.length > 0 && state === "open" && rows !== "taxes" && phrases.some(means("ask=amount"));
+  const isOfPast =
+    /\bquant\w (?:\w+ ){0,2}?(?:ho|abbiamo) (?:\w+ )?\w+[ts][oaie]\b|\bl[aei]? (?:ho|abbiamo) (?:gia )?\w+[ts][aeio]$/.test(
+      plain,
+    );
   // "Rossi non ha ricevuto la fattura"
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
@@ -264,6 +270,8 @@ function isRule(
     (ask === "why" && rows === "taxes" && amount !== undefined) ||
     first?.of === "amount" ||
     state === "inPart" ||
+    isOfDebt ||
+    isOfPast ||
     isOfDelivery ||
     isOfSaving ||
     (value === "days" && parties.length > 0) ||
