@@ -74,6 +74,12 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
     return { ...owed, text: `Nessun credito IVA. ${owed.text}` };
   }
+  // "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it.
+  const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;
+  if (unpaid && query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount) {
+    const owed = answerQuery({ ...query, rows: [unpaid], state: "open", time: undefined, per: undefined }, context);
+    if (!owed.isEmpty) return { ...owed, text: `Non ancora registrato. ${owed.text}` };
+  }
   // Who has to withhold nothing means what is withheld from him.
   if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
     const own = time && { ...time, by: "own" as const };

@@ -163,5 +163,7 @@ export type RowField =
   | "account"
   | "party"
   | "number"
+  /** What a document was for. */
+  | "purpose"
   /** Of whatever falls due. */
   | "dueDate";

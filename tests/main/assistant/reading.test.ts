@@ -503,6 +503,13 @@ describe("a question by itself", () => {
     ["che giorno facciamo più soldi?", { ...received, per: "day", first: most }],
     ["a chi ho mandato un sollecito?", { rows: ["reminders"], ask: "amount", per: "party" }],
     ["quanti soldi mi servono?", { ...owing, rows: ["purchases", "taxes"] }],
+    // What it was for, and who has paid so much.
+    ["la fattura di Zeta per cos'era?", { ...spent, ask: ["purpose"], only: ofLab }],
+    ["cosa compra di solito la scuderia?", { ...sold, ask: ["purpose"], only: ofStable }],
+    [
+      "sono arrivati 940 euro in banca, a che fattura corrispondono?",
+      { ...received, atLeast: { amount: 940 }, atMost: { amount: 940 } },
+    ],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -66,6 +66,9 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["arrive document clients", { rows: ["sales"], state: "sent" }],
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
 
+  // "Sono arrivati 940 euro in banca, di chi sono?"
+  ["sum arrive|receive !supplier !tax +bank", { rows: ["collections"] }],
+
   // What there is, and what it is needed for.
   // "Quanto mi resta se pago tutti?"
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],

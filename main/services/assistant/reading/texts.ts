@@ -266,6 +266,9 @@ function isRule(
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     isOfList ||
+    (Array.isArray(ask) && ask[0] === "purpose") ||
+    (state === "paid" && parties.length > 0) ||
+    (amount !== undefined && (rows === "collections" || rows === "payments")) ||
     // "Perché devo versare 300 euro di ritenute?"
     (ask === "why" && rows === "taxes" && amount !== undefined) ||
     first?.of === "amount" ||

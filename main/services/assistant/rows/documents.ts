@@ -94,7 +94,12 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate, settled?.paid),
     withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
-    fields: { number, party, account: parts.map(({ account }) => account).join(", ") },
+    fields: {
+      number,
+      party,
+      account: parts.map(({ account }) => account).join(", "),
+      purpose: [...new Set(invoice.lines.map(({ description }) => description))].join(", "),
+    },
     parts: parts.length > 1 ? parts : undefined,
     dues:
       dues.length > 0
@@ -153,7 +158,7 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
     total,
     left,
     states: standing(left, dueDate),
-    fields: { party, account },
+    fields: { party, account, purpose: description },
   };
 }
 

@@ -172,6 +172,7 @@ const fieldNames: Record<RowField, string> = {
   account: "conto",
   party: "intestata a",
   number: "numero",
+  purpose: "per",
   dueDate: "scadenza",
 };
 
@@ -189,7 +190,11 @@ function fieldLines({ rows: all, query }: Found, fields: RowField[], read: strin
     field === "phone" && row.fields?.email ? `non indicato, email ${row.fields.email}` : "non indicato";
   const told = (row: Row) =>
     fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
-  if (fields.includes("account") && query.rows.some((kind) => kind !== "parties")) {
+  if (
+    (fields.includes("account") || fields.includes("purpose")) &&
+    rows.length > 1 &&
+    query.rows.some((kind) => kind !== "parties")
+  ) {
     const counts = new Map<string, number>();
     for (const row of rows) counts.set(told(row), (counts.get(told(row)) ?? 0) + 1);
     const ranked = [...counts].sort(([, one], [, other]) => other - one);
