@@ -209,7 +209,7 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
   }
   const { party: _, matter: __, ...only } = query.only ?? {};
   if (side) return { ...query, rows: onSide(query.rows, side), only };
-  const isToMe = /\ba (?:me|noi)\b/.test(sentence.plain);
+  const isToMe = /\ba (?:me|noi)\b|^(?:e |ma )?noi\b.*\bfatt[aeio]\b/.test(sentence.plain);
   return { ...query, rows: onSide(query.rows, isToMe ? "in" : isByMe.test(sentence.plain) ? "out" : undefined) };
 };
 
@@ -271,7 +271,7 @@ function stateSaid(signs: Signs): Query["state"] {
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
   if (signs.has("moved")) return "paid";
-  if (signs.has("done") && hasAny(signs, "send", "hand")) return "sent";
+  if (hasAny(signs, "send", "hand") && hasAny(signs, "done", "pending")) return signs.has("done") ? "sent" : "unsent";
   return signs.has("open") && !signs.has("falls") ? "open" : undefined;
 }
 
@@ -302,7 +302,8 @@ const inState: Change = (before, { sentence, signs, before: { asked } }) => {
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
   }
   const said = stateSaid(signs);
-  const state = said === "sent" && query.rows[0] === "requests" ? "done" : said;
+  const ofPapers = { sent: "done", unsent: "open" } as const;
+  const state = query.rows[0] === "requests" ? (ofPapers[said as "sent"] ?? said) : said;
   if (state) {
     // "Mille euro non me li aveva dati a settembre?" - "quanto resta?" The sum and the day were those of a payment.
     const isOfSum = query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount;
@@ -337,7 +338,9 @@ const when: Change = (query, { sentence, signs, before }) => {
   // "E dopo?" in a ranking is no later month.
   if (!said || (query.first && placeIn(sentence) === "next")) return query;
   // "E quella di maggio?" is another one.
-  const by = /^d/.test(sentence.past?.preposition ?? "") ? said.by : (query.time?.by ?? said.by);
+  // "Chi versa l'IVA il 16?" - "e aprile l'ha pagato?" is that month's.
+  const isOwn = /^d/.test(sentence.past?.preposition ?? "") || signs.has("moved");
+  const by = isOwn ? said.by : (query.time?.by ?? said.by);
   const against = heldLike(queryIn(before.asked)!, said.periods);
   return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by }, against };
 };
