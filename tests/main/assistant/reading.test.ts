@@ -582,6 +582,15 @@ test.each<[string[], Query]>([
   [["qual è stato il mese migliore?", "quanto?"], { ...sold, per: "month", first: most }],
   [["quanto ho in banca?", "e se pago tutti i fornitori?"], { ...owing, rows: ["money", "purchases"] }],
   [["quanto ho incassato a ottobre?", "e la luce?"], expect.objectContaining({ rows: ["payments"], time: october })],
+  [
+    ["come faccio una nota di credito?", "quante ne abbiamo fatte a ottobre?"],
+    { ...sold, ask: "number", only: { kind: ["creditNote"] }, time: october },
+  ],
+  [
+    ["quante fatture abbiamo ricevuto a ottobre?", "e noi quante ne abbiamo fatte?"],
+    { ...sold, ask: "number", only: { kind: ["invoice"] }, time: october },
+  ],
+  [["ho fatture scartate?", "ne ho altre da mandare?"], expect.objectContaining({ rows: ["sales"], state: "unsent" })],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
@@ -830,6 +839,7 @@ test.each<[string[], object]>([
     ["quanta IVA devo versare?", "e se la pago fra un mese?"],
     { section: "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento" },
   ],
+  [["posso scaricare i pranzi?", "e quanto mi costa?"], { is: "section", section: "legge-spese/Pasti e alberghi" }],
   [["posso scaricare il furgone?", "che multa rischio?"], { section: "legge-altro/Che cosa si rischia" }],
   // What the text speaks of is asked of it, not of one's own figures.
   [

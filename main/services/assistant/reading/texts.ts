@@ -75,12 +75,16 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
 
 const ofData = "how first late party company document field others".split(" ");
 
+/** "A che punto sono?", "quanto mi costa?", "vale anche per me?", "posso farlo anche dopo?" */
+const ofItself =
+  /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
+
 /** "L'IVA chi la versa?", "metà e metà?": after a text that has all words of it, a question that asks for no figure is asked of that. */
 export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { speaksOf }: Language): boolean {
   const { plain, past, words } = sentence;
   if (before.asked.is !== "section" || past || words.length > 9 || hasAny(signs, ...ofData)) return false;
   // "A che punto sono?" is told by one's own figures beside the text.
-  if (/\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi)$/.test(plain)) return true;
+  if (ofItself.test(plain)) return true;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
   if (isOfOwn || /\bda \w+[aei]re\b|\b(?:ci sono|c e)\b|\bquant/.test(plain)) return false;

@@ -42,6 +42,7 @@ const ofThat = [
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
+  /^(?:e )?quanto (?:mi |ci )?cost(?:a|ano|erebbe|erebbero)$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
   /^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,

@@ -5,7 +5,7 @@ import { continued } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
-import type { Said } from "./lexicon";
+import { phrasesIn, type Said } from "./lexicon";
 import { type AskedPeriod, asOne, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
@@ -79,7 +79,7 @@ function partsOf(question: string): string[] {
 function read(question: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const alone = withPhone(sentenceOf(question, known, language), before);
+  const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
   if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
@@ -141,6 +141,15 @@ function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
     ...sentence,
     phrases: sentence.phrases.map((one) => (isPhone(one) ? { ...one, meanings: ["field=phone"] } : one)),
   };
+}
+
+const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+)\b/;
+/** "Come faccio una nota di credito?" - "al canile l'avevamo già fatta?" is asked of those that were made. */
+function withItsThing(sentence: Sentence, before: Turn | undefined, { language }: Reader): Sentence {
+  if (before?.asked.is !== "section" || !ofThing.test(sentence.plain)) return sentence;
+  const isThing = ({ meanings }: Said) => meanings.includes("reminder") || meanings.includes("kind=creditNote");
+  const things = phrasesIn(before.text.split(" "), language.lexicon).filter(isThing);
+  return { ...sentence, phrases: [...sentence.phrases, ...things.map((one) => ({ ...one, from: 0, to: 0 }))] };
 }
 
 /** What a question asks for that goes on from figures. */
