@@ -595,6 +595,11 @@ test.each<[string[], Query]>([
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
   [["chi mi compra di più?", "che percentuale fa?"], { ...sold, value: "share", only: ofKennel }],
+  [["quanta iva devo?", "e se pago tutto oggi?"], { ...vat, state: "open", value: "lateCost", paidOn: "2026-11-20" }],
+  [
+    ["quanto ho speso di siringhe?", "è pagata?"],
+    { ...spent, state: "paid", ask: "whether", only: { matter: ["siringhe"], ...of12 } },
+  ],
   // Whom or what the answer named.
   [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],
   [["chi mi deve di più?", "e il secondo?"], { ...owed, per: "party", first: { ...most, after: 1 } }],

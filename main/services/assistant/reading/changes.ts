@@ -1,5 +1,5 @@
 import type { Kind, Period, Query, RowKind, RowState } from "../query";
-import { askSaid, type Composed, compare, filterOf, orderOf, timeOf, unreadIn } from "./compose";
+import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
 import { moved } from "./periods";
 import type { Signs } from "./rows";
@@ -36,6 +36,9 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Quanta IVA c'è dentro?"
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
+  // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
+  if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes"))
+    return trimmed({ ...old, per: undefined, value: "lateCost", ask: "amount", paidOn: latePayment(sentence).paidOn });
   // "Chi mi compra di più?" - "quanto pesa sul totale?"
   if (signs.has("weight")) {
     const only = { ...old.only, ...alone?.query.only };

@@ -37,7 +37,7 @@ const ofThat = [
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:ma )?(?:(?:e|era|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:ma )?(?:(?:e|era|sono|erano|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
@@ -63,8 +63,10 @@ export function hasAny(signs: Signs, ...names: string[]): boolean {
   return names.some((name) => signs.has(name));
 }
 
-export function refersBack({ plain }: Sentence): boolean {
-  return ofThat.some((form) => form.test(plain));
+export function refersBack({ plain, saysIs }: Sentence): boolean {
+  // "È pagata?", but not "e incassato?"
+  const isOfIt = saysIs && /^e (?:gia |stat\w )*\w+[aiu]t[oaie]$/.test(plain);
+  return isOfIt || ofThat.some((form) => form.test(plain));
 }
 
 /** "E quella di luglio?" */
@@ -130,6 +132,8 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Che tasse ho da pagare?" - "Rossi è in ritardo?" Nobody pays him taxes.
   const isOfTax = queryIn(asked)?.rows.every((one) => !ofDocuments.has(one) && one !== "parties") === true;
   if (isOfTax && hasAny(signs, "customer", "supplier") && !signs.has("tax")) return false;
+  // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
+  if (isOfTax && signs.has("paying") && !hasNoun) return true;
   // "Cliente migliore?" has its own noun.
   const isOfBest = own && signs.has("first") && hasAny(signs, "clients", "suppliers");
   if (isOfBest && !isBegun) return false;
