@@ -867,6 +867,8 @@ test.each<[string[], object]>([
   ],
   [["devo mettere il bollo in fattura?", "e i contributi?"], { section: "legge-versamenti/Contributi INPS" }],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
+  // The thing itself needs no example.
+  [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
   // What one tells of a case is no aside.
   [
     ["sostituisco la frizione a un cliente, quanta IVA?"],

@@ -94,9 +94,9 @@ export async function languageOf(installation: Installation, lessons: readonly E
   );
   const sections = await allSections(installation);
   const stemsIn = new Map(sections.map(({ id, content }) => [id, new Set(plainText(content).split(" ").map(stemOf))]));
-  const tellingIn = (text: string) => text.split(" ").filter((word) => word.length > 3);
+  const tellingIn = (text: string) => text.split(" ").filter((word) => word.length > 3 || word === "iva");
   const isKnownTo = (label: string) => (word: string) =>
-    sensesOf(word).some((sense) => sensesIn.get(label)?.has(sense));
+    stemsIn.get(label)?.has(stemOf(word)) || sensesOf(word).some((sense) => sensesIn.get(label)?.has(sense));
   const guess = await learning(lessons, (text) => featuresOf(text, kindsOf));
   const listed = new Map<string, boolean>();
   return {
@@ -106,8 +106,7 @@ export async function languageOf(installation: Installation, lessons: readonly E
       return listed.get(word)!;
     },
     vocabulary,
-    speaksOf: (label, text) =>
-      text.split(" ").every((word) => isKnownTo(label)(word) || stemsIn.get(label)?.has(stemOf(word))),
+    speaksOf: (label, text) => text.split(" ").every(isKnownTo(label)),
     outcomes: new Map(sections.flatMap(({ id, outcome }) => (outcome ? [[id, outcome]] : []))),
     textsFor(text) {
       const own = tellingIn(text);

@@ -40,6 +40,8 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const text = withoutMarks(sentence.words);
   const telling = tellingIn(sentence).join(" ");
   const fileOf = ({ label }: { label: string }) => label.split("/")[0];
+  // "E tra un mese?" names nothing that a text could tell.
+  if (!before && sentence.past && telling === "") return [];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   const [first] = alone;
@@ -263,7 +265,7 @@ function isRule(
   // "Quanto ho trattenuto all'avvocato?", "la ritenuta l'ho versata?", "quanto gli devo al netto della ritenuta?"
   const isOfDebt = parties.length > 0 && state === "open" && rows !== "taxes" && phrases.some(means("ask=amount"));
   const isOfPast =
-    /\bquant\w (?:\w+ ){0,2}?(?:ho|abbiamo) (?:\w+ )?\w+[ts][oaie]\b|\bl[aei]? (?:ho|abbiamo) (?:gia )?\w+[ts][aeio]$/.test(
+    /\bquant\w (?:\w+ ){0,2}?(?:ho|abbiamo) (?:\w+ )?\w+[ts][oaie]\b|\bl[aei]? (?:ho|abbiamo) (?:gia )?\w+[ts][aeio]$|^(?:ho|abbiamo) (?:gia )?(?:pag|vers)at/.test(
       plain,
     );
   // "Rossi non ha ricevuto la fattura"
@@ -300,7 +302,7 @@ function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean 
 
 /** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
 export function isOfTrouble({ words }: Sentence): boolean {
-  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare)(?: qui| qui dentro| nel programma)?)$|^(?:vorrei |voglio )?(?!vedere|sapere)\w{3,}[aei]re\b/.test(
+  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare)(?: qui| qui dentro| nel programma)?)$|^(?:vorrei |voglio |ho bisogno di |mi serve )?(?!vedere|sapere|avere)\w{3,}[aei]re\b/.test(
     words.join(" "),
   );
 }
