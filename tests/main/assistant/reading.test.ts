@@ -510,6 +510,19 @@ describe("a question by itself", () => {
       "sono arrivati 940 euro in banca, a che fattura corrispondono?",
       { ...received, atLeast: { amount: 940 }, atMost: { amount: 940 } },
     ],
+    ["ho ancora soldi da prendere dal canile?", { ...owed, ask: "whether", only: ofKennel }],
+    [
+      "da quanto tempo lavoriamo con la scuderia?",
+      { ...sold, ask: "when", only: ofStable, first: { which: "least", of: "date" } },
+    ],
+    ["le fatture ottobre non pagate", { ...owed, time: october }],
+    ["la fattura del canile che problema ha?", { ...sold, state: "refused", ask: "why", only: ofKennel }],
+    ["clienti persi a ottobre", { ...sold, per: "party", first: { which: "least", of: "date" } }],
+    ["quanti soldi ho adesso?", { rows: ["money"], ask: "amount" }],
+    [
+      "differenza tra il fatturato di ottobre e settembre",
+      { ...sold, time: october, against: { time: { from: "2026-09-01", to: "2026-09-30" } } },
+    ],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

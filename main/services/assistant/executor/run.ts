@@ -167,6 +167,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOpen = (row: Row) => !isForgotten(row) || (isOfTax && timely.every((one) => one.isApart || isForgotten(one)));
   const counts = (row: Row) =>
     (!row.isApart && isOpen(row)) ||
+    // "Che credito ho a febbraio?" while it runs
+    (query.value === "credit" && query.time !== undefined && row.credit !== undefined) ||
     isAskedApart(row, query) ||
     isNamed ||
     isOfPeriod ||
@@ -385,8 +387,10 @@ function judged(rows: Row[], state: RowState): { holds?: boolean; decisive: Row[
 }
 
 /** A credit passes from one period to the next: the last one that is over has it all. */
-function latestCredit(rows: Row[], { value }: Query): Row[] {
+function latestCredit(rows: Row[], { value, per }: Query): Row[] {
   if (value !== "credit") return rows;
+  // "In che mesi ero a credito?"
+  if (per === "month") return rows.filter(({ credit }) => credit);
   const byCompany = groupBy(
     rows.filter(({ credit }) => credit !== undefined),
     ({ companyId }) => companyId,

@@ -67,6 +67,8 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
     atLeast !== undefined ||
     first?.of === "date" ||
     /\bnon\b.* gia\b/.test(plain),
+  // "In percentuale di quanto è cresciuto?"
+  weight: ({ against, value }) => against !== undefined || value === "share",
   "less-withheld": ({ state }) => state === "open" || state === "late",
   except: ({ only, first, per }) => (only?.without ?? first?.after) !== undefined || per === "company",
 };
@@ -140,6 +142,8 @@ function partsOf(
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
   if (signs.has("new") && query.rows[0] === "parties") query.time ??= { periods: [latestYear(todayUtc())], by: "own" };
+  // "Chi ho perso nel 2026?" was last seen before.
+  if (query.per === "party" && query.first?.of === "date" && signs.has("not") && !query.state) query.time = undefined;
   // "Tra arretrati e agosto" is all that is owed until then.
   if (query.state === "late" && sentence.past?.preposition === "e") {
     const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
@@ -278,7 +282,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfTaxes = dated.length > 0 && dated.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
-  const isOf = !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull)$/.test(past.preposition);
+  const isOf =
+    !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull|fattur[ae])$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
   const isRunning = past.period.from <= today && past.period.to >= today;
   const isPaidByNow = isOfVat && today.slice(8) > "16";
@@ -296,6 +301,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // Only what still runs is estimated.
   const isOfDue =
     isOfVat &&
+    !signs.has("vat-credit") &&
     (isOf || past.preposition === "questo") &&
     isRunning &&
     !isYear(past.period) &&

@@ -158,6 +158,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["billed in|out", { rows: "documents" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
+  ["invoice thing out", { rows: ["purchases"] }],
   ["invoice open", { rows: ["sales"], state: "open" }],
   ["invoice", { rows: ["sales"] }],
   // "Enel è aumentata?"
@@ -166,6 +167,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["clients|suppliers !party", { rows: ["parties"] }],
   ["firm-clients", { rows: ["companies"] }],
   ["of=days", { rows: ["collections"], value: "days" }],
+  // "Quanti soldi ho adesso?"
+  ["money-word me ask=amount", { rows: ["money"] }],
   ["compare|first compared", { rows: ["sales"] }],
   // "A quanto siamo?"
   ["so-far", { rows: ["sales"] }],

@@ -118,7 +118,10 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("limit", has("kind=forfettario") && ofStaying.test(plain) && !has("thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
   const isHandedIn = isOfFirm && (has("to-me") || (companies.length > 0 && !has("invoice", "exchange", "tax")));
-  const isGiven = has("send") || (has("hand") && !has("ask", "money-word", "sum"));
+  const isGiven =
+    has("send") ||
+    (has("arrive") && !dealing && companies.length > 0 && !has("invoice", "bills", "matter")) ||
+    (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
   add("paper", has("register") && has("arrive", "want"));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));

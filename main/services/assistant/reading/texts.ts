@@ -272,7 +272,7 @@ function isRule(
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     isOfList ||
-    (Array.isArray(ask) && ask[0] === "purpose") ||
+    (Array.isArray(ask) && (ask[0] === "purpose" || (isOfParty && words.length <= 6))) ||
     (state === "paid" && parties.length > 0) ||
     (amount !== undefined && (rows === "collections" || rows === "payments")) ||
     // "Perché devo versare 300 euro di ritenute?"

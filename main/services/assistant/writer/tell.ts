@@ -55,7 +55,7 @@ function asksForDelay({ state }: Query): boolean {
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
 function yesOrNo(holds: boolean | undefined, query: Query): string {
   if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
-  if (query.state === "open" && query.ask !== "whether" && !holds) return "Nulla. ";
+  if ((query.state === "open" || query.state === "sent") && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? "Si. " : "No. ";
 }
 
@@ -216,7 +216,9 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   const isOfMoneyOwed = query.state !== "posted" && query.state !== "sent";
   const isOpen = isOfMoneyOwed && rows.some(({ states }) => states.includes("open"));
   // What isn't late is not told under that name.
-  const isOther = !holds && (asksForDelay(query) || ((query.state === "paid" || query.state === "inTime") && isOpen));
+  const isOther =
+    !holds &&
+    (asksForDelay(query) || query.state === "sent" || ((query.state === "paid" || query.state === "inTime") && isOpen));
   const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
