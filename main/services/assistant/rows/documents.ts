@@ -46,7 +46,7 @@ const kindOfType: Record<string, Kind> = { TD04: "creditNote", TD05: "debitNote"
 function statesOf(invoice: Invoice, left: number, dueDate: string, paid = 0): RowState[] {
   const { cycle, state, sdiState } = invoice;
   if (state === "archiviata") return [];
-  if (state === "bozza") return ["draft"];
+  if (state === "bozza") return cycle === "attiva" ? ["draft", "unsent"] : ["draft"];
   if (isToReplace(invoice)) return ["refused"];
   const exchange: RowState[] = cycle === "passiva" ? [] : sdiState === "non_inviata" ? ["unsent"] : ["sent"];
   const inPart: RowState[] = left > 0 && paid > 0 ? ["inPart"] : [];
