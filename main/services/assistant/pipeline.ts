@@ -178,8 +178,9 @@ async function told(asked: Asked, { question, context, installation }: Setting):
         (await textMeant(question, asked.query, installation)));
     if (!rule) return { ...answer, isComplete: true };
     const section = tellSection(rule, { question, about: company ? { company } : {} }, context);
-    // That a client owes none is told before the rule.
-    const text = company ? `${answer.text.split("\n")[0]}\n${section.text}` : section.text;
+    // That a client owes none, or that nothing was paid, is told before the rule.
+    const text =
+      company || asked.query.state === "paid" ? `${answer.text.split("\n")[0]}\n${section.text}` : section.text;
     return { ...section, text, section: rule, isComplete: true };
   }
   if (asked.is === "section") {

@@ -449,6 +449,14 @@ describe("a question by itself", () => {
       { ...received, per: "party", atLeast: { amount: 610 }, atMost: { amount: 610 } },
     ],
     ["la ritenuta l'ho versata?", { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] } }],
+    ["la scuderia quanto ha preso?", { ...sold, only: ofStable }],
+    [
+      "quanto avremo in banca a fine mese?",
+      {
+        ...{ ...owed, rows: ["money", "sales", "purchases", "taxes"] },
+        time: { by: "due", periods: during("", "2026-11-30") },
+      },
+    ],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],

@@ -23,6 +23,7 @@ test.each([
   ["nel 2025 a marzo e ad aprile", "marzo 2025 e aprile 2025"],
   ["da marzo a oggi", "dal 01/03/2026 al 20/11/2026"],
   ["venerdì scorso", "13/11/2026"],
+  ["quanto ho speso quest'inverno", "dal 01/12/2025 al 28/02/2026"],
   ["quanto ho incassato nel weekend", "dal 14/11/2026 al 15/11/2026"],
   ["nell'ultima settimana di ottobre", "dal 25/10/2026 al 31/10/2026"],
   ["dalla vigilia in poi", "dal 24/12/2025 al 20/11/2026"],

@@ -144,6 +144,9 @@ function partsOf(
   if (signs.has("new") && query.rows[0] === "parties") query.time ??= { periods: [latestYear(todayUtc())], by: "own" };
   // "Chi ho perso nel 2026?" was last seen before.
   if (query.per === "party" && query.first?.of === "date" && signs.has("not") && !query.state) query.time = undefined;
+  // What is in the bank then has all that comes in and goes out until that day.
+  if (signs.has("ahead") && sentence.due && query.rows.length > 3)
+    query.time = { periods: [upTo(sentence.due)], by: "due" };
   // "Tra arretrati e agosto" is all that is owed until then.
   if (query.state === "late" && sentence.past?.preposition === "e") {
     const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";

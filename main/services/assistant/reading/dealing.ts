@@ -35,6 +35,10 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
   const noun = phrases.find(means(...Object.keys(nouns)));
   // "Ho fatto il bonifico?", "che spese ho fatto?"
   const verb = phrases.find((one) => means(...verbs)(one) && !(noun && means("deed")(one)));
+  // "Ugolini quanto ha preso?" is asked of what he has bought, "quanto abbiamo preso da Ugolini?" of money.
+  const isTaken =
+    verb && has("take") && has("them") && sentence.parties.length > 0 && !/\bda xcliente\b/.test(words.join(" "));
+  if (isTaken) return ofVerb(sentence, verb, "buy", isOfFirm);
   if (verb) return ofVerb(sentence, verb, verbs.find((kind) => verb.meanings.includes(kind))!, isOfFirm);
   const owe = phrases.find(means("owe"));
   if (owe && isOwedMoney(sentence, owe.to)) return ofVerb(sentence, owe, "give", isOfFirm);

@@ -74,6 +74,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
   ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
   ["left if give !in !party +bank", { rows: ["money", ...due], state: "open" }],
+  ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],
   ["bank|enough tax +way +if", { rows: ["money", "taxes"], state: "open" }],
   ["bank customer !if !moved", { rows: ["sales"], state: "open" }],
   ["bank in if", { rows: ["money", "sales"], state: "open" }],

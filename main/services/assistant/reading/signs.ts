@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import { dealingOf, means } from "./dealing";
 import { isOfMonths } from "./periods";
 import type { Signs } from "./rows";
@@ -100,6 +101,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);
   add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(plain));
+  // "Quanto avremo in banca a fine mese?"
+  const isToCome = /\b(?:avr[oa]\w*|avremo|sara\w*|rest\w+|riman\w+)\b/.test(plain);
+  add("ahead", isToCome && (sentence.due?.period.to ?? "") > todayUtc());
   // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
   const isAt = past && /^(?:a|al|in|nel|nell)$/.test(past.preposition);
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));

@@ -76,10 +76,10 @@ export function figureText(rows: readonly Row[], query: Query): string {
   });
   const isSum = new Set(kinds.map((kind) => ofIncome.has(kind))).size === 1;
   // "Quanto mi resta in banca dopo le tasse?"
-  const [owned, owed] = [rows.filter((row) => row.rows === "money"), rows.filter((row) => !ofIncome.has(row.rows))];
-  const isRest = !isSum && owned.length > 0 && owned.length + owed.length === rows.length;
-  const rest = isRest ? `; restano ${formatEuro(roundMoney(sumOf(owned, query) - sumOf(owed, query)))}` : "";
-  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : ""}${parts.join("; ")}${rest}`;
+  const [owned, owed] = [rows.filter((row) => ofIncome.has(row.rows)), rows.filter((row) => !ofIncome.has(row.rows))];
+  const isRest = !isSum && owned.some((row) => row.rows === "money");
+  const first = isRest ? `restano ${formatEuro(roundMoney(sumOf(owned, query) - sumOf(owed, query)))}: ` : "";
+  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}`;
 }
 
 function figureOf(given: readonly Row[], query: Query): string {
