@@ -531,6 +531,13 @@ describe("a question by itself", () => {
       "differenza tra il fatturato di ottobre e settembre",
       { ...sold, time: october, against: { time: { from: "2026-09-01", to: "2026-09-30" } } },
     ],
+    ["non ho pagato l'iva di settembre, quanto devo versare?", { ...vat, state: "open", time: taxOfSeptember }],
+    ["il canile ha mai pagato in ritardo?", { ...sold, state: "delayed", ask: "whether", only: ofKennel }],
+    ["quanti interventi abbiamo fatto al canile?", { ...sold, ask: "number", only: ofKennel }],
+    [
+      "quanto legno abbiamo fatto?",
+      { ...sold, rows: both, only: { matter: ["legno", "legname", "legna", "rovere", "abete", "tavole"] } },
+    ],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -200,8 +200,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     query,
   );
   const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after);
-  // A document that is named by its number alone is either sold or bought.
-  const kinds = isNamed && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
+  // A document that is named by its number alone is either sold or bought, and so is most that is named by what it is.
+  const isEither = isNamed || (query.rows.join() === "sales,purchases" && query.only?.matter !== undefined);
+  const kinds = isEither && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
   return {
     query: { ...query, rows: kinds },

@@ -150,6 +150,10 @@ function lackingIn(others: readonly Clause[], asked: Sentence, known: Known): st
     const words = sentence.plain.split(" ");
     const isName = (word: string | undefined) => isNamed(sentence) && word !== undefined && isNameWord(word, known);
     const names = words.filter((word, place) => isName(word) || (article.test(word) && isName(words[place + 1])));
-    return [...(isOfOne ? [] : names), ...(asked.past ? [] : words.filter(isMonth))];
+    const months = asked.past ? [] : words.filter(isMonth);
+    // "Non ho pagato l'IVA di aprile, quanto devo versare?"
+    const isOfTax = months.length > 0 && sentence.phrases.some(means("tax"));
+    const kinds = isOfTax && kindsIn(asked).length === 0 ? kindsIn(sentence) : [];
+    return [...(isOfOne ? [] : names), ...kinds, ...months];
   });
 }

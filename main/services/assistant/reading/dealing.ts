@@ -178,7 +178,8 @@ function ofVerb(
     isToOne ||
     side === "in";
   // "Non mi aveva già dato 5000 euro?"
-  const isNotYet = isSaid("not") && !/\bgia\b|^(?:ma |e )?non (?:\w+ )?avev\w+/.test(sentence.plain);
+  const isEver = /^(?!.*\bnon\b).*\bmai\b/.test(plain);
+  const isNotYet = isSaid("not") && !isEver && !/\bgia\b|^(?:ma |e )?non (?:\w+ )?avev\w+/.test(sentence.plain);
   const isOpen = isOwed || isNotYet || (isDeed && isMoney) || (!isPast && isMoney && !isHabit && isAhead);
   const isExplicit = (kind === "give" || kind === "buy") && (isToMe || isMine);
   if (isOpen && (isMoney || has("invoice"))) return { side, isExplicit, stage: "open" };

@@ -109,9 +109,12 @@ function findNames<Item extends Named>(
     const isWord = isListed(word) && vocabulary.has(word) && !(/i$/.test(word) && /^(?:a|da)$/.test(before));
     const isOfAll = isWord || (article.test(before) && !isAfterArticle);
     if (exact.length > 0) return !isOfAll || capitals.has(word) ? exact : [];
-    if (word.length < 5 || isListed(word)) return [];
-    // "Termo" for "Termoforniture", "il macellaio" for "Macelleria"
-    const stem = isAfterArticle ? word.slice(0, Math.max(5, word.length - 3)) : word;
+    // "L'affitto del terreno" is none of Terrecotte Rossi.
+    const isThing = !toSomebody.test(before) && (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"));
+    if (word.length < 5 || isListed(word) || isThing) return [];
+    // "Termo" for "Termoforniture", "il macellaio" for "Macelleria", "il falconiere" for "Falconeria"
+    const ending = /(?:ier|ist)[aeio]$/.test(word) ? 4 : 3;
+    const stem = isAfterArticle ? word.slice(0, Math.max(5, word.length - ending)) : word;
     const isMeant = (name: string) =>
       name.startsWith(stem) || (name[0] === word[0] && isSlipOf(name, word) && !vocabulary.has(word));
     return indexes.flatMap((index) =>

@@ -156,6 +156,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["standing clients|suppliers !firm-clients !money !invoice", { rows: "documents", state: "open" }],
   ["standing|left|progress !money !invoice", { rows: ["result"], ask: "overview" }],
   ["going !money !invoice", { rows: ["result"] }],
+  // "Quanto gasolio abbiamo fatto?"
+  ["deed thing !party !invoice !company", { rows: ["sales", "purchases"] }],
   ["billed in|out", { rows: "documents" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],

@@ -115,6 +115,9 @@ const ofSales = new Set(["sell", "sales", "get", "takings"]);
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 
+/** "Dal falconiere" is no verb. */
+const ofNoun = /^(?:il|lo|la|i|gli|le|(?:a|da|de|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
+
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({
   words,
@@ -145,7 +148,7 @@ export function unknownWords({
         phrases.some(({ from, meanings }) => from === place + 2 && meanings[0] === "matter")) ||
       // "E insegne?"
       (words[0] === "e" && words.length === 2);
-    if (!isThing && verb.test(word)) return [];
+    if (!isThing && verb.test(word) && !ofNoun.test(before)) return [];
     isAfterThing ||= isThing;
     return [{ word, place, isThing }];
   });

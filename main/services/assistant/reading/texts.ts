@@ -268,12 +268,15 @@ function isRule(
     /\bquant\w (?:\w+ ){0,2}?(?:ho|abbiamo) (?:\w+ )?\w+[ts][oaie]\b|\bl[aei]? (?:ho|abbiamo) (?:gia )?\w+[ts][aeio]$|^(?:ho|abbiamo) (?:gia )?(?:pag|vers)at/.test(
       plain,
     );
+  // "Quanto ho pagato all'avvocato?", but not "il comune mi paga senza IVA"
+  const isMoved = !value && (state === "paid" || rows === "payments" || rows === "collections");
+  const isOfPaying = parties.length > 0 && (isMoved || (rows === "purchases" && state === "open"));
   // "Rossi non ha ricevuto la fattura"
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     isOfList ||
     (Array.isArray(ask) && (ask[0] === "purpose" || (isOfParty && words.length <= 6))) ||
-    (state === "paid" && parties.length > 0) ||
+    isOfPaying ||
     (amount !== undefined && (rows === "collections" || rows === "payments")) ||
     // "Perché devo versare 300 euro di ritenute?"
     (ask === "why" && rows === "taxes" && amount !== undefined) ||
