@@ -99,9 +99,9 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const [word, ...more] = only.matter ?? [];
   if (!word || word === "acconto" || more.length > 0 || told.named.company?.length) return undefined;
   const whole = answerQuery({ ...query, only: { ...only, matter: undefined } }, context);
-  return whole.isEmpty
-    ? undefined
-    : { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
+  // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.
+  if (whole.isEmpty || only.party) return whole.isEmpty ? undefined : whole;
+  return { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */

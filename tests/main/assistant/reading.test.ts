@@ -619,6 +619,18 @@ test.each<[string[], Query]>([
     { ...sold, ask: "number", only: { kind: ["invoice"] }, time: october },
   ],
   [["ho fatture scartate?", "ne ho altre da mandare?"], expect.objectContaining({ rows: ["sales"], state: "unsent" })],
+  [["quanto mi deve il canile?", "l'ultima fattura?"], { ...sold, only: ofKennel, first: last }],
+  [["il canile ha pagato la 12?", "l'ultima fattura della scuderia?"], { ...sold, only: ofStable, first: last }],
+  [["quanto mi deve il canile?", "c'è qualcuno in ritardo?"], { ...owed, state: "late", ask: "whether" }],
+  [
+    ["il canile mi deve soldi?", "di quanti giorni in media?"],
+    { ...received, ask: "average", value: "days", only: ofKennel },
+  ],
+  [["chi mi deve di più?", "com'è andato ottobre?"], { rows: ["result"], ask: "amount", time: october }],
+  [
+    ["quanto ho fatturato a ottobre 2025?", "quindi stiamo andando meglio del 2025?"],
+    { ...sold, time: october, against: { time: during("2025-10-01", "2025-10-31")[0]! } },
+  ],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
@@ -706,6 +718,7 @@ test.each<[string[], Query]>([
   [["Montebello è forfettaria?"], { rows: ["companies"], ask: ["regime", "vatRhythm"], only: { company: ["farm"] } }],
   [["quanto hanno fatturato i forfettari?"], { ...sold, only: { kind: ["forfettario"] } }],
   [["quante aziende seguiamo?"], { rows: ["companies"], ask: "number" }],
+  [["chi non ha pagato l'iva di settembre?", "quante aziende seguo?"], { rows: ["companies"], ask: "number" }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],
   // A firm stays with the client it spoke of, until somebody else is meant.
   [

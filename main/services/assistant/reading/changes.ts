@@ -78,7 +78,7 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   const isOfMoney = isOfRegister
     ? hasAny(signs, "money", "invoice", "late", "ask=when")
     : signs.has("money") && (!isOfThat || signs.has("sell"));
-  const isOfDelay = signs.has("of=days") && old.state === "paid";
+  const isOfDelay = signs.has("of=days") && (old.state === "paid" || signs.has("ask=average"));
   // "Quanto deve versare?" - "chi è il suo cliente migliore?", "è in regola coi fornitori?", "va meglio dell'anno scorso?"
   const isOfTrade =
     old.rows.every((one) => !traded.has(one)) &&
@@ -136,7 +136,7 @@ function withOldParts(
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
     against: own.against ?? (old.against && "time" in old.against ? old.against : undefined),
     // What is owed is told until today.
-    time: own.time ?? (own.ask === "overview" || isOwed ? undefined : time),
+    time: own.time ?? (own.ask === "overview" || own.value === "days" || isOwed ? undefined : time),
   });
 }
 
@@ -155,6 +155,12 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
   if (rows.length > 1) return [side === "in" ? "sales" : "purchases"];
   const isIn = rows[0] === "sales" || rows[0] === "collections";
   return isIn === (side === "in") ? rows : rows.map((one) => otherSide[one] ?? one);
+}
+
+/** "E di birra?" may be bought and sold; whatever has a name of its own is bought. */
+function sideOfThing({ bought, sold, plain }: Sentence): Side | undefined {
+  if (sold.size > 0) return bought.size > 0 ? undefined : "in";
+  return bought.size > 0 || !/^e d[ie]/.test(plain) ? "out" : undefined;
 }
 
 /** What companies are told apart by. */
@@ -180,19 +186,26 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     return ofOne({ ...asked, rows, time, only: { ...rest, matter, ...said } });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
-  // "Quanto ho incassato?" - "e la luce?", but "e di birra?" may be sold.
-  if (said.matter && /^e (?:il|lo|la|l|i|gli|le) /.test(sentence.plain))
-    return { ...query, rows: onSide(query.rows, "out"), only: { ...rest, ...said } };
-  if (said.matter || said.document) return { ...query, only: { ...rest, ...said } };
+  // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
+  if (said.matter) {
+    const isLast = signs.has("first=last");
+    const rows = onSide(query.rows, sideOfThing(sentence));
+    return { ...query, rows, time: isLast ? undefined : query.time, only: { ...rest, ...said } };
+  }
+  if (said.document) return { ...query, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
   const kind = signs.has("company-kind")
     ? [...(rest.kind ?? []).filter((one) => !ofCompanies.has(one)), ...said.kind!]
     : said.kind;
+  // "E la nota di credito di quanto era?" is no part of an invoice.
+  if (kind?.includes("creditNote"))
+    return { ...query, state: undefined, time: undefined, only: { ...rest, party, kind } };
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
 const ofAll: Change = (query, { sentence, signs }) => {
+  if (/\b(?:qualcuno|nessuno)\b/.test(sentence.plain)) return { ...query, time: undefined, only: undefined };
   if (!/^(?!.*\b(?:su[oa]|lo|gli)\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)) return query;
   const { kind, matter } = query.only ?? {};
   const isOfDay = signs.has("dated") && query.rows[0] === "taxes" && !refersBack(sentence);
@@ -314,7 +327,9 @@ const inState: Change = (before, { sentence, signs, before: { asked } }) => {
     // What is overdue was due before, and "ha fornitori scaduti?" is asked of today, whatever his customers were asked of.
     const isOfOtherSide = String(before.rows) !== String(queryIn(asked)?.rows);
     const time = state === "late" && (isOfOtherSide || query.time?.by === "due") ? undefined : query.time;
-    return { ...query, state, time, rows: billed };
+    // "Chi paga peggio?" - "e di scaduto quanto ha?"
+    const value = query.value === "days" && !signs.has("of=days") ? undefined : query.value;
+    return { ...query, state, time, rows: billed, value };
   }
   const ask = askSaid(sentence);
   // "Ha pagato la 13?" - "di quando è la fattura?"

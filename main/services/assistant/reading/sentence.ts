@@ -146,8 +146,8 @@ export function unknownWords({
       // "Etichette o volantini?"
       (words[place + 1] === "o" &&
         phrases.some(({ from, meanings }) => from === place + 2 && meanings[0] === "matter")) ||
-      // "E insegne?"
-      (words[0] === "e" && words.length === 2);
+      // "E insegne?", "e la potatura?"
+      (words[0] === "e" && (words.length === 2 || sold.has(word)));
     if (!isThing && verb.test(word) && !ofNoun.test(before)) return [];
     isAfterThing ||= isThing;
     return [{ word, place, isThing }];

@@ -24,7 +24,7 @@ const finite =
   /\b(?:a posto|in regola|in pari|ce la fa(?:ccio|cciamo)|ho|ha|hanno|abbiamo|avev\w+|era|erano|e (?!entrat|uscit)(?=\w+[aiu]t[oaie]\b.)|sono|siamo|c e|ci sono|devo|deve|devono|dobbiamo|risulta|risultano|posso|riesco|riusciamo|sta|sto|stiamo|paga(?:no|va|vano)?|manca|mancano|bast[ao]|bastano|aspett\w+|trova(?:no)?|vede|vedono|scade|avanza|quadra|quadrano|torna|tornano)\b/;
 /** Who says so wants a figure, or to have them named. */
 const listing =
-  /\b(?:chi|cui|come|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|(?:a|di|in|con) che)\b|^(?:e )?(?:che|ultim\w+|(?:gli|le|i) \w+ che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
+  /\b(?:chi|cui|come|com e andat\w|quell[oaie] (?:in cui|che)|quant\w+|qual[ei]?|cosa|elenc\w+|list\w+|mostra\w*|fammi|dammi|dimmi|vedere|totale|dove|(?:a|di|in|con) che)\b|^(?:e )?(?:che|ultim\w+|(?:gli|le|i) \w+ che|(?:l|il|la|gli|le|i) (?:ultim|prim(?!a nota)|miglior|peggior)\w+)\b/;
 
 /** "Fattura Dalia pagata?", "saldato il conto?", "gennaio, l'affitto, pagato o no?", but not "e incassato?" */
 const ofOne =

@@ -99,10 +99,23 @@ const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=wh
 export const ofThatInvoice =
   /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
 
+/** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
+const ofItsOwn =
+  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$/;
+
+/** What all have bought or paid. */
+function isTotal({ rows, state, per, only }: Partial<Query> = {}): boolean {
+  return rows?.every((one) => ofDocuments.has(one)) === true && !state && !per && !only;
+}
+
 /** Too short to be asked alone, or begun as part of what was said. */
 export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
   const { plain, words } = sentence;
   const isAfterText = asked.is === "section";
+  const isOfLast = signs.has("invoice") && signs.has("first=last") && signs.has("party");
+  // "Quanto ho incassato ad aprile?" - "aprile è andato meglio di marzo?"
+  const isHeld = signs.has("compared") && isTotal(queryIn(asked));
+  if (isOfLast || (ofItsOwn.test(words.join(" ")) && !isHeld)) return false;
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
   const isOfSuch = !isAfterText && /^(?:e |ma )?quell[aeio] d/.test(plain);
@@ -183,7 +196,9 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
   const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
-  const isLacking = isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
+  // "Quanto mi deve Rossi?" - "l'ultima fattura?"
+  const isOfLast = /^(?:e |qual e )?l ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
+  const isLacking = isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
   if (!isHis && (isOfMany || !isLacking)) return {};
   const key = isFirm ? "company" : "party";
   const named = before.named?.[key];
@@ -232,7 +247,11 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
     (/\bla fattura$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
     (hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", "")));
   const rows = query.rows.filter((one) => ofDocuments.has(one));
-  const isOfUsual = query.value === "days" || query.first?.after !== undefined || /\bquell[ei]\b/.test(plain);
+  const isOfUsual =
+    query.value === "days" ||
+    /\b(?:qualcuno|nessuno)\b/.test(plain) ||
+    query.first?.after !== undefined ||
+    /\bquell[ei]\b/.test(plain);
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
   return { ...query, rows, only: { ...query.only, document } };
 }

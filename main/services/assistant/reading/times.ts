@@ -189,7 +189,9 @@ function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undef
 /** "Meglio di ottobre?" is asked of what was spoken of, or of the month that runs, "meglio di luglio 2025?" of this July. */
 function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   const { before, today } = moment;
-  if (before && (isYear(other) || spokenLike(other, moment))) return before;
+  // After April of last year "rispetto al 2025" holds this one against it.
+  if (before && (isYear(other) || spokenLike(other, moment)))
+    return before.from >= other.from && before.to <= other.to ? moved(before, 12) : before;
   const later = moved(other, 12);
   return later.to < today ? later : around(today, isYear(other) ? "anno" : "mese");
 }
