@@ -146,11 +146,16 @@ async function withGrounds(
 }
 
 /** When a tax is due is told all the same where the data have none of it, and what an advance is. */
-async function ruleFor({ ask, rows, only, time }: Query, isOfNobody: boolean, installation: Installation) {
+async function ruleFor(
+  { ask, rows, only, time }: Query,
+  isOfNobody: boolean,
+  isOfNothing: boolean,
+  installation: Installation,
+) {
   // "Quali adempimenti scadono questa settimana?" is asked of no tax alone.
   const { kind: kinds = time ? [] : ["redditi"], matter } = only ?? {};
   const isOfDuty = isOfNobody && kinds.every((kind) => duties.has(kind));
-  if ((ask !== "when" && !matter && !isOfDuty) || rows[0] !== "taxes") return undefined;
+  if ((ask !== "when" && !(matter && isOfNothing) && !isOfDuty) || rows[0] !== "taxes") return undefined;
   const sections = await allSections(installation);
   const rules = sections.filter(({ dueDatesOf }) => kinds.some((kind) => dueDatesOf.includes(kind)));
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
@@ -172,10 +177,12 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     const { company } = asked.query.only ?? {};
     // "Chi deve fare la CU?", "Fontana fa la LIPE?"
     const isOfNobody = (asked.query.per === "company" || company?.length === 1) && !answer.named.company?.length;
+    // A tax whose amount nobody knows is something, too.
+    const isOfNothing = asked.query.rows[0] !== "taxes" || !answer.named.company?.length;
     const rule =
       answer.isEmpty &&
-      ((await ruleFor(asked.query, isOfNobody, installation)) ??
-        (await textMeant(question, asked.query, installation)));
+      ((await ruleFor(asked.query, isOfNobody, isOfNothing, installation)) ??
+        (isOfNothing && (await textMeant(question, asked.query, installation))));
     if (!rule) return { ...answer, isComplete: true };
     const section = tellSection(rule, { question, about: company ? { company } : {} }, context);
     // That a client owes none, or that nothing was paid, is told before the rule.

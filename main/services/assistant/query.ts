@@ -46,7 +46,7 @@ export type Kind =
   | ("bank" | "cash")
   | ("customer" | "supplier")
   | ("revenue" | "cost")
-  | ("mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
+  | ("dipendenti" | "mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
 
 /** "Entro il 30" has no beginning: it is empty, as the end of "da marzo in poi" is. */
 export interface Period {

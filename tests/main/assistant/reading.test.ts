@@ -457,6 +457,11 @@ describe("a question by itself", () => {
         time: { by: "due", periods: during("", "2026-11-30") },
       },
     ],
+    ["il recinto del canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
+    [
+      "quanto ho speso di consegne?",
+      { ...spent, only: { matter: ["consegne", "spedizione", "spedizioni", "trasporto"] } },
+    ],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],
@@ -672,6 +677,7 @@ test.each<[string[], Query]>([
 
 test.each<[string[], Query]>([
   [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
+  [["chi ha dipendenti?"], { rows: ["companies"], ask: "amount", only: { kind: ["dipendenti"] } }],
   [["quale cliente ha più debiti?"], { ...owing, per: "company", first: most }],
   [["chi deve soldi a Montebello?"], { ...owed, per: "party", only: { company: ["farm"] } }],
   [["a chi deve soldi Montebello?"], { ...owing, per: "party", only: { company: ["farm"] } }],

@@ -134,8 +134,11 @@ export function unknownWords({
   let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
   return words.flatMap((word, place) => {
     if (phrases.some(({ from, to }) => place >= from && place < to)) return [];
-    if (word.length < 3 || /^x[a-z]{4}|\d/.test(word) || isMark(words[place + 1])) return [];
+    // "Il teatro dei Pupi", but not "la manutenzione di Rossi" where that was sold or bought
     const before = words[place - 1] ?? "";
+    const isOfName = article.test(before) && /^d\w{0,4}$/.test(words[place + 1] ?? "") && isMark(words[place + 2]);
+    const isCalled = isMark(words[place + 1]) || (isOfName && !bought.has(word) && !sold.has(word));
+    if (word.length < 3 || /^x[a-z]{4}|\d/.test(word) || isCalled) return [];
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) ||

@@ -155,7 +155,10 @@ type Wish = "order" | "way" | "figure";
 
 function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wish {
   if (isOrderAt(sentence.words[0] === "e" ? 1 : 0, sentence, signs)) return "order";
-  const isOfDuty = isOfDeed(sentence, signs) && own?.query.rows[0] !== "requests";
+  const { rows: [rows] = [], only } = own?.query ?? {};
+  // "Alfa deve fare la LIPE?"
+  const isOfClient = rows === "taxes" && only?.company !== undefined;
+  const isOfDuty = isOfDeed(sentence, signs) && rows !== "requests" && !isOfClient;
   return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
 }
 

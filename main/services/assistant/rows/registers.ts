@@ -30,7 +30,9 @@ export function companyRows({ companies }: AiContext): Row[] {
       id,
       title: ragioneSociale,
       companyId: id,
-      kind: [regime, vatRhythm].filter((kind): kind is Exclude<typeof kind, undefined> => kind !== undefined),
+      kind: [regime, vatRhythm, company.hasEmployees ? ("dipendenti" as const) : undefined].filter(
+        (kind): kind is Exclude<typeof kind, undefined> => kind !== undefined,
+      ),
       fields: {
         ...{ pec, email, iban, phone: telefono, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
         ...{ address: addressOf(company), regime, vatRhythm: vatRhythm ?? "non da liquidare" },

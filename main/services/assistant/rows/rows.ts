@@ -50,7 +50,7 @@ export const sources: Record<RowKind, Source> = {
     areas: [],
     rows: companyRows,
     knows: [],
-    kinds: ["mensile", "trimestrale", "ordinaria", "semplificata", "forfettario"],
+    kinds: ["dipendenti", "mensile", "trimestrale", "ordinaria", "semplificata", "forfettario"],
   },
   parties: { areas: ["fatture"], rows: partyRows, knows: ["party"], kinds: ["customer", "supplier"] },
   reminders: { areas: ["fatture"], rows: reminderRows, knows: ["party", "document"], kinds: [] },

@@ -81,7 +81,7 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
   if (taxType === "altro") return [deadlineType === "inail" ? "inail" : "tributi_locali"];
   if (taxType !== "imposte_dirette") return [taxType as Kind];
   const own: Kind = paysCorporateTax(company) ? "ires" : "irpef";
-  return tax === "secondo-acconto" ? [own, "irap"] : [own];
+  return tax === "secondo-acconto" && company.irapSubject !== false ? [own, "irap"] : [own];
 }
 
 /** From whose bills it is withheld. */
