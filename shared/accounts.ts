@@ -18,6 +18,9 @@ export const accounts = {
   inps: "270.001",
   /** The accounts of what is bought to be sold, or to be made into it, begin like this. */
   goods: "600.",
+  /** What staff costs, and what is owed to it, stands on accounts that begin like these. */
+  staffCosts: "650.",
+  staff: "280.",
   generalCosts: "610.001",
   pensionFundCosts: "610.010",
   taxes: "640.001",

@@ -50,7 +50,9 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
   if (query.value === "share") return shareOf(query, rowsOf, own);
-  const other = [movesOf(query), papersOf(query, context)].find((one) => one && run(one, rowsOf).rows.length > 0);
+  const other = [movesOf(query), paidInJournal(query, rowsOf), papersOf(query, context)].find(
+    (one) => one && run(one, rowsOf).rows.length > 0,
+  );
   if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
@@ -155,6 +157,14 @@ function movesOf(query: Query): Query | undefined {
   const isOfSum = ask === "amount" || ask === "number" || ask === "when";
   const isOfOne = state === "paid" && only?.document?.length === 1 && moved.length === rows.length;
   return isOfSum && isOfOne ? { ...query, rows: moved, state: undefined } : undefined;
+}
+
+/** "Abbiamo pagato gli stipendi?", "quanto è costata la tredicesima?" What no bill is about is told by what was paid. */
+function paidInJournal({ rows, state, only, ...query }: Query, rowsOf: RowsOf): Query | undefined {
+  if (rows.join() !== "purchases" || !only?.matter || (state && state !== "paid")) return undefined;
+  // Wages that were posted say nothing of whether they are paid.
+  const billed = run({ rows, only, ask: "amount" }, rowsOf).rows.filter(({ states }) => !state || states.length > 0);
+  return billed.length === 0 ? { ...query, rows: ["payments"], only, ...(state && { state }) } : undefined;
 }
 
 /** "Verdevivo ha mandato le fatture di dicembre?" A firm that has asked for them waits for its client, not for the exchange. */

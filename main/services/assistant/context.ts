@@ -121,6 +121,8 @@ export interface AiContext {
   balance?: BalanceReport;
   /** What a company's accounts came to on the evening of a day, for whoever sees its balance. */
   balancesOn: (companyId: string, day: string) => ReturnType<typeof balancesOf>;
+  /** What stands in the journal alone, with no document or asset, for whoever sees what it adds to the balance. */
+  entries: AccountingMovement[];
   workItems: WorkItem[];
   auditReport: DataAuditReport;
   deadlines: FiscalDeadline[];
@@ -240,6 +242,7 @@ export function aiContext(
       const movements = only(canUse("bilancio"), () => recordsOfCompany(data.movements, companyId));
       return balancesOf(movements.filter(({ date }) => date <= day));
     },
+    entries: () => only(canUse("bilancio"), () => standing(ofCompanies(data.movements)).filter(isBookedAlone)),
     workItems: () => getWorkQueue(data, scope, {}).items,
     auditReport: () => getAuditReport(data, scope, {}),
     deadlines: () =>
@@ -299,6 +302,11 @@ function gathered<Parts extends object>(gather: { [Name in keyof Parts]-?: () =>
     });
   }
   return parts;
+}
+
+/** Wages and whatever else was posted by hand. A form costs what it pays beyond its taxes, which no other document tells. */
+function isBookedAlone({ invoiceId, fixedAssetId, cashDocumentId, origin }: AccountingMovement): boolean {
+  return !invoiceId && !fixedAssetId && (!cashDocumentId || origin === "f24");
 }
 
 /** What the firm has entered for a company to pay, besides taxes: whoever pays has to know of it. */

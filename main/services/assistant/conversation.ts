@@ -1,14 +1,17 @@
 import { randomUUID } from "node:crypto";
+import { accounts } from "../../../shared/accounts";
 import { invoiceNetAmount } from "../../../shared/amounts";
 import { longestQuestion } from "../../../shared/assistant";
 import { counterpartyOperationalKind } from "../../../shared/cash";
 import type {
+  AccountingMovement,
   AiMessage,
   Commands,
   Company,
   CompanySelection,
   Invoice,
   InvoiceCycle,
+  MovementLine,
   Scope,
   Snapshot,
   UserAccount,
@@ -148,6 +151,16 @@ const goodsOf = remembered((invoices: readonly Invoice[]) => {
   return { attiva: wordsOf("attiva"), passiva: wordsOf("passiva") };
 });
 
+const isOfStaff = ({ accountCode }: MovementLine) =>
+  accountCode.startsWith(accounts.staffCosts) || accountCode.startsWith(accounts.staff);
+
+/** The names of those to whom wages are paid, as far as the journal has them. */
+const workersIn = remembered((movements: readonly AccountingMovement[]) => {
+  const wages = movements.filter(({ origin, lines }) => origin !== "f24" && lines.some(isOfStaff));
+  const texts = new Set(wages.map(({ description }) => description));
+  return new Set([...texts].flatMap((text) => text.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).map(normalizeQuestion));
+});
+
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
 function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): Known {
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
@@ -160,6 +173,7 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     isTraded: (word, cycle) =>
       inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
+    isWorker: (word) => inReach.some((id) => workersIn(recordsOfCompany(data.movements, id)).has(word)),
     kindOf: ({ id, companyId: ownerId, kind }) => {
       const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);
       return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));

@@ -32,6 +32,7 @@ const owner: Known = {
   advisers: ["silvia"],
   partiesOf: () => [parties],
   isTraded: (word, cycle) => word === (cycle === "passiva" ? "mascalcia" : "vaccini"),
+  isWorker: (word) => word === "ornella",
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
@@ -58,6 +59,7 @@ const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
 const owing: Query = { rows: ["purchases"], state: "open", ask: "amount" };
 const sold: Query = { rows: ["sales"], ask: "amount" };
 const spent: Query = { rows: ["purchases"], ask: "amount" };
+const wages: Query = { rows: ["payments"], state: "paid", ask: "amount", only: { matter: ["ornella"] } };
 const received: Query = { rows: ["collections"], ask: "amount" };
 const vat: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] } };
 const both: Query["rows"] = ["sales", "purchases"];
@@ -472,6 +474,13 @@ describe("a question by itself", () => {
       "da quando è cliente la scuderia?",
       { ...sold, ask: "when", only: ofStable, first: { which: "least", of: "date" } },
     ],
+    // Wages are those of whoever is named, month by month unless a time is said.
+    ["che stipendio prende Ornella?", { ...wages, ask: "average", per: "month" }],
+    ["quanto guadagna Ornella?", { ...wages, ask: "average", per: "month" }],
+    ["lo stipendio di Ornella di ottobre", { ...wages, time: october }],
+    ["quanto ho dato a Ornella?", wages],
+    ["ho pagato Ornella?", { ...wages, ask: "whether" }],
+    ["quanto prende l'avvocato?", { ...spent, only: { matter: ["avvocato", "avvocata", "avvocatessa", "avv"] } }],
     // What is bought is no supplier's name, unless one pays him.
     ["quanto ho speso di mascalcia?", { ...spent, only: { matter: ["mascalcia"] } }],
     ["quanto ho incassato coi vaccini?", { ...received, only: { matter: ["vaccini"] } }],

@@ -30,8 +30,19 @@ test("an F24 that was entered by hand is owed until it is paid", () => {
   expect(taxRows(having(paid)).some(({ id }) => id === "paid")).toBe(false);
 });
 
-test("beside what documents have earned in a year stands its balance, where wages make it less", () => {
-  const entry = (accountCode: string, debit: number, credit: number) => ({
+test("beside what documents have earned in a year stands its balance, as long as something isn't posted", () => {
+  const told = (...costRevenueItems: object[]) => {
+    const data = {
+      ...firmOn("2026-05-15"),
+      invoices: [],
+      cashLedgerDocuments: [],
+      movements: [wages],
+      costRevenueItems,
+    };
+    const context = contextOf(data as unknown as Snapshot, "partner", "alfa");
+    return answerQuery({ rows: ["result"], ask: "amount" }, context).text.replaceAll("\u00a0", " ");
+  };
+  const line = (accountCode: string, debit: number, credit: number) => ({
     id: accountCode,
     accountCode,
     debit,
@@ -39,15 +50,13 @@ test("beside what documents have earned in a year stands its balance, where wage
   });
   const wages = {
     ...{ id: "wages", companyId: "alfa", date: "2026-04-27", description: "Stipendi di aprile", origin: "manuale" },
-    lines: [entry("650.001", 1300, 0), entry("280.001", 0, 1300)],
+    lines: [line("650.001", 1300, 0), line("280.001", 0, 1300)],
   };
-  const told = (...movements: object[]) => {
-    const data = { ...firmOn("2026-05-15"), invoices: [], cashLedgerDocuments: [], costRevenueItems: [], movements };
-    const { text } = answerQuery({ rows: ["result"], ask: "amount" }, contextOf(data as Snapshot, "partner", "alfa"));
-    return text.replaceAll("\u00a0", " ");
-  };
-  expect(told(wages)).toContain("Il bilancio del 2026, fatto dalla sola prima nota, chiude a -1.300,00 €.");
-  expect(told()).not.toContain("bilancio");
+  const item = { id: "fair", companyId: "alfa", date: "2026-04-30", type: "costo", description: "Fiera", amount: 200 };
+  expect(told(item)).toMatch(
+    /: -1\.500,00 €.*\nIl bilancio del 2026, fatto dalla sola prima nota, chiude a -1\.300,00 €\./,
+  );
+  expect(told()).toMatch(/: -1\.300,00 € \(ricavi 0,00 €, costi 1\.300,00 €\)\.$/);
 });
 
 test("what was paid of VAT in a year has December's advance with it, and no other tax of the same form", () => {

@@ -141,6 +141,9 @@ function partsOf(
     (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
+  // "Che stipendio prende Mario?"
+  if (signs.has("worker") && query.ask === "amount" && !query.time && !signs.has("moved"))
+    Object.assign(query, { ask: "average", per: "month" });
   if (signs.has("new") && query.rows[0] === "parties") query.time ??= { periods: [latestYear(todayUtc())], by: "own" };
   // "Chi ho perso nel 2026?" was last seen before.
   if (query.per === "party" && query.first?.of === "date" && signs.has("not") && !query.state) query.time = undefined;
@@ -223,14 +226,16 @@ export function filterOf(
   known: Known,
   things: readonly string[][],
 ): QueryFilter {
-  const { parties, companies, documents, phrases } = sentence;
+  const { parties, companies, documents, phrases, workers } = sentence;
   // "Iris è forfettaria?" Of one who is named it is told what he is.
   const isOfOne = rows[0] === "companies" && (companies.length > 0 || !isFirm(known));
   const kinds = isOfOne ? [] : valuesOf<Kind>(sentence, "kind");
   const said = kinds.filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
-  const matter = isOfThings({ rows, only: { kind } }) ? thingsIn(sentence, things).flat() : [];
+  // "Lo stipendio di Mario" is no one else's.
+  const ofWhat = workers.length > 0 ? [...workers] : thingsIn(sentence, things).flat();
+  const matter = isOfThings({ rows, only: { kind } }) ? ofWhat : [];
   if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));

@@ -156,8 +156,11 @@ function ofVerb(
       [parties.length > 0 || (!isOfFirm && (has("clients") || (has("per=party") && companies.length === 0))), "in"],
       [true, "out"],
     ],
-    // "Quanto deve prendere da noi?"
-    get: [[true, /\bda (?:me|noi)$/.test(plain) ? "out" : "in"]],
+    get: [
+      // "Quanto deve prendere da noi?", "quanto prende l'avvocato?"
+      [/\bda (?:me|noi)$/.test(plain) || (meanings.includes("take") && !isMine && !infinitive.test(word)), "out"],
+      [true, "in"],
+    ],
     sell: [[true, isToMe ? "out" : "in"]],
   };
   const side = rules[kind].find(([holds]) => holds)?.[1];

@@ -15,6 +15,8 @@ export interface KnownNames {
   advisers?: readonly string[];
   /** Whether a word stands in what was sold or bought: "quanto spendo di pesce?" isn't asked of "Ortofrutta Pesce". */
   isTraded?: (word: string, cycle: InvoiceCycle) => boolean;
+  /** Whether somebody is called so who is paid wages: "quanto prende Mario?" */
+  isWorker?: (word: string) => boolean;
   /** The first names of those who work for a client of the firm, in small letters. */
   people?: readonly { name: string; company: Company }[];
 }

@@ -110,6 +110,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Chi è messo peggio col fisco?"
   ["tax firm first=worst", { rows: ["taxes"], state: "late" }],
   ["tax", { rows: ["taxes"] }],
+  // "Quanto guadagna Mario?"
+  ["worker !open", { rows: ["payments"], state: "paid" }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
   // "La cartiera quanto avanza?"

@@ -25,6 +25,8 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   /** Words that stand in what was bought, and in what was sold. */
   bought: ReadonlySet<string>;
   sold: ReadonlySet<string>;
+  /** Names of those who are paid wages. */
+  workers: readonly string[];
   /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
@@ -45,6 +47,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isNameWord(word, known) ||
     known.isTraded?.(word, "passiva") ||
     known.isTraded?.(word, "attiva") ||
+    known.isWorker?.(word) ||
     lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const isOfClients = known.companies.length > 1 && !known.chosen;
@@ -56,6 +59,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
   const traded = (cycle: InvoiceCycle) =>
     new Set(whom.words.filter((word) => !isListed(word) && known.isTraded?.(word, cycle)));
+  const workers = whom.words.filter((word) => !isListed(word) && known.isWorker?.(word));
   const { amount } = numbers;
   const isOfSum = amount !== undefined && namedBySum.test(whom.words.join(" ")) && !ofTax.test(plain);
   const ofSum = isOfSum ? known.documentsCalled(amount, whom) : [];
@@ -67,6 +71,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     phrases: withSettling(withoutSince(withoutOwner(phrasesIn(whom.words, lexicon))), whom.words),
     bought: traded("passiva"),
     sold: traded("attiva"),
+    workers,
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
@@ -125,6 +130,7 @@ export function unknownWords({
   saysIs,
   bought,
   sold,
+  workers,
 }: Sentence): { word: string; place: number; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
   // "Quanto ho incassato con le lezioni?"
@@ -143,6 +149,7 @@ export function unknownWords({
     const isThing =
       beforeThing.test(before) ||
       bought.has(word) ||
+      workers.includes(word) ||
       (isOfSales && sold.has(word)) ||
       (isOfTrade && (isBrief || article.test(before))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||

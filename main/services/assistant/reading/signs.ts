@@ -44,7 +44,7 @@ const ofSome = /\b(?:qualcosa|un (?:acconto|anticipo)|(?:dei|qualche|un po di) s
 const ofStaying = /\b(?:(?:re)?sta(?:no|nno|re|rci)?|(?:re)?sto|riman\w+|rientr\w+|dentro|ancora|esc\w+|uscir\w*)\b/;
 
 export function signsOf(sentence: Sentence, known: Known): Signs {
-  const { phrases, parties, companies, documents, words, plain, past, amount } = sentence;
+  const { phrases, parties, companies, documents, words, workers, plain, past, amount } = sentence;
   const signs = new Set(phrases.flatMap(({ meanings }) => meanings.flatMap((one) => [one, one.split("=")[0]!])));
   const has = (...names: string[]) => names.some((name) => signs.has(name));
   const add = (sign: string, isSo: unknown) => isSo && signs.add(sign);
@@ -63,6 +63,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("customer", named === "in");
   add("supplier", named === "out" || has("named"));
   add("document", documents.length > 0);
+  add("worker", workers.length > 0);
   add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
 
   // On which side, and how far. A number alone doesn't say whose document it is.

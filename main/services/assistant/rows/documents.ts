@@ -13,7 +13,6 @@ import type {
   F24Row,
   Invoice,
   InvoiceCycle,
-  LedgerAccount,
   ManagementItem,
   SettledInvoice,
 } from "../../../../shared/contracts";
@@ -28,18 +27,11 @@ import { invoiceCounterpartyName } from "../../common/counterparties";
 import type { AiContext } from "../context";
 import type { Kind, Row, RowPart, RowState } from "../query";
 import { formatIsoDate } from "../text";
+import { accountLabel } from "./accounts";
+import { entryRows, movedEntries } from "./entries";
 import { standing } from "./standing";
 
 // Invoices, and what was sold or bought without one.
-
-const accountNames = remembered(
-  (accounts: LedgerAccount[]) => new Map(accounts.map(({ code, description }) => [code, description])),
-);
-
-/** "610.024 Energia elettrica": by its code or its name it is the same account. */
-function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = ""): string {
-  return [code.trim(), accountNames(accounts).get(code.trim())].filter(Boolean).join(" ");
-}
 
 const kindOfType: Record<string, Kind> = { TD04: "creditNote", TD05: "debitNote" };
 
@@ -173,6 +165,7 @@ function documentRows(cycle: InvoiceCycle, context: AiContext): Row[] {
     ...context.costRevenueItems
       .filter((item) => item.type === type)
       .map((item) => itemRow(item, itemDocuments(context.cashDocuments).get(item.id), context)),
+    ...entryRows(cycle, context),
   ];
 }
 
@@ -183,7 +176,8 @@ export const purchaseRows = (context: AiContext) => documentRows("passiva", cont
 export function resultRows(context: AiContext): Row[] {
   const invoices = recordsById(context.invoices);
   const items = recordsById(context.costRevenueItems);
-  const documents = [...saleRows(context), ...purchaseRows(context)].map((row) => {
+  const all = [...saleRows(context), ...purchaseRows(context), ...entryRows("passiva", context, true)];
+  const documents = all.map((row) => {
     const invoice = invoices.get(row.id);
     const sign = row.rows === "sales" ? 1 : -1;
     const net = sign * (invoice ? resultOf(invoice, context) : (items.get(row.id)?.amount ?? row.net));
@@ -282,5 +276,5 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         states: ["paid", ...wasLate(date, dueDate)],
       }));
     });
-  return [...ofInvoices, ...others];
+  return [...ofInvoices, ...others, ...movedEntries(cycle, context)];
 }

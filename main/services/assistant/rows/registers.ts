@@ -1,4 +1,3 @@
-import { accounts as ownAccounts } from "../../../../shared/accounts";
 import { counterpartyOperationalKind } from "../../../../shared/cash";
 import { accountingRegimeOn, vatPeriodicityOf } from "../../../../shared/companies";
 import type { BalanceLine, Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
@@ -9,6 +8,7 @@ import { netDebit } from "../../balance/account-balances";
 import type { AiContext } from "../context";
 import { unbalancedMovements } from "../figures";
 import type { Kind, Row } from "../query";
+import { isMoneyAccount } from "./accounts";
 
 // Whom one deals with, and what one has.
 
@@ -74,14 +74,13 @@ export function partyRows({ customers, invoices }: AiContext): Row[] {
 
 /** What the books have on the accounts of banks and of the cash box; an overdrawn one stands among the debts. */
 export function moneyRows(context: AiContext): Row[] {
-  const [group] = ownAccounts.bank.split(".");
   const today = todayUtc();
   return [...context.companies.keys()].flatMap((companyId) => {
     const { assets = [], liabilities = [] } =
       (context.companyCount > 1 ? context.ofClient(companyId) : context).balance ?? {};
     const debts = liabilities.map((line) => ({ ...line, amount: -line.amount }));
     return [...assets, ...debts]
-      .filter(({ code }) => code.startsWith(`${group}.`))
+      .filter(({ code }) => isMoneyAccount(code))
       .map((line) => moneyRow(companyId, line, today));
   });
 }
@@ -102,11 +101,10 @@ function moneyRow(companyId: string, { code, label, amount }: BalanceLine, date:
 
 /** The same on the evening of a day that is past, added up from the journal. */
 export function moneyOfDay({ companies, balancesOn, accounts }: AiContext, day: string): Row[] {
-  const [group] = ownAccounts.bank.split(".");
   return [...companies.keys()].flatMap((companyId) => {
     const balances = balancesOn(companyId, day);
     return accounts
-      .filter(({ code }) => code.startsWith(`${group}.`) && balances.has(code))
+      .filter(({ code }) => isMoneyAccount(code) && balances.has(code))
       .map(({ code, description }) =>
         moneyRow(companyId, { code, label: description, amount: netDebit(balances, code) }, day),
       );

@@ -367,7 +367,7 @@ function overdue({ query, arrears }: Found): string[] {
   return [`Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
 }
 
-/** Costs and revenues are those of documents. The balance has wages as well, and whatever else only the journal says. */
+/** The balance has only what is posted, costs and revenues have all documents. */
 function ofBalance({ query, rows }: Found, { balance }: AiContext): string | undefined {
   const { rows: kinds, ask, only, time, per } = query;
   const result = balance && yearResult(balance);
