@@ -464,6 +464,7 @@ describe("a question by itself", () => {
       "quanto ho speso di consegne?",
       { ...spent, only: { matter: ["consegne", "spedizione", "spedizioni", "trasporto"] } },
     ],
+    ["quant'è l'iva?", vat],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],

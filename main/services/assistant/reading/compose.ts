@@ -4,6 +4,7 @@ import { spokenNumber } from "../claims";
 import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
+import { isMark } from "./names";
 import { isOfMonths, isYear, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -190,17 +191,22 @@ interface Thing {
   names: string[];
 }
 
-/** "Di", "per i", or nothing: "l'assicurazione camion". */
-const isOf = /^(?:(?:d|di|del|dello|della|dell|dei|degli|delle|per)(?: (?:il|lo|la|l|i|gli|le))?)?$/;
+/** "Luce e gas", "in legno o in affitto" */
+const coordinated = /\b(?:e|ed|o|oppure|contro|meno|piu)\b/;
 
 /** What it is about, thing by thing: "luce e gas" are two, "il noleggio della macchina" and "i camion in leasing" are one. */
 function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   const { words, phrases } = sentence;
-  const listed = phrases.filter(isOfThing).map(({ from, to }): Thing => {
-    const said = words.slice(from, to).join(" ");
-    const others = things.find((names) => names.includes(said)) ?? [];
-    return { from, to, names: [said, ...others.filter((name) => name !== said)] };
-  });
+  // "Il tecnico del frigo" is whoever is named.
+  const isCalled = ({ meanings, to }: Said) =>
+    meanings[0] === "trade" && /^d\w{0,4}$/.test(words[to] ?? "") && isMark(words[to + 1]);
+  const listed = phrases
+    .filter((one) => isOfThing(one) && !isCalled(one))
+    .map(({ from, to }): Thing => {
+      const said = words.slice(from, to).join(" ");
+      const others = things.find((names) => names.includes(said)) ?? [];
+      return { from, to, names: [said, ...others.filter((name) => name !== said)] };
+    });
   const unknown = unknownWords(sentence)
     .filter(({ isThing }) => isThing)
     .map(({ word, place }): Thing => ({ from: place, to: place + 1, names: [word] }));
@@ -208,9 +214,10 @@ function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   for (const thing of [...listed, ...unknown].toSorted(ascending(({ from }) => from))) {
     const last = found.at(-1);
     const between = words.slice(last?.to, thing.from).join(" ");
-    const isSorted = /^(?:in|a)$/.test(between);
-    if (!last || !(isSorted || isOf.test(between))) found.push(thing);
+    if (!last || coordinated.test(between)) found.push(thing);
     else {
+      // "Il padrone del locale per l'affitto"
+      const isSorted = /^(?:in|a)$/.test(between) || (last.names.length === 1 && thing.names.length > 1);
       const [one, other] = isSorted ? [thing, last] : [last, thing];
       found.splice(-1, 1, { ...thing, names: [`${one.names[0]} ${other.names[0]}`, ...one.names] });
     }

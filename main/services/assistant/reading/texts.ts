@@ -256,6 +256,9 @@ function isRule(
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
   const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
+  // "Quant'è l'IVA?" is asked of one's own.
+  const isOfOwnTax =
+    rows === "taxes" && phrases.every(means("ask=amount", "tax", "-")) && phrases.some(means("ask=amount"));
   // "Gasolio dei camion a maggio" asks for no rule.
   const isOfThing = only?.matter !== undefined && phrases.every(means("matter", "trade", "-"));
   // "Quanto metto da parte?", but not "... su 1.000 euro?"
@@ -293,6 +296,7 @@ function isRule(
     (value === "withheld" && phrases.some(means("to-me"))) ||
     isOfTime ||
     isOfThing ||
+    isOfOwnTax ||
     isOfTax ||
     isOfRegister ||
     isBrief ||
