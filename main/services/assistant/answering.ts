@@ -99,7 +99,8 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.`, isEmpty: false };
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
   const [word, ...more] = only.matter ?? [];
-  if (!word || word === "acconto" || more.length > 0 || told.named.company?.length) return undefined;
+  const isOfAll = !only.party && !only.company && !only.document;
+  if (!word || word === "acconto" || more.length > 0 || told.named.company?.length || isOfAll) return undefined;
   const whole = answerQuery({ ...query, only: { ...only, matter: undefined } }, context);
   // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.
   if (whole.isEmpty || only.party) return whole.isEmpty ? undefined : whole;

@@ -553,6 +553,9 @@ describe("a question by itself", () => {
       "quanto legno abbiamo fatto?",
       { ...sold, rows: both, only: { matter: ["legno", "legname", "legna", "rovere", "abete", "tavole"] } },
     ],
+    ["la scuderia perché non paga?", { ...owed, ask: "why", only: ofStable }],
+    ["ottobre è stato il mese migliore?", { ...sold, per: "month", first: most }],
+    ["siamo a credito con l'iva?", { ...vat, value: "credit", ask: "whether" }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -146,6 +146,10 @@ function partsOf(
   if (signs.has("worker") && query.ask === "amount" && !query.time && !signs.has("moved"))
     Object.assign(query, { ask: "average", per: "month" });
   if (signs.has("new") && query.rows[0] === "parties") query.time ??= { periods: [latestYear(todayUtc())], by: "own" };
+  // "Ottobre è stato il mese migliore?" is asked of all of them.
+  const [month, ...others] = query.time?.periods ?? [];
+  const isOfOneMonth = month !== undefined && others.length === 0 && month.from.slice(0, 7) === month.to.slice(0, 7);
+  if (query.per === "month" && query.first && isOfOneMonth && !signs.has("compared")) query.time = undefined;
   // "Chi ho perso nel 2026?" was last seen before.
   if (query.per === "party" && query.first?.of === "date" && signs.has("not") && !query.state) query.time = undefined;
   // What is in the bank then has all that comes in and goes out until that day.

@@ -118,6 +118,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["result supplier", { rows: ["purchases"], state: "open" }],
   // "Chi ha perso fatturato?"
   ["result sell compared", { rows: ["sales"] }],
+  // "Le rose quanto rendono?" No single thing has a result.
+  ["result thing !out !company !firm", { rows: ["sales"] }],
   ["result", { rows: ["result"] }],
 
   // "Quanto incide l'affitto sui costi?"
@@ -136,6 +138,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
+  // "Chi non è in regola?" An accountant's clients are late with their taxes.
+  ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
   ["late per=party|clients", { rows: ["sales"], state: "late" }],
   ["late", { rows: ["sales", ...due], state: "late" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
@@ -161,6 +165,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Quanto gasolio abbiamo fatto?"
   ["deed thing !party !invoice !company", { rows: ["sales", "purchases"] }],
   ["billed in|out", { rows: "documents" }],
+  // "Quanto manca del trattore?"
+  ["open thing !in", { rows: ["purchases"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
   ["invoice thing out", { rows: ["purchases"] }],

@@ -277,12 +277,19 @@ function isRule(
   // "Quanto ho pagato all'avvocato?", but not "il comune mi paga senza IVA"
   const isMoved = !value && (state === "paid" || rows === "payments" || rows === "collections");
   const isOfPaying = parties.length > 0 && (isMoved || (rows === "purchases" && state === "open"));
+  // "A giugno cosa paghiamo di tasse?"
+  const isMine = /\b(?:pago|paghiamo|verso|versiamo|ho|abbiamo|devo|dobbiamo)\b/.test(plain);
+  const isDay = past?.period.from === past?.period.to;
+  const isOfMyTaxes = rows === "taxes" && !isDay && isMine && !phrases.some(means("if", "way"));
   // "Rossi non ha ricevuto la fattura"
   const isOfDelivery = state === "sent" && parties.length > 0;
   const isOfOwn =
     isOfList ||
     (Array.isArray(ask) && (ask[0] === "purpose" || (isOfParty && words.length <= 6))) ||
     isOfPaying ||
+    isOfMyTaxes ||
+    (state === "paid" && ask === "whether" && only?.matter !== undefined) ||
+    (ask === "why" && parties.length > 0 && (state === "open" || state === "late")) ||
     (amount !== undefined && (rows === "collections" || rows === "payments")) ||
     // "Perché devo versare 300 euro di ritenute?"
     (ask === "why" && rows === "taxes" && amount !== undefined) ||

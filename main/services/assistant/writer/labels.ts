@@ -150,7 +150,7 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
   const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
   const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
-  const kinds = known.flatMap((kind) => kindNames[kind] ?? []);
+  const kinds = [...new Set(known)].flatMap((kind) => kindNames[kind] ?? []);
   if (value === "credit") return "Credito IVA";
   if (value === "withheld") return "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
