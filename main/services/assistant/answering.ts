@@ -200,7 +200,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
   return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }) };
 }
 
-const paidByForm = new Set<Kind>(["f24", "iva", "ritenute"]);
+const paidByForm = new Set<Kind>(["f24", "iva", "ritenute", "inps", "inail"]);
 
 /** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
 function asPayments({ time, ...query }: Query): Query {

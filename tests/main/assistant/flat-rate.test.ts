@@ -2,7 +2,10 @@ import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
 import { flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
+import type { F24Row, Snapshot } from "../../../shared/contracts";
+import { f24Total } from "../../../shared/taxes";
 import { contextOf } from "../../support/assistant";
+import { f24Row } from "../../support/f24";
 import { firmOn } from "../../support/firm";
 
 // Of the 12.000 euro that he has invoiced in 2026, 11.000 were collected in that year.
@@ -19,6 +22,26 @@ test.each([
   const text = flatRateTaxes(contextOf({ ...firm, companies }, "partner", "delta"))!.replaceAll("\u00a0", " ");
   expect(text).toContain("Stima per il 2026: su 11.000,00 € incassati");
   expect(text).toContain(told);
+});
+
+test.each([
+  [false, "8.580,00 €, meno 1.000,00 € di INPS pagati nell'anno: 7.580,00 €. L'imposta è circa 1.137,00 € al 15%"],
+  // Some of it may have been paid for staff.
+  [true, "8.580,00 €. L'imposta è circa 1.287,00 € al 15%"],
+])("what was paid to INPS is taken off the income before its tax, with staff: %s", (hasEmployees, told) => {
+  const firm = firmOn("2026-12-15");
+  const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00", hasEmployees }));
+  const paidOn = (date: string, ...rows: F24Row[]) => ({
+    ...{ id: date, companyId: "delta", type: "f24", direction: "uscita", description: "F24", date, paidAt: date },
+    ...{ paymentStatus: "pagato", rows, total: f24Total(rows), amount: f24Total(rows) },
+  });
+  const forms = [
+    paidOn("2026-05-18", f24Row("inps-05 2026", 600), f24Row("altro", 90)),
+    paidOn("2026-02-16", f24Row("inps-02 2025", 400)),
+    paidOn("2025-11-17", f24Row("inps-11 2025", 400)),
+  ];
+  const data = { ...firm, companies, cashLedgerDocuments: forms } as unknown as Snapshot;
+  expect(flatRateTaxes(contextOf(data, "partner", "delta"))!.replaceAll("\u00a0", " ")).toContain(told);
 });
 
 test.each<[asked: string, companyId: string, told: string]>([

@@ -209,7 +209,8 @@ function paymentsOf({ payments, paymentStatus, paidAt, date, total: amount }: Ca
 function paidWith(document: CashLedgerDocument, context: AiContext): { kind: Kind[]; share: number }[] {
   const rows = document.type === "f24" ? (context.f24Rows.get(document.id) ?? f24Rows(document)) : [];
   if (rows.length === 0) return [{ kind: [document.type === "f24" ? "f24" : "receipt"], share: 1 }];
-  const kindOf = ({ tax }: F24Row): Kind[] => (isOfVat({ tax }) ? ["iva"] : tax === "ritenute" ? ["ritenute"] : []);
+  const kindOf = ({ tax }: F24Row): Kind[] =>
+    isOfVat({ tax }) ? ["iva"] : (["ritenute", "inps", "inail"] as const).filter((kind) => tax.startsWith(kind));
   return rows.map((row) => ({ kind: ["f24", ...kindOf(row)], share: row.amount / f24Total(rows) }));
 }
 

@@ -32,7 +32,7 @@ export const sources: Record<RowKind, Source> = {
     areas: ["fatture"],
     rows: (context) => movedRows("passiva", context),
     knows: ["party", "document", "matter"],
-    kinds: [...documentKinds, "f24", "iva", "ritenute"],
+    kinds: [...documentKinds, "f24", "iva", "ritenute", "inps", "inail"],
   },
   taxes: {
     areas: ["iva", "cash", "bilancio", "studio"],

@@ -32,23 +32,30 @@ function estimateOf(
   year: string,
   share: number,
   text: string,
-  { inpsManagement }: Company,
+  { inpsManagement, hasEmployees }: Company,
   context: AiContext,
 ): string | undefined {
-  const collected = sumOf(
-    sources.collections.rows(context).filter(({ date }) => date?.startsWith(year)),
-    {},
-  );
+  const moved = (rows: "collections" | "payments") =>
+    sources[rows].rows(context).filter(({ date }) => date?.startsWith(year));
+  const collected = sumOf(moved("collections"), {});
   if (collected <= 0) return undefined;
   const income = roundMoney((collected * share) / 100);
-  const part = (name: string) => {
+  // Of all costs only one's own contributions are taken off: where there is staff, nobody knows which they are.
+  const ofInps = hasEmployees ? [] : moved("payments").filter(({ kind }) => kind.includes("inps"));
+  const contributions = sumOf(ofInps, {});
+  const taxed = Math.max(0, roundMoney(income - contributions));
+  const part = (name: string, base = taxed) => {
     const rate = percentOf(text, name)!;
-    return { sum: formatEuro(roundMoney((income * rate) / 100)), rate: `${rate}%` };
+    return { sum: formatEuro(roundMoney((base * rate) / 100)), rate: `${rate}%` };
   };
   const [usual, reduced] = [part("Imposta"), part("Imposta dei primi anni")];
   const inps =
-    inpsManagement === "gestione_separata" ? `circa ${part("Gestione Separata").sum} di INPS` : "i contributi INPS";
-  return `Stima per il ${year}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}. L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`;
+    inpsManagement === "gestione_separata"
+      ? `circa ${part("Gestione Separata", income).sum} di INPS`
+      : "i contributi INPS";
+  const less =
+    contributions > 0 ? `, meno ${formatEuro(contributions)} di INPS pagati nell'anno: ${formatEuro(taxed)}` : "";
+  return `Stima per il ${year}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}${less}. L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`;
 }
 
 /** "Imposta: 15%". */
