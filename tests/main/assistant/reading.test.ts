@@ -649,6 +649,9 @@ test.each<[string[], Query]>([
     ["quanto ho fatturato a ottobre 2025?", "quindi stiamo andando meglio del 2025?"],
     { ...sold, time: october, against: { time: during("2025-10-01", "2025-10-31")[0]! } },
   ],
+  [["quanta iva ho pagato a ottobre?", "quanto è?"], expect.objectContaining({ ...vat, state: "paid" })],
+  [["quanto devo a Zeta?", "ne ho pagata una parte?"], { ...owing, state: "inPart", ask: "whether", only: ofLab }],
+  [["quanto devo a Zeta?", "quanto mi resta dopo?"], { ...owing, rows: ["money", "purchases"], only: ofLab }],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],

@@ -1,11 +1,21 @@
 import type { Kind, Period, Query, RowKind, RowState } from "../query";
-import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, timeOf, unreadIn } from "./compose";
+import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, owed, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
 import { moved } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { type Side, sideOfNamed } from "./signs";
-import { hasAny, hasOwnTopic, isOfSameTax, ofThatInvoice, placeIn, queryIn, refersBack, type Turn } from "./thread";
+import {
+  hasAny,
+  hasOwnTopic,
+  isOfLeft,
+  isOfSameTax,
+  ofThatInvoice,
+  placeIn,
+  queryIn,
+  refersBack,
+  type Turn,
+} from "./thread";
 
 // Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
 
@@ -44,6 +54,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     const only = { ...old.only, ...alone?.query.only };
     return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
   }
+  if (isOfLeft(signs, old)) return trimmed({ ...old, rows: ["money", ...old.rows], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against } = alone?.query ?? {};
   const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;
@@ -283,7 +294,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
 const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
 
 function stateSaid(signs: Signs): Query["state"] {
-  if (signs.has("part")) return "inPart";
+  if (hasAny(signs, "part", "in-part")) return "inPart";
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
   if (signs.has("moved")) return "paid";
@@ -303,7 +314,8 @@ const compared: Change = (query, { sentence }) => {
   if (!sentence.past?.comparedWith) return query;
   const { document: _, ...only } = query.only ?? {};
   const isOfMonths = query.per === "month";
-  return { ...query, only, state: undefined, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
+  const state = query.ask === "amount" && !owed.has(query.state) ? query.state : undefined;
+  return { ...query, only, state, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
 };
 
 const inState: Change = (before, { sentence, signs, before: { asked } }) => {
@@ -340,7 +352,9 @@ const inState: Change = (before, { sentence, signs, before: { asked } }) => {
   const isOfDay = timeOf(query, sentence, signs)?.by === "standing";
   if (!wasJudged && (isOfDay || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
-  return ask === "amount" || ask === "average" ? { ...query, state: undefined } : query;
+  // "Ho pagato l'ultimo F24?" - "quanto era?"
+  const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && query.first);
+  return !isKept && (ask === "amount" || ask === "average") ? { ...query, state: undefined } : query;
 };
 
 /** "Quest'anno abbiamo lavorato di più dell'anno scorso?" - "e a maggio?" is held against that May. */

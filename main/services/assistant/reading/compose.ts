@@ -53,7 +53,7 @@ const alwaysUsed = [
 
 /** What a question that goes on says, and isn't understood. */
 export function unreadIn(sentence: Sentence, query: Query): string[] {
-  return leftOver(sentence, query, [...alwaysUsed, "draft", "refused"]);
+  return leftOver(sentence, query, [...alwaysUsed, "draft", "refused", "in-part"]);
 }
 
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
@@ -282,7 +282,7 @@ export function filterOf(
 
 // When
 
-const owed = new Set<Query["state"]>(["open", "late"]);
+export const owed = new Set<Query["state"]>(["open", "late"]);
 
 const ofQuarter = /\b(?:prim|second|terz|quart)o trimestre\b/;
 

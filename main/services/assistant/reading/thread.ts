@@ -52,7 +52,7 @@ const ofThat = [
 const weak = new Set(
   [
     "- again ask per first of kind some compare average more fewer whether not if me them to-me customer supplier company party named",
-    "in out open late in-time billed pending done falls invoice document clients suppliers firm firm-clients money-word",
+    "in out open late in-time in-part billed pending done falls invoice document clients suppliers firm firm-clients money-word",
     "thing matter trade going company-kind compared dated or instalment except others term remedy so-far till weight",
     // "L'ha pagata?"
     "give get sell buy owe money moved owing credits debts duty arrive earn order",
@@ -103,6 +103,12 @@ export const ofThatInvoice =
 const ofItsOwn =
   /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$/;
 
+/** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
+export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
+  const isOwing = state === "open" && rows?.every((one) => one === "purchases" || one === "taxes");
+  return signs.has("left") && !hasAny(signs, "except", "costs", "result", "dated") && isOwing === true;
+}
+
 /** What all have bought or paid. */
 function isTotal({ rows, state, per, only }: Partial<Query> = {}): boolean {
   return rows?.every((one) => ofDocuments.has(one)) === true && !state && !per && !only;
@@ -115,6 +121,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfLast = signs.has("invoice") && signs.has("first=last") && signs.has("party");
   // "Quanto ho incassato ad aprile?" - "aprile è andato meglio di marzo?"
   const isHeld = signs.has("compared") && isTotal(queryIn(asked));
+  if (isOfLeft(signs, queryIn(asked))) return true;
   if (isOfLast || (ofItsOwn.test(words.join(" ")) && !isHeld)) return false;
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];

@@ -218,7 +218,9 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   // What isn't late is not told under that name.
   const isOther =
     !holds &&
-    (asksForDelay(query) || query.state === "sent" || ((query.state === "paid" || query.state === "inTime") && isOpen));
+    (asksForDelay(query) ||
+      query.state === "sent" ||
+      (isOpen && ["paid", "inTime", "inPart"].includes(query.state ?? "")));
   const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
