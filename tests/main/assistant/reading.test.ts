@@ -650,7 +650,10 @@ test.each<[string[], Query]>([
     { ...sold, time: october, against: { time: during("2025-10-01", "2025-10-31")[0]! } },
   ],
   [["quanta iva ho pagato a ottobre?", "quanto è?"], expect.objectContaining({ ...vat, state: "paid" })],
-  [["quanto devo a Zeta?", "ne ho pagata una parte?"], { ...owing, state: "inPart", ask: "whether", only: ofLab }],
+  [
+    ["quanto devo a Zeta?", "ne ho pagata una parte?"],
+    { ...owing, state: "inPart", ask: "whether", only: { ...ofLab, ...of12 } },
+  ],
   [["quanto devo a Zeta?", "quanto mi resta dopo?"], { ...owing, rows: ["money", "purchases"], only: ofLab }],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
