@@ -30,6 +30,11 @@ test.each<[string, string, boolean | undefined, string[]]>([
   expect(textFor(short, question, isFlatRate).split("\n")).toEqual(lines);
 });
 
+test("who pays INPS by himself hears of nobody else's instalments", () => {
+  const content = "Quattro rate.\n- **Gestione separata**: con le tasse.\n- **Sopra il minimale**: a giugno.";
+  expect(textFor({ content }, "quando pago l'inps?", false, "", true)).toBe("Gestione separata: con le tasse.");
+});
+
 test("of a long section the cases that fit are told, and the others named", () => {
   const others = codes.filter((code) => code !== "N6.3").join("; ");
   expect(textFor(long, "cosa vuol dire n6.3?", false)).toBe(`- **N6.3**: caso N6.3\nAltri casi: ${others}.`);

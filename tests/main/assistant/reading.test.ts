@@ -465,6 +465,13 @@ describe("a question by itself", () => {
       { ...spent, only: { matter: ["consegne", "spedizione", "spedizioni", "trasporto"] } },
     ],
     ["quant'è l'iva?", vat],
+    [
+      "chi mi deve mandare la cu?",
+      {
+        ...{ ...received, value: "withheld", per: "party", only: { kind: ["cu"] } },
+        time: { by: "own", periods: during("2025-01-01", "2025-12-31") },
+      },
+    ],
     ["soldi in arrivo a dicembre?", { ...owed, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } }],
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],

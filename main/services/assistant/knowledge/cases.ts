@@ -14,21 +14,24 @@ interface Case {
 const mostCases = 7;
 const mostFitting = 4;
 
-/** For whoever is under the flat rate this case is the whole answer; the others are no business of his. */
-const flatRate = "Regime forfettario";
-
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
   { content }: Pick<KnowledgeSection, "content">,
   question: string,
   isFlatRate: boolean | undefined,
   spokenOf = "",
+  isSeparate?: boolean,
 ): string {
   const lines = content.replace(/\n{2,}/g, "\n").split("\n");
   const cases = lines.flatMap((line) => caseIn(line) ?? []);
-  const own = cases.find(({ label }) => label === flatRate);
-  if (own && isFlatRate) return `${own.label}: ${own.text}`;
-  const others = cases.filter((one) => one !== own || isFlatRate === undefined);
+  // Whose case one of these is hears that alone; the others are no business of his, nor is it one of theirs.
+  const isHis: Record<string, boolean | undefined> = {
+    "Regime forfettario": isFlatRate,
+    "Gestione separata": isSeparate,
+  };
+  const own = cases.find(({ label }) => isHis[label]);
+  if (own) return `${own.label}: ${own.text}`;
+  const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
   const fitting = [...new Set([question, `${question} ${spokenOf}`].flatMap((said) => fittingBest(said, others)))];
   const isLong = others.length > mostCases;

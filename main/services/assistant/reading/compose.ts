@@ -9,7 +9,7 @@ import { isOfMonths, isYear, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { latestYear } from "./time-forms";
+import { around, latestYear } from "./time-forms";
 import type { AskedTime } from "./times";
 
 // The query that a sentence asks for.
@@ -155,6 +155,9 @@ function partsOf(
   // What is in the bank then has all that comes in and goes out until that day.
   if (signs.has("ahead") && sentence.due && query.rows.length > 3)
     query.time = { periods: [upTo(sentence.due)], by: "due" };
+  // It is written for the year before.
+  if (signs.has("kind=cu") && query.value === "withheld")
+    query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
   // "Tra arretrati e agosto" is all that is owed until then.
   if (query.state === "late" && sentence.past?.preposition === "e") {
     const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";

@@ -49,6 +49,9 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["progress firm !tax !invoice !paper !compared", { rows: ["work"], state: "open" }],
   ["todo !customer !supplier !money !invoice !tax !paper", { rows: ["work"], state: "open" }],
 
+  // "Chi mi deve mandare la CU?" Whoever has withheld something.
+  ["kind=cu to-me per=party|clients !firm", { rows: ["collections"], value: "withheld" }],
+
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
   ["exchange open|pending", { rows: ["sales"], state: "unsent" }],

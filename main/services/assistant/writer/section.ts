@@ -74,9 +74,17 @@ export function tellSection(
   { about = {}, late, isOrder, question, spokenOf = "" }: Asking,
   context: AiContext,
 ): Told {
-  const { accountingRegime } = context;
+  const { accountingRegime, companies, companyCount } = context;
+  const [company] = companyCount === 1 ? companies.values() : [];
+  const isSeparate = company?.inpsManagement && company.inpsManagement === "gestione_separata";
   const spoken = [spokenOf, ...(about.kind ?? [])].join(" ");
-  const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario", spoken);
+  const content = textFor(
+    section,
+    question,
+    accountingRegime && accountingRegime === "forfettario",
+    spoken,
+    isSeparate || undefined,
+  );
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
