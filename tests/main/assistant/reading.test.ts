@@ -704,6 +704,11 @@ test.each<[string[], Query]>([
 test.each<[string[], Query]>([
   [["chi ha il margine peggiore?"], { rows: ["result"], ask: "amount", per: "company", first: least }],
   [["chi ha dipendenti?"], { rows: ["companies"], ask: "amount", only: { kind: ["dipendenti"] } }],
+  [["cosa manca dai clienti?"], { rows: ["requests"], state: "open", ask: "amount" }],
+  [
+    ["quanto deve Montebello di arretrato?"],
+    { ...owing, rows: ["purchases", "taxes"], state: "late", only: { company: ["farm"] } },
+  ],
   [["quale cliente ha più debiti?"], { ...owing, per: "company", first: most }],
   [["chi deve soldi a Montebello?"], { ...owed, per: "party", only: { company: ["farm"] } }],
   [["a chi deve soldi Montebello?"], { ...owing, per: "party", only: { company: ["farm"] } }],

@@ -169,11 +169,13 @@ function partsOf(
 }
 
 /** "L'IVA di aprile, se pago il 10": the day is no period of a tax, and what is late is one that is over. */
-export function latePayment({ past, due }: Sentence): Pick<Query, "paidOn" | "time"> {
-  const isDay = ({ from, to }: Period) => from === to;
+export function latePayment({ past, due, plain }: Sentence): Pick<Query, "paidOn" | "time"> {
+  // "A fine mese" is its last day.
+  const isEnd = /\ba fine\b/.test(plain);
+  const isDay = ({ from, to }: Period) => from === to || (isEnd && to > todayUtc());
   const periods = past ? periodsOf(past).filter((one) => !isDay(one)) : [];
   return {
-    paidOn: due && periodsOf(due).find(isDay)?.from,
+    paidOn: due && periodsOf(due).find(isDay)?.to,
     time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
   };
 }

@@ -115,6 +115,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax", { rows: ["taxes"] }],
   // "Quanto guadagna Mario?"
   ["worker !open", { rows: ["payments"], state: "paid" }],
+  ["result kind=creditNote", { rows: ["sales"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
   // "La cartiera quanto avanza?"
@@ -140,11 +141,15 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["late moved in ask=why", { rows: ["collections"], state: "late" }],
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
+  // "Quanto deve Alfa di arretrato?" A firm's client may owe suppliers and taxes.
+  ["late out company !supplier !suppliers !thing !invoice !document", { rows: due, state: "late" }],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
   // "Chi non è in regola?" An accountant's clients are late with their taxes.
   ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
   ["late per=party|clients", { rows: ["sales"], state: "late" }],
   ["late", { rows: ["sales", ...due], state: "late" }],
+  // "Cosa manca dai clienti?"
+  ["open firm-clients !ask !money !invoice !per", { rows: ["requests"], state: "open" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
   [
     "out open supplier|suppliers|party|thing|debts|bills|costs|invoice|per=party",

@@ -32,8 +32,9 @@ export function isSlipOf(should: string, typed: string): boolean {
   return isSwapped || one.slice(1) === other.slice(1) || one.slice(1) === other || one === other.slice(1);
 }
 
-/** Another number or gender of a word is no slip: "servizio" and "servizi". */
+/** Another number, gender or form of a word is no slip: "servizio" and "servizi", "contestate" and "contestare". */
 function isInflected(word: string, typed: string): boolean {
+  if (/[aeiu]t[oaie]$/.test(typed) && /re$/.test(word)) return true;
   const [one, other] = [word, typed].map((whole) => whole.slice(0, -1));
   return one === other || one === typed || other === word;
 }
@@ -112,7 +113,7 @@ export function withWholeVerbs(plain: string): string {
 
 const taxTime = `(?:(?:${monthNames.join("|")})\\b|(?:il )?\\w+ trimestre)`;
 const paidTime = new RegExp(
-  `(?:(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald)at[oaie](?: gia)? )|(?<=\\bversat[oaie](?: gia)? ))(?=${taxTime})`,
+  `(?:(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald)at[oaie](?: gia| tutto)? )|(?<=\\bversat[oaie](?: gia)? ))(?=${taxTime})`,
 );
 const timePaid = new RegExp(`^(?=${taxTime} (?:\\w+ ){1,3}versat)`);
 
