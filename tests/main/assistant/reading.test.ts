@@ -563,6 +563,8 @@ describe("a question by itself", () => {
     ["la scuderia perché non paga?", { ...owed, ask: "why", only: ofStable }],
     ["ottobre è stato il mese migliore?", { ...sold, per: "month", first: most }],
     ["siamo a credito con l'iva?", { ...vat, value: "credit", ask: "whether" }],
+    ["siamo in attivo o in passivo?", { rows: ["result"], ask: "whether" }],
+    ["quanto devo tra fornitori e stato?", { state: "open", rows: ["purchases", "taxes"], ask: "amount" }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -223,7 +223,10 @@ function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   for (const thing of [...listed, ...unknown].toSorted(ascending(({ from }) => from))) {
     const last = found.at(-1);
     const between = words.slice(last?.to, thing.from).join(" ");
-    if (!last || coordinated.test(between)) found.push(thing);
+    // "Affitto luce e gas"
+    const isOneOfMany =
+      between === "" && words[thing.to] === "e" && (last?.names.length ?? 0) > 1 && thing.names.length > 1;
+    if (!last || isOneOfMany || coordinated.test(between)) found.push(thing);
     else {
       // "Il padrone del locale per l'affitto"
       const isSorted = /^(?:in|a)$/.test(between) || (last.names.length === 1 && thing.names.length > 1);
@@ -343,7 +346,10 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
       !/^(?:quest\w|ad?|in|nell?|entro|per|fino)$/.test(past.preposition) &&
       (isOfBegun || /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" ")));
     // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
-    const isOfPeriod = (isOf || isForPast || (isOfVat && (isSoFar || isOver))) && (isOfVat || !signs.has("deadline"));
+    // "Le tasse di giugno" are those that fall due then.
+    const isOfAll = /\b(?:tasse|imposte) d\w* xtempo/.test(sentence.words.join(" ")) && !isYear(past.period);
+    const isOfTime = isOfVat || (!signs.has("deadline") && !isOfAll);
+    const isOfPeriod = (isOf || isForPast || (isOfVat && (isSoFar || isOver))) && isOfTime;
     if (
       isOfPeriod ||
       (isOfVat && isOfNoDay) ||

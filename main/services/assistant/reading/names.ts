@@ -92,7 +92,9 @@ function findNames<Item extends Named>(
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
-  const meantBy = (word: string, before = ""): Item[] => {
+  const meantBy = (word: string, before = "", after = ""): Item[] => {
+    // One's own company is none that is bought: "il forno nuovo quanto l'ho pagato?"
+    if (beforeTrade === ofSubject && /^(?:nuov|vecchi|usat)[aeio]$/.test(after)) return [];
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
     // "Il fatturato più alto" is no "Alto Chiascio".
     if (before === "piu" || before === "meno") return [];
@@ -125,7 +127,7 @@ function findNames<Item extends Named>(
   };
   const found: Place<Item>[] = [];
   for (let from = 0; from < words.length; from++) {
-    const own = meantBy(words[from]!, words[from - 1]);
+    const own = meantBy(words[from]!, words[from - 1], words[from + 1]);
     // Two words of one name side by side name him, whatever else they mean.
     const after = called(words.slice(from + 1).find((word) => !legalForms.has(word)) ?? "");
     let items = own.length > 0 ? own : called(words[from]!).filter((item) => after.includes(item));

@@ -175,6 +175,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["billed in|out", { rows: "documents" }],
   // "Quanto manca del trattore?"
   ["open thing !in", { rows: ["purchases"], state: "open" }],
+  // "Cosa manca all'ingegnere?"
+  ["open firm company !money !tax !invoice !document !thing !party", { rows: ["requests"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
   ["invoice thing out", { rows: ["purchases"] }],

@@ -128,7 +128,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
     (has("arrive") && !dealing && companies.length > 0 && !has("invoice", "bills", "matter")) ||
     (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
-  add("paper", has("register") && has("arrive", "want"));
+  add("paper", has("register") && (has("arrive", "want") || (isOfFirm && has("to-me") && has("owe"))));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
   const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);
