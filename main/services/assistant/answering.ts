@@ -40,8 +40,8 @@ function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row
 
 export function answerQuery(asked: Query, context: AiContext): Told {
   const query = asPayments(withUsualState(asked));
-  const [company, ...others] = query.only?.company ?? [];
-  const isOfOne = company !== undefined && others.length === 0 && context.companyCount > 1;
+  const [company, ...companies] = query.only?.company ?? [];
+  const isOfOne = company !== undefined && companies.length === 0 && context.companyCount > 1;
   const own = isOfOne ? context.ofClient(company) : context;
   const rowsOf = rowsIn(own);
   const such = ofSuchCompanies(query, rowsOf);
@@ -50,9 +50,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
   if (query.value === "share") return shareOf(query, rowsOf, own);
-  const other = [movesOf(query), paidInJournal(query, rowsOf), papersOf(query, context)].find(
-    (one) => one && run(one, rowsOf).rows.length > 0,
-  );
+  const others = [movesOf(query), paidInJournal(query, rowsOf), paidByForms(query, rowsOf), papersOf(query, context)];
+  const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
@@ -139,8 +138,8 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const { rows, state, ask, only = {}, value } = query;
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
   const isOfNone = found.rows.length === 0 && only.kind?.join() === "inps";
-  const isOfState = isOfNone || ((!state || state === "open") && ask !== "whether");
-  const isAsked = rows.every((one) => one === "taxes") && isOfState && !value;
+  const isOfRest = rows.every((one) => one === "taxes") && (!state || state === "open") && ask !== "whether";
+  const isAsked = (isOfNone || isOfRest) && !value;
   const isUnknown = found.rows.every(({ left }) => left === undefined);
   const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
@@ -214,6 +213,15 @@ function asPayments({ time, ...query }: Query): Query {
     ...{ rows: ["payments"], state: undefined, only: { kind: ["f24"], ...only } },
     ...(time && { time: { ...time, by: "own" } }),
   };
+}
+
+/** "La rata INPS di agosto l'abbiamo pagata?" What is no tax of the calendar any more is told by its form. */
+function paidByForms(query: Query, rowsOf: RowsOf): Query | undefined {
+  const { rows, state, ask, only, time } = query;
+  const isOfForms = only?.kind?.every((kind) => paidByForm.has(kind)) && !only.matter;
+  const isAsked = rows.join() === "taxes" && state === "paid" && (ask === "whether" || ask === "when");
+  if (!isAsked || !isOfForms || run(query, rowsOf).rows.length > 0) return undefined;
+  return { ...query, rows: ["payments"], ...(time && { time: { ...time, by: "own" } }) };
 }
 
 /** Who works for several hears of each what adds up to the total. */

@@ -100,5 +100,8 @@ test.each([
   const firm = firmOn("2026-07-15");
   const companies = firm.companies.map((one) => ({ ...one, inpsManagement }));
   const context = contextOf({ ...firm, companies }, "partner", "beta");
-  expect(answerQuery({ rows: ["taxes"], ask: "amount", only: { kind: ["inps"] } }, context).text).toMatch(told);
+  for (const state of [undefined, "paid"] as const) {
+    const query: Query = { rows: ["taxes"], state, ask: "amount", only: { kind: ["inps"] } };
+    expect(answerQuery(query, context).text).toMatch(told);
+  }
 });

@@ -482,6 +482,10 @@ describe("a question by itself", () => {
       "da quando è cliente la scuderia?",
       { ...sold, ask: "when", only: ofStable, first: { which: "least", of: "date" } },
     ],
+    [
+      "l'INPS di marzo è stata pagata?",
+      { ...vat, state: "paid", ask: "whether", only: { kind: ["inps"] }, time: dueInMarch },
+    ],
     // Wages are those of whoever is named, month by month unless a time is said.
     ["che stipendio prende Ornella?", { ...wages, ask: "average", per: "month" }],
     ["quanto guadagna Ornella?", { ...wages, ask: "average", per: "month" }],

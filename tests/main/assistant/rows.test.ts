@@ -77,6 +77,19 @@ test("what was paid of VAT in a year has December's advance with it, and no othe
   expect(text.replaceAll("\u00a0", " ")).toMatch(/^Pagamenti, IVA, .*2025: 900,00 € \(1 pagamento\)/);
 });
 
+test("INPS that the calendar doesn't have any more is paid as its form says", () => {
+  const paidOn = { date: "2025-08-20", dueDate: "2025-08-20", paidAt: "2025-08-20", paymentStatus: "pagato" } as const;
+  const inps = form("inps", { ...paidOn, total: 1130, description: "INPS", rows: [f24Row("inps-08 2025", 1130)] });
+  const told = (month: string) => {
+    const time = { by: "due" as const, periods: [{ from: `${month}-01`, to: `${month}-31` }] };
+    const only = { kind: ["inps" as const] };
+    const { text } = answerQuery({ rows: ["taxes"], state: "paid", ask: "whether", only, time }, having(inps));
+    return text.replaceAll("\u00a0", " ");
+  };
+  expect(told("2025-08")).toMatch(/^Si\. F24: INPS, .*1\.130,00 €: pagati il 20\/08\/2025/);
+  expect(told("2025-05")).not.toMatch(/^Si/);
+});
+
 test("whoever asks whether he has paid the advance of December hears that it is late", () => {
   const sale = (issueDate: string) =>
     invoice({

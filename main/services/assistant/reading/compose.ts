@@ -335,7 +335,9 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     !ofQuarter.test(sentence.plain) &&
     !isPaidByNow &&
     !/\bstima/.test(sentence.plain);
-  const isOfPaying = signs.has("advance") || signs.has("instalment") || isOfDue;
+  // "L'INPS di maggio" is what is paid then of the year's.
+  const isOfInstalment = signs.has("instalment") || (only?.kind?.join() === "inps" && !isYear(past.period));
+  const isOfPaying = signs.has("advance") || isOfInstalment || isOfDue;
   if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
     // "Quanta IVA a ottobre?"
     const isOfNoDay = state !== "paid" && (!owed.has(state) || past.period.to < today);
