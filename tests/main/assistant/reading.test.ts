@@ -465,6 +465,8 @@ describe("a question by itself", () => {
       { ...spent, only: { matter: ["consegne", "spedizione", "spedizioni", "trasporto"] } },
     ],
     ["quant'è l'iva?", vat],
+    ["quanto ho speso per lo xeropsalter?", { ...spent, only: { matter: ["xeropsalter"] } }],
+    ["fatture fatte a ottobre ancora aperte", { ...owed, time: october }],
     [
       "chi mi deve mandare la cu?",
       {

@@ -159,7 +159,8 @@ const lines: [OperationalIntent, ...string[]][] = [
 ];
 
 /** "Prossima LIPE quando scade?" The day of one tax is told by itself, as whatever else is named. */
-const ofOneTax = /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+)\b)/;
+const ofOneTax =
+  /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+|fattur\w+)\b)/;
 
 /** What people say around any of them. */
 const smallWords = wordsOf(`

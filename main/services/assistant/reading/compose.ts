@@ -201,7 +201,7 @@ interface Thing {
 }
 
 /** "Luce e gas", "in legno o in affitto" */
-const coordinated = /\b(?:e|ed|o|oppure|contro|meno|piu)\b/;
+const coordinated = /(?:^|\s)(?:e|ed|o|oppure|contro|meno|piu)(?: \w{1,4})?$/;
 
 /** What it is about, thing by thing: "luce e gas" are two, "il noleggio della macchina" and "i camion in leasing" are one. */
 function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
@@ -367,7 +367,11 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isOfDay = isOfTaxes || signs.has("all") || signs.has("instalment") || signs.has("deadline");
-  const isOwn = !isOfDay && (isMoved || isOf || isForPast || !owed.has(state));
+  // "Fatture fatte ad aprile ancora aperte"
+  const isOfIssue = /\b(?:fatt|emess|ricevut|inviat|mandat)[aei] (?:ad?|in|nel|il) xtempo\b/.test(
+    sentence.words.join(" "),
+  );
+  const isOwn = !isOfDay && (isMoved || isOf || isForPast || isOfIssue || !owed.has(state));
   const time = isOwn ? past : due;
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
   if (!isOwn && state === "open" && isOfDocuments && !signs.has("falls") && wasStanding(sentence, time))

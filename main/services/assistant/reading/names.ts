@@ -25,6 +25,8 @@ export interface KnownNames {
 export const customerMark = "xcliente";
 export const supplierMark = "xfornitore";
 export const clientMark = "xazienda";
+/** Whatever stands for a name, a time or a number: "xylella" doesn't. */
+export const isStandIn = (word: string) => /^x(?:cliente|fornitore|azienda|tempo|somma|numero|ritardo)$/.test(word);
 export const isMark = (word: string | undefined) => /^x(?:cliente|fornitore|azienda)$/.test(word ?? "");
 
 /** What is part of many names and names nobody. */

@@ -1,7 +1,7 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { customerMark, isMark, isNameWord, type KnownNames, supplierMark, whomIn } from "./names";
+import { customerMark, isMark, isNameWord, isStandIn, type KnownNames, supplierMark, whomIn } from "./names";
 import { documentMark, type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
@@ -144,7 +144,7 @@ export function unknownWords({
     const before = words[place - 1] ?? "";
     const isOfName = article.test(before) && /^d\w{0,4}$/.test(words[place + 1] ?? "") && isMark(words[place + 2]);
     const isCalled = isMark(words[place + 1]) || (isOfName && !bought.has(word) && !sold.has(word));
-    if (word.length < 3 || /^x[a-z]{4}|\d/.test(word) || isCalled) return [];
+    if (word.length < 3 || isStandIn(word) || /\d/.test(word) || isCalled) return [];
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) ||

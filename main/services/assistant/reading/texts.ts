@@ -6,7 +6,7 @@ import { askSaid, type Composed, composed, latePayment } from "./compose";
 import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { customerMark, isMark, supplierMark } from "./names";
+import { customerMark, isMark, isStandIn, supplierMark } from "./names";
 import { isBareWhy } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
@@ -24,14 +24,14 @@ export interface Reader {
 /** Texts are asked for whoever it is about. */
 function withoutMarks(words: readonly string[]): string {
   const usual: Record<string, string> = { [customerMark]: "cliente", [supplierMark]: "fornitore", xtempo: "mese" };
-  return words.flatMap((word) => usual[word] ?? (/^x[a-z]{4,}$/.test(word) ? [] : word)).join(" ");
+  return words.flatMap((word) => usual[word] ?? (isStandIn(word) ? [] : word)).join(" ");
 }
 
 /** The words that bring something new, and aren't only said around a question. */
 function tellingIn({ words, phrases }: Sentence, ...known: string[]): string[] {
   const isSaidAround = means("how", ...["-", "me", "to-me", "them", "owe", "not", "if"], ...known);
   const isAside = (place: number) => phrases.some((one) => place >= one.from && place < one.to && isSaidAround(one));
-  return words.filter((word, place) => !isAside(place) && !/^x[a-z]{4,}$/.test(word));
+  return words.filter((word, place) => !isAside(place) && !isStandIn(word));
 }
 
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
