@@ -32,7 +32,7 @@ const owner: Known = {
   advisers: ["silvia"],
   partiesOf: () => [parties],
   isTraded: (word, cycle) => word === (cycle === "passiva" ? "mascalcia" : "vaccini"),
-  isWorker: (word) => word === "ornella",
+  isWorker: (word) => word === "ornella" || word === "ivo",
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
@@ -493,6 +493,11 @@ describe("a question by itself", () => {
     ["quanto guadagna Ornella?", { ...wages, ask: "average", per: "month" }],
     ["lo stipendio di Ornella di ottobre", { ...wages, time: october }],
     ["quanto ho dato a Ornella?", wages],
+    ["Ornella vuole un aumento, quanto prende?", { ...wages, ask: "average", per: "month" }],
+    [
+      "chi prende di più, Ornella o Ivo?",
+      { ...wages, per: "account", first: most, only: { matter: ["ornella", "ivo"] } },
+    ],
     ["ho pagato Ornella?", { ...wages, ask: "whether" }],
     ["quanto prende l'avvocato?", { ...spent, only: { matter: ["avvocato", "avvocata", "avvocatessa", "avv"] } }],
     // What is bought is no supplier's name, unless one pays him.

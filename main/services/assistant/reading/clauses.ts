@@ -51,9 +51,11 @@ const verb =
   /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b|^(?:\w+ )?(?:\w{3,}o (?:in|con|per|al|alla|dal|dalla|dai)|\w{3,}[oae] (?:i|il|l|la|lo|gli|le|un|una)|\w+[ai]mi)\b/;
 
 /** "Che palle!", "sono stufo di aspettare": it names nothing that a question may be about. */
-function isVoid({ text, sentence: { past, phrases } }: Clause): boolean {
+function isVoid({ text, sentence: { past, phrases, workers } }: Clause): boolean {
   const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not|fewer|more)$/.test(meanings[0]!);
-  return !past && !phrases.some(saysMore) && (phrases.length > 0 || /\S \S+ \S|[.!?…)]$/.test(text));
+  return (
+    !past && workers.length === 0 && !phrases.some(saysMore) && (phrases.length > 0 || /\S \S+ \S|[.!?…)]$/.test(text))
+  );
 }
 
 /** What is told and asks for nothing; a case, a sum or a document belongs to the question. */
@@ -129,7 +131,7 @@ export function withoutAsides(question: string, reader: Reader): string {
 }
 
 const introduces = (text: string) => introduction.test(text) && !word.test(text);
-const isNamed = ({ companies, parties }: Sentence) => companies.length + parties.length > 0;
+const isNamed = ({ companies, parties, workers }: Sentence) => companies.length + parties.length + workers.length > 0;
 const isMonth = (word: string) => monthNames.some((month) => month === word);
 
 /** What is owed to suppliers and for taxes. */
@@ -148,7 +150,7 @@ function lackingIn(others: readonly Clause[], asked: Sentence, known: Known): st
   const isOfOne = isNamed(asked) || ofAll.test(asked.plain);
   return others.flatMap(({ sentence }) => {
     const words = sentence.plain.split(" ");
-    const isName = (word: string | undefined) => isNamed(sentence) && word !== undefined && isNameWord(word, known);
+    const isName = (word = "") => isNamed(sentence) && (isNameWord(word, known) || sentence.workers.includes(word));
     const names = words.filter((word, place) => isName(word) || (article.test(word) && isName(words[place + 1])));
     const months = asked.past ? [] : words.filter(isMonth);
     // "Non ho pagato l'IVA di aprile, quanto devo versare?"

@@ -131,7 +131,8 @@ function partsOf(
   if (query.rows[0] === "taxes" && query.per === "account") Object.assign(query, { per: undefined, ask: "why" });
   if (signs.has("loss") && query.per && query.rows[0] === "result") query.atMost = { amount: 0 };
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
-  if (!query.per && !query.state && thingsIn(sentence, things).length > 1) query.per = "account";
+  const areSeveral = thingsIn(sentence, things).length > 1;
+  if (areSeveral && (signs.has("worker") || (!query.per && !query.state))) query.per = "account";
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   // "Da quanto non compra?" is asked of the last time that he did.
   const isOfLast = /\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state);
@@ -143,7 +144,7 @@ function partsOf(
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
   // "Che stipendio prende Mario?"
-  if (signs.has("worker") && query.ask === "amount" && !query.time && !signs.has("moved"))
+  if (signs.has("worker") && query.ask === "amount" && !query.per && !query.time && !signs.has("moved"))
     Object.assign(query, { ask: "average", per: "month" });
   if (signs.has("new") && query.rows[0] === "parties") query.time ??= { periods: [latestYear(todayUtc())], by: "own" };
   // "Ottobre è stato il mese migliore?" is asked of all of them.
