@@ -576,6 +576,8 @@ describe("a question by itself", () => {
     ["siamo a credito con l'iva?", { ...vat, value: "credit", ask: "whether" }],
     ["siamo in attivo o in passivo?", { rows: ["result"], ask: "whether" }],
     ["quanto devo tra fornitori e stato?", { state: "open", rows: ["purchases", "taxes"], ask: "amount" }],
+    ["siamo riusciti a pagare tutto?", { state: "paid", rows: ["purchases"], ask: "whether" }],
+    ["se pago i fornitori scaduti quanto mi resta?", { state: "late", rows: ["money", "purchases"], ask: "amount" }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -127,6 +127,12 @@ function findNames<Item extends Named>(
       [...index].flatMap(([name, items]) => (isMeant(name) && !isListed(name) ? (items as Item[]) : [])),
     );
   };
+  // "Crociere Adriatiche" for "Crociere Alto Adriatico"
+  const isOfName = (word: string, item: Item) =>
+    word.length > 7 &&
+    plainText(nameOf(item))
+      .split(" ")
+      .some((name) => name.startsWith(word.slice(0, -3)));
   const found: Place<Item>[] = [];
   for (let from = 0; from < words.length; from++) {
     const own = meantBy(words[from]!, words[from - 1], words[from + 1]);
@@ -136,7 +142,7 @@ function findNames<Item extends Named>(
     if (items.length === 0) continue;
     let to = from + 1;
     for (let place = to; place < words.length; place++) {
-      const same = items.filter((item) => called(words[place]!).includes(item));
+      const same = items.filter((item) => called(words[place]!).includes(item) || isOfName(words[place]!, item));
       if (same.length > 0) items = same;
       else if (!legalForms.has(words[place]!)) break;
       if (same.length > 0 || companyForm.test(words[place]!)) to = place + 1;

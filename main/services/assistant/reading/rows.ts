@@ -42,6 +42,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["post pending|whether !takings !payments +paper", { rows: "documents", state: "unposted" }],
   ["balanced +journal", { rows: ["journal"], state: "done", ask: "whether" }],
   ["journal", { rows: ["journal"] }],
+  // "Gennaio l'abbiamo chiuso meglio dell'anno scorso?"
+  ["closing compared first", { rows: ["result"] }],
   ["closing closed !not !open !todo", { rows: ["work"], state: "done" }],
   ["closing whether|way !open !todo !result", { rows: ["work"], state: "done" }],
   ["closing !result", { rows: ["work"], state: "open" }],
@@ -75,6 +77,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // What there is, and what it is needed for.
   // "Quanto mi resta se pago tutti?"
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
+  ["left if give late suppliers|supplier +bank", { rows: ["money", "purchases"], state: "late" }],
   ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
   ["left if give !in !party +bank", { rows: ["money", ...due], state: "open" }],
   ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],

@@ -128,6 +128,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
     (has("arrive") && !dealing && companies.length > 0 && !has("invoice", "bills", "matter")) ||
     (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
+  // "Cosa devo ancora avere dal bar?"
+  const isOfPapers = /\bcosa (?:devo|dobbiamo|ho da) (?:ancora )?(?:avere|ricevere)\b/.test(plain);
+  add("paper", isOfFirm && companies.length > 0 && isOfPapers);
   add("paper", has("register") && (has("arrive", "want") || (isOfFirm && has("to-me") && has("owe"))));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
