@@ -63,7 +63,7 @@ const words = {
     "in corso|corrente|scors[oa]|passat[oa]|prossim[oa]|che viene|entrante|prima|precedente|dopo|successiv[oa]|seguente",
   gone: "scors[oaie]|passat[oaie]|ultim[oaie]|quest[ie]",
   digits: "20[0-4]\\d",
-  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo))|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
+  year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|2[4-9](?=$| (?:quant|ho|abbiamo|rispetto))|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo))|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
   nowadays:
     "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
@@ -112,8 +112,8 @@ export function latestYear(today: string): AskedPeriod {
 function eachYear(first: number, length: number, said = "", { direction, before, today }: Moment): AskedPeriod {
   const at = (year: number) => ofMonths(year, first, first + length - 1);
   const [year, current] = yearAndMonth(today);
-  const digits = /20\d\d/.exec(said)?.[0];
-  if (digits) return at(Number(digits));
+  const [, digits] = /\b(?:20)?(2\d)\b/.exec(said) ?? [];
+  if (digits) return at(2000 + Number(digits));
   const isFromSpoken = before && /prima|precedente/.test(said);
   const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   if (said.includes("anno")) return at(beside + (isFromSpoken ? yearAndMonth(before.to)[0] : year));
@@ -198,7 +198,7 @@ function partOfYear({ place, part = "trimestre", year }: Said, moment: Moment): 
  */
 const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefined> = {
   // Days. "A oggi" is none but how things stand, "da marzo a oggi" has one.
-  "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:ad?|data di) ){today}": ({ today: said }, { today }) =>
+  "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:(?<!fino )ad?|data di) ){today}": ({ today: said }, { today }) =>
     ofDays(addDaysIso(today, days[said!]!)),
   "[dal? ]{first} ?(?:-|al?) ?{day} {month}[ {year}] / tra il {first} e il {day} {month}[ {year}]": (said, moment) =>
     ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
@@ -234,8 +234,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     partOfMonth,
   // As seen from today, or from what was spoken of
   "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year} / {year} (?:(?:nel)?lo )?stesso (?:mese|periodo|trimestre)":
-    (_, { before, today }) => {
-      const { from, to } = before ?? around(today, "anno");
+    ({ whole }, { before, today }) => {
+      const [unit = "anno"] = /\b(?:mese|trimestre)\b/.exec(whole!) ?? [];
+      const { from, to } = before ?? around(today, unit);
       return moved(ofDays(from, from <= today && to > today ? today : to), -12);
     },
   // "L'anno scorso quanto avevo fatturato a quest'ora?"
