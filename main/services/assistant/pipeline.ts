@@ -168,7 +168,7 @@ async function textMeant(question: string, { only, state, ask }: Query, installa
   // are none is the answer.
   if (said.split(" ").length < 4 || (state && !only) || only?.party || ask === "average") return undefined;
   const [text] = (await learn(installation)).textsFor(said);
-  const isLikely = text && text.ofFile * text.isText > 0.7 && text.known > 0.6 && text.label !== notInData;
+  const isLikely = text && text.ofFile * text.isText > 0.5 && text.known > 0.6 && text.label !== notInData;
   return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;
 }
 

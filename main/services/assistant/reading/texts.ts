@@ -240,75 +240,24 @@ function monthsSaid({ asked }: Turn): string {
   return months.map((month) => monthNames[month - 1]).join(" ");
 }
 
-/** "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data. */
+/**
+ * "Quanti giorni ho per fare la fattura?" is asked of no invoice. When one's own taxes fall due is told by the data.
+ * Where a figure is taken for a text, `figures.txt` lacks such a question.
+ */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { amount, companies, documents, parties, phrases, past, plain, words }: Sentence,
-  { rows: [rows] = [], ask, state, only, against, per, value, first }: Partial<Query> = {},
+  { companies, documents, parties, phrases, words }: Sentence,
+  { rows: [rows] = [], ask, state, per }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
-  // "Spese di dicembre", and what is to be paid or handed in.
-  const isOfTime = past !== undefined && !isCertain;
   const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
-  const isOfPapers = rows === "requests" && !only?.matter && !isCertain;
-  const isOfRegister = rows === "companies" || isOfPapers || "limit" in (against ?? {});
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
   const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
-  // "Quant'è l'IVA?" is asked of one's own.
-  const isOfOwnTax =
-    rows === "taxes" && phrases.every(means("ask=amount", "tax", "-")) && phrases.some(means("ask=amount"));
-  // "Gasolio dei camion a maggio" asks for no rule.
-  const isOfThing = only?.matter !== undefined && phrases.every(means("matter", "trade", "-"));
-  // "Quanto metto da parte?", but not "... su 1.000 euro?"
-  const isOfSaving = amount === undefined && phrases.some(means("aside"));
-  // "Elenco insoluti", "che tasse ho a giugno?", but not "che tasse ho pagato?"
-  const isOfList =
-    /^(?:elenco|lista)\b|^cosa (?:c e|ho|abbiamo) (?:in|ancora)\b|^(?:che|qual[ei]|quant\w+) \w+ (?:ho|abbiamo)\b(?! \w+[ts][oaie]\b)/.test(
-      plain,
-    );
-  // "Quanto ho trattenuto all'avvocato?", "la ritenuta l'ho versata?", "quanto gli devo al netto della ritenuta?"
-  const isOfDebt = parties.length > 0 && state === "open" && rows !== "taxes" && phrases.some(means("ask=amount"));
-  const isOfPast =
-    /\bquant\w (?:\w+ ){0,2}?(?:ho|abbiamo) (?:\w+ )?\w+[ts][oaie]\b|\bl[aei]? (?:ho|abbiamo) (?:gia )?\w+[ts][aeio]$|^(?:ho|abbiamo) (?:gia )?(?:pag|vers)at/.test(
-      plain,
-    );
-  // "Quanto ho pagato all'avvocato?", but not "il comune mi paga senza IVA"
-  const isMoved = !value && (state === "paid" || rows === "payments" || rows === "collections");
-  const isOfPaying = parties.length > 0 && (isMoved || (rows === "purchases" && state === "open"));
-  // "A giugno cosa paghiamo di tasse?"
-  const isMine = /\b(?:pago|paghiamo|verso|versiamo|ho|abbiamo|devo|dobbiamo)\b/.test(plain);
-  const isDay = past?.period.from === past?.period.to;
-  const isOfMyTaxes = rows === "taxes" && !isDay && isMine && !phrases.some(means("if", "way"));
   // "Rossi non ha ricevuto la fattura"
-  const isOfDelivery = state === "sent" && parties.length > 0;
-  const isOfOwn =
-    isOfList ||
-    (Array.isArray(ask) && (ask[0] === "purpose" || (isOfParty && words.length <= 6))) ||
-    isOfPaying ||
-    isOfMyTaxes ||
-    (state === "paid" && ask === "whether" && only?.matter !== undefined) ||
-    (ask === "why" && parties.length > 0 && (state === "open" || state === "late")) ||
-    (amount !== undefined && (rows === "collections" || rows === "payments")) ||
-    // "Perché devo versare 300 euro di ritenute?"
-    (ask === "why" && rows === "taxes" && amount !== undefined) ||
-    first?.of === "amount" ||
-    state === "inPart" ||
-    isOfDebt ||
-    isOfPast ||
-    isOfDelivery ||
-    isOfSaving ||
-    (value === "days" && parties.length > 0) ||
-    (value === "withheld" && phrases.some(means("to-me"))) ||
-    isOfTime ||
-    isOfThing ||
-    isOfOwnTax ||
-    isOfTax ||
-    isOfRegister ||
-    isBrief ||
-    companies.length + documents.length > 0;
-  return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfOwn;
+  const isOfNamed = companies.length + documents.length > 0 || (parties.length > 0 && !label.startsWith("legge"));
+  return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfTax && !isBrief && !isOfNamed;
 }
 
 /** "Paga l'F24", but not "paga puntuale?" */
