@@ -66,6 +66,10 @@ test("who sees the balance hears what was posted by hand, who doesn't hears noth
     );
   expect(told("manager")).toMatch(/: 1\.300,00 € \(1 documento\)\.\n- Buste paga di aprile del 27\/04\/2026/);
   expect(told("clerk")).toMatch(/non risulta nulla/);
+  expect(told("manager", { rows: ["result"], only: undefined })).not.toContain("stipendi");
+  expect(told("clerk", { rows: ["result"], only: undefined })).toMatch(
+    /come gli stipendi, con il tuo ruolo non lo vedi/,
+  );
   // What is owed to nobody who has sent a bill is paid by another movement.
   expect(told("manager", { state: "paid", ask: "whether" })).toBe(
     "Si. Stipendio Ada Neri, 1.300,00 €: pagati il 27/04/2026.",

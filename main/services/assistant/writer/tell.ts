@@ -10,6 +10,7 @@ import { asksForRest, countOf, daysOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
 import type { Kind, Named, Query, Row, RowField, RowState } from "../query";
+import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
@@ -397,6 +398,9 @@ function remarks(found: Found, context: AiContext): string[] {
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
   return [
     ofBalance(found, context),
+    query.rows.includes("result") &&
+      !hasModule(context, "bilancio") &&
+      "Contano solo i documenti: quello che sta solo in prima nota, come gli stipendi, con il tuo ruolo non lo vedi.",
     running.length > 0 &&
       value !== "credit" &&
       (context.companyCount === 1 || (query.time && running.length <= mostRunning)) &&
