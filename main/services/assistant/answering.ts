@@ -79,7 +79,15 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;
   if (unpaid && query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount) {
     const owed = answerQuery({ ...query, rows: [unpaid], state: "open", time: undefined, per: undefined }, context);
-    if (!owed.isEmpty) return { ...owed, text: `Non ancora registrato. ${owed.text}` };
+    const said = query.ask === "whether" ? "No, non ancora." : "Non ancora registrato.";
+    if (!owed.isEmpty) return { ...owed, text: `${said} ${owed.text.replace(/^Si\. /, "")}` };
+  }
+  // "Ferri mi deve 10mila euro?" A round sum is nearly that.
+  const sum = query.atLeast?.amount;
+  if (sum !== undefined && sum === query.atMost?.amount && sum % 50 === 0) {
+    const [atLeast, atMost] = [{ amount: sum * 0.94 }, { amount: sum * 1.06 }];
+    const nearly = answerQuery({ ...query, atLeast, atMost }, context);
+    if (!nearly.isEmpty) return nearly;
   }
   // Who has to withhold nothing means what is withheld from him.
   if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {

@@ -578,6 +578,7 @@ describe("a question by itself", () => {
     ["quanto devo tra fornitori e stato?", { state: "open", rows: ["purchases", "taxes"], ask: "amount" }],
     ["siamo riusciti a pagare tutto?", { state: "paid", rows: ["purchases"], ask: "whether" }],
     ["se pago i fornitori scaduti quanto mi resta?", { state: "late", rows: ["money", "purchases"], ask: "amount" }],
+    ["quale studio ci dà più lavoro?", { ...sold, per: "party", first: most }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

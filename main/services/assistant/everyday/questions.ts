@@ -114,7 +114,7 @@ const lines: [OperationalIntent, ...string[]][] = [
     "scadenza_fiscale",
     "scadenz…/adempiment… > fiscal…/iva/lipe/cu/770/redditi/inps/ritenut…",
     "quando scade/prossime scadenze",
-    "cosa scade > mese/trimestre",
+    "cosa scade > questo mese/trimestre",
   ],
   [
     "bilancio_gestionale",

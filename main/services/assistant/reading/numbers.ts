@@ -31,7 +31,7 @@ const bounded = new RegExp(
 /** "Più di mille", "duemila euro": any other word of this kind may be part of a name. */
 const spelt = new RegExp(`(?<=\\b(?:${atLeast}|${atMost}) )[a-z]+(?: mila)?\\b|\\b[a-z]+(?: mila)?(?=${unit}\\b)`, "g");
 /** "La fattura da 610", "un bonifico da 610": whoever names it so leaves out the euros. */
-const ofInvoice = `(?<=\\b(?:fattur|parcell|bollett|quell|bonific|pagament|incass|assegn|accredit|addebit|scontrin|ricevut|spes)\\w+(?: \\w+){0,4} da )(\\d[\\d.]+)\\b${notOfTime}`;
+const ofInvoice = `(?<=\\b(?:fattur|parcell|bollett|quell|bonific|pagament|incass|assegn|accredit|addebit|scontrin|ricevut|spes)\\w+(?: \\w+){0,4} da )(\\d[\\d.]+)( ?mila)?\\b${notOfTime}`;
 const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b|${ofInvoice}`);
 
 const lateBy =
@@ -65,8 +65,8 @@ export function readNumbers(plain: string): Numbers {
     if (least) found.atLeast = { ...found.atLeast, amount };
     else found.atMost = { amount };
   });
-  take(named, amountMark, ([, digits, thousands, exact, bare]) => {
-    found.amount = amountOf(digits ?? exact ?? bare!, thousands);
+  take(named, amountMark, ([, digits, thousands, exact, bare, others]) => {
+    found.amount = amountOf(digits ?? exact ?? bare!, thousands ?? others);
   });
   for (const form of documentForms) {
     found.rest = found.rest.replace(form, (whole, document: string) => {

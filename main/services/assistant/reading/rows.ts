@@ -95,6 +95,9 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["paying suppliers +if", { rows: ["purchases"], state: "open" }],
   ["paying debts !tax +if", { rows: due, state: "open" }],
 
+  // "Che ritenuta ha la fattura a Codicillo?" It stands on it, whether it is paid or not.
+  ["withheld|kind=ritenute document !supplier !firm !me", { rows: ["sales"], value: "withheld" }],
+  ["withheld|kind=ritenute invoice customer !firm !me", { rows: ["sales"], value: "withheld" }],
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
   // "A chi ho fatto la ritenuta?", "su quale fattura?"
   ["kind=ritenute per=party|of-row !firm !to-me !customer", { rows: ["taxes"], ask: "why" }],

@@ -259,6 +259,10 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
     /\b(?:qualcuno|nessuno)\b/.test(plain) ||
     query.first?.after !== undefined ||
     /\bquell[ei]\b/.test(plain);
+  // "Quanto mi trattengono su quella?" stands on it, paid or not.
+  const isWithheld = query.value === "withheld" && !signs.has("party") && !/\bhanno\b/.test(plain);
+  if (document && isWithheld && !past && !query.only?.document)
+    return { ...query, rows: ["sales"], time: undefined, only: { ...query.only, document } };
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
   return { ...query, rows, only: { ...query.only, document } };
 }

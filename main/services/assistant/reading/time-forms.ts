@@ -274,6 +274,11 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`]:
     monthSaid,
   "[anno |esercizio ]{digits} / (?<=\\bnel )2\\d": ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12),
+  // "Cosa scade a fine mese?" is asked of its last days, "entro fine mese" of all until then.
+  "(?<=\\b(?:a|di) )fine mese": (_, { before, today, direction }) => {
+    const { to } = around(before && direction === "next" && before.from > today ? before.from : today, "mese");
+    return direction === "next" ? ofDays(addDaysIso(to, -6), to) : undefined;
+  },
   // "Il mese", "a fine anno", but not "il mese migliore"
   "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)":
     ({ edge = "", span }, { before, today, direction }) => {
