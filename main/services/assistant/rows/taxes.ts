@@ -10,7 +10,9 @@ import {
   todayUtc,
 } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
+import { remembered } from "../../../../shared/remember";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
 import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
@@ -88,10 +90,13 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 const withheldFrom =
   "parcelle professionisti avvocato notaio consulente commercialista architetto ingegnere geometra dottore".split(" ");
 
-/** What was withheld in a month, from whom. */
-function withheldIn(month: string, context: AiContext): Row[] {
-  return movedRows("passiva", context).filter(({ date, withheld }) => date?.startsWith(month) && withheld);
-}
+/** What was withheld by each company in each month, from whom. */
+const withheldIn = remembered((context: AiContext) =>
+  groupBy(
+    movedRows("passiva", context).filter(({ withheld }) => withheld),
+    ({ companyId, date }) => `${companyId} ${date?.slice(0, 7)}`,
+  ),
+);
 
 function taxRow(account: TaxAccount, company: Company, context: AiContext): Row {
   const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate } = account;
@@ -103,7 +108,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
   const name = isOfFlatRate ? title.replace(/^IRPEF\b/, "Imposta sostitutiva") : title;
   // Who has no staff may owe none.
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
-  const fees = isWithheld ? withheldIn(month, context) : [];
+  const fees = (isWithheld && withheldIn(context).get(`${companyId} ${month}`)) || [];
   return {
     rows: "taxes",
     id: deadlineId,
