@@ -678,6 +678,14 @@ test.each<[string[], Query]>([
     { ...owing, state: "inPart", ask: "whether", only: { ...ofLab, ...of12 } },
   ],
   [["quanto devo a Zeta?", "quanto mi resta dopo?"], { ...owing, rows: ["money", "purchases"], only: ofLab }],
+  [["quanto mi ha pagato il canile a ottobre?", "quanto manca?"], { ...owed, only: ofKennel }],
+  [["quanto devo a Zeta?", "e l'altra?"], { ...owing, only: { ...ofLab, without: ["vet-12"] } }],
+  [["quali fatture devo ancora mandare?", "quella in bozza di chi è?"], { ...sold, state: "draft", ask: ["party"] }],
+  [["quanto mi deve il canile?", "per cosa era?"], { ...owed, ask: ["purpose"], only: ofKennel }],
+  [
+    ["quanto ho incassato ieri?", "sto andando meglio dell'anno scorso?"],
+    expect.not.objectContaining({ rows: ["collections"] }),
+  ],
   // With other rows whom and when stay.
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
@@ -812,7 +820,15 @@ test.each<[string[], Query]>([
     { ...sold, only: { company: ["farm"] }, per: "party", first: most },
   ],
   [["quanta iva deve Montebello?", "chi gli deve soldi?"], { ...owed, only: { company: ["farm"] }, per: "party" }],
-  [["quanta iva deve Montebello?", "e gli altri?"], { ...vat, state: "open", per: "company" }],
+  [
+    ["quanta iva deve Montebello?", "e gli altri?"],
+    { ...vat, state: "open", per: "company", only: { kind: ["iva"], without: ["farm"] } },
+  ],
+  [["chi è indietro con l'iva?", "e con l'inps?"], { ...vat, state: "late", per: "company", only: { kind: ["inps"] } }],
+  [
+    ["entro quando si manda la lipe del quarto trimestre?", "quali clienti la devono fare?"],
+    expect.objectContaining({ rows: ["taxes"], only: { kind: ["lipe"] } }),
+  ],
   [
     ["cosa mi ha mandato Montebello?"],
     { rows: ["requests"], state: "done", ask: "amount", only: { company: ["farm"] } },

@@ -37,7 +37,7 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
   const ownKinds = said?.includes("invoice") ? [...said, "creditNote", "debitNote"] : said;
   return (
     isOneOf(company, row.companyId) &&
-    !without?.includes(row.partyId ?? "") &&
+    !without?.some((id) => id === row.partyId || id === row.companyId || id === (row.documentId ?? row.id)) &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&

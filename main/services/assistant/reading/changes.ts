@@ -57,7 +57,10 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (isOfLeft(signs, old)) return trimmed({ ...old, rows: ["money", ...old.rows], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against } = alone?.query ?? {};
-  const isSame = String(rows) === String(old.rows) && state === old.state && !only && !against;
+  const isOfRows = String(rows) === String(old.rows) && !against;
+  // "Chi è indietro con l'IVA?" - "e con l'INPS?"
+  const isOfKind = rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^e /.test(plain);
+  const isSame = isOfRows && ((state === old.state && !only) || isOfKind);
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.
@@ -184,7 +187,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   // "Il comune ha pagato?" - "e gli altri?"
   if (hasAny(signs, "except", "others") && !said.party) {
     const { company, ...others } = rest;
-    if (company && !party) return { ...query, per: "company", only: others };
+    if (company && !party) return { ...query, per: "company", only: { ...others, without: company } };
     return { ...query, only: { ...rest, without: party ?? whomTold(before) } };
   }
   // "Quando devo pagarla?" - "e l'affitto?"
@@ -192,8 +195,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   const asked: Query = isDue ? { ...query, ask: "when", state: "open", time: undefined } : query;
   if (said.party || said.company) {
     const rows = onSide(query.rows, sideOfNamed(sentence, known));
-    // "Cosa scade questo mese?" - "quella di Enel da 610 euro di quando è?"
-    const time = signs.has("sum") ? undefined : asked.time;
+    // "Cosa scade questo mese?" - "quella di Enel da 610 euro di quando è?", "e il bar quando versa?"
+    const isOfOwnDay = signs.has("ask=when") && asked.time?.by === "due";
+    const time = signs.has("sum") || isOfOwnDay ? undefined : asked.time;
     return ofOne({ ...asked, rows, time, only: { ...rest, matter, ...said } });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
@@ -260,7 +264,11 @@ const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = 
   if (id) return { ...rest, only: { ...query.only, [key]: [id] } };
   // "L'ultima l'ha pagata?" - "e quella prima?"
   const { document = named.document, ...only } = query.only ?? {};
-  return document?.length === 1 ? { ...query, only, first: { which: "last", of: "date", after: 1 } } : query;
+  if (document?.length !== 1) return query;
+  // "Quando scadeva?" - "e l'altra?"
+  if (place === "other" && owed.has(query.state))
+    return { ...rest, state: "open", only: { ...only, without: document } };
+  return { ...query, only, first: { which: "last", of: "date", after: 1 } };
 };
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
@@ -270,7 +278,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   if (
     isTotal(sentence) ||
     placeIn(sentence) !== undefined ||
-    hasAny(signs, "party", "company", "document", "first", "per")
+    hasAny(signs, "party", "company", "document", "first", "per", "kind")
   )
     return query;
   const ask = askSaid(sentence);
@@ -294,6 +302,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
 const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
 
 function stateSaid(signs: Signs): Query["state"] {
+  if (signs.has("draft")) return "draft";
   if (hasAny(signs, "part", "in-part")) return "inPart";
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
@@ -318,7 +327,7 @@ const compared: Change = (query, { sentence }) => {
   return { ...query, only, state, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
 };
 
-const inState: Change = (before, { sentence, signs, before: { asked } }) => {
+const inState: Change = (before, { sentence, signs, before: { asked, named = {} } }) => {
   // "Quando scadeva?" - "di solito è puntuale?" is asked of all that he had to pay.
   const { document: _, ...only } = before.only ?? {};
   const isOfHabit = signs.has("in-time") && /\b(?:di solito|sempre|in genere|normalmente)\b/.test(sentence.plain);
@@ -338,7 +347,10 @@ const inState: Change = (before, { sentence, signs, before: { asked } }) => {
     if (isOfSum) return { rows: billed, state, ask: "amount", only: query.only };
     // What is overdue was due before, and "ha fornitori scaduti?" is asked of today, whatever his customers were asked of.
     const isOfOtherSide = String(before.rows) !== String(queryIn(asked)?.rows);
-    const time = state === "late" && (isOfOtherSide || query.time?.by === "due") ? undefined : query.time;
+    // "Ha pagato qualcosa a gennaio?" - "quanto manca?"
+    const isOfPaid = state === "open" && String(billed) !== String(query.rows);
+    const isOfNow = isOfPaid || (state === "late" && (isOfOtherSide || query.time?.by === "due"));
+    const time = isOfNow ? undefined : query.time;
     // "Chi paga peggio?" - "e di scaduto quanto ha?"
     const value = query.value === "days" && !signs.has("of=days") ? undefined : query.value;
     return { ...query, state, time, rows: billed, value };
@@ -353,6 +365,8 @@ const inState: Change = (before, { sentence, signs, before: { asked } }) => {
   if (!wasJudged && (isOfDay || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
   // "Ho pagato l'ultimo F24?" - "quanto era?"
+  const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
+  if (isUnpaid && ask === "amount") return { ...query, state: "open" };
   const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && query.first);
   return !isKept && (ask === "amount" || ask === "average") ? { ...query, state: undefined } : query;
 };

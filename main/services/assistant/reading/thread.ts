@@ -101,7 +101,7 @@ export const ofThatInvoice =
 
 /** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =
-  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$/;
+  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
 
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
@@ -109,9 +109,10 @@ export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): bo
   return signs.has("left") && !hasAny(signs, "except", "costs", "result", "dated") && isOwing === true;
 }
 
-/** What all have bought or paid. */
-function isTotal({ rows, state, per, only }: Partial<Query> = {}): boolean {
-  return rows?.every((one) => ofDocuments.has(one)) === true && !state && !per && !only;
+/** What all have bought or paid, and not on a single day. */
+function isTotal({ rows, state, per, only, time }: Partial<Query> = {}): boolean {
+  const isOfDay = time?.periods.some(({ from, to }) => from === to) === true;
+  return rows?.every((one) => ofDocuments.has(one)) === true && !state && !per && !only && !isOfDay;
 }
 
 /** Too short to be asked alone, or begun as part of what was said. */
@@ -121,7 +122,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfLast = signs.has("invoice") && signs.has("first=last") && signs.has("party");
   // "Quanto ho incassato ad aprile?" - "aprile è andato meglio di marzo?"
   const isHeld = signs.has("compared") && isTotal(queryIn(asked));
-  if (isOfLeft(signs, queryIn(asked))) return true;
+  // "Per cosa era?"
+  const isOfField = signs.has("of-row") && !hasAny(signs, "party", "document", "invoice") && words.length <= 5;
+  if (isOfLeft(signs, queryIn(asked)) || (isOfField && !isAfterText)) return true;
   if (isOfLast || (ofItsOwn.test(words.join(" ")) && !isHeld)) return false;
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
@@ -175,7 +178,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mette|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
 const ofAnybody =
   /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -205,6 +208,9 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
   // "Quanto mi deve Rossi?" - "l'ultima fattura?"
   const isOfLast = /^(?:e |qual e )?l ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
+  // "Chi è indietro con l'IVA?" - "e con l'INPS?" is asked of all.
+  if (isFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
+    return {};
   const isLacking = isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
   if (!isHis && (isOfMany || !isLacking)) return {};
   const key = isFirm ? "company" : "party";

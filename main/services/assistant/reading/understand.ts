@@ -143,13 +143,14 @@ function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
   };
 }
 
-const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+)\b/;
+const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+|dev(?:e|ono))\b/;
+const things = new Set(["reminder", "kind=creditNote", "kind=lipe", "kind=cu", "kind=iva_annuale", "kind=redditi"]);
 /** "Come faccio una nota di credito?" - "al canile l'avevamo già fatta?" is asked of those that were made. */
 function withItsThing(sentence: Sentence, before: Turn | undefined, { language }: Reader): Sentence {
   if (before?.asked.is !== "section" || !ofThing.test(sentence.plain)) return sentence;
-  const isThing = ({ meanings }: Said) => meanings.includes("reminder") || meanings.includes("kind=creditNote");
-  const things = phrasesIn(before.text.split(" "), language.lexicon).filter(isThing);
-  return { ...sentence, phrases: [...sentence.phrases, ...things.map((one) => ({ ...one, from: 0, to: 0 }))] };
+  const isThing = ({ meanings }: Said) => meanings.some((one) => things.has(one));
+  const spoken = phrasesIn(before.text.split(" "), language.lexicon).filter(isThing);
+  return { ...sentence, phrases: [...sentence.phrases, ...spoken.map((one) => ({ ...one, from: 0, to: 0 }))] };
 }
 
 /** What a question asks for that goes on from figures. */

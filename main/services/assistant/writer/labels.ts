@@ -160,13 +160,17 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
 function conditionsOf(query: Query, context: AiContext): string[] {
   const { party = [], without = [], company = [], matter = [] } = query.only ?? {};
   const names = (ids: string[]) => listed([...new Set(ids.map((id) => partyName(id, context)))]);
+  const apart = [...new Set(without.map((id) => companyName(partyName(id, context), context)))].filter(
+    (name) => !without.includes(name),
+  );
   const whose =
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
     matter.length > 0 && `"${matter[0]}"`,
     // One may be entered as customer and as supplier.
     party.length > 0 && names(party),
-    without.length > 0 && `senza ${names(without)}`,
+    // Of an invoice that isn't meant nobody has to hear the number.
+    apart.length > 0 && `senza ${listed(apart)}`,
     whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     timeLabel(query),
     ...boundsOf(query),
