@@ -488,6 +488,7 @@ describe("a question by itself", () => {
       "l'INPS di marzo è stata pagata?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["inps"] }, time: dueInMarch },
     ],
+    ["quanto ho speso per i fornitori?", { ...spent, only: { kind: ["invoice"] } }],
     // Wages are those of whoever is named, month by month unless a time is said.
     ["che stipendio prende Ornella?", { ...wages, ask: "average", per: "month" }],
     ["quanto guadagna Ornella?", { ...wages, ask: "average", per: "month" }],

@@ -127,6 +127,9 @@ function partsOf(
     Object.assign(query, amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } });
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
+  // "Quanto ho speso per i fornitori?" Wages are none of theirs.
+  const isOfBills = query.rows.join() === "purchases" && signs.has("suppliers") && !query.state && !query.per;
+  if (isOfBills && !query.only?.kind) query.only = { ...query.only, kind: ["invoice"] };
   // "Per cosa sono i 300 euro di ritenute?" Taxes stand on no account.
   if (query.rows[0] === "taxes" && query.per === "account") Object.assign(query, { per: undefined, ask: "why" });
   if (signs.has("loss") && query.per && query.rows[0] === "result") query.atMost = { amount: 0 };
