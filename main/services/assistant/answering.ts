@@ -309,8 +309,11 @@ function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: A
   const today = todayUtc();
   const thisYear = Number(today.slice(0, 4));
   const named = Number(time?.periods[0]?.to.slice(0, 4));
+  // Whether somebody may stay next year is told by what he collects in this one.
+  const isAhead = named > thisYear;
   // In January one asks for the year that has just ended.
-  const years = named ? [named] : today.slice(5, 7) === "01" ? [thisYear - 1, thisYear] : [thisYear];
+  const usual = today.slice(5, 7) === "01" ? [thisYear - 1, thisYear] : [thisYear];
+  const years = named ? [Math.min(named, thisYear)] : usual;
   const lines = companyIds.flatMap((companyId) =>
     years.map((year) => {
       const during = { periods: [yearOf(year)], by: "own" as const };
@@ -323,7 +326,10 @@ function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: A
         ? `ne ${isOver ? "restavano" : "restano"} ${formatEuro(left)}`
         : `superato di ${formatEuro(-left)}`;
       const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
-      return isOver ? `${told}.` : `${told}; ${roomLeft(limit, left, sum({ rows: ["sales"], state: "open" }))}`;
+      const stays = isAhead
+        ? `Nel ${named} ${exceeds(left, 0) ? "resta" : "non resta piu"} in regime forfettario. `
+        : "";
+      return isOver ? `${told}.` : `${stays}${told}; ${roomLeft(limit, left, sum({ rows: ["sales"], state: "open" }))}`;
     }),
   );
   return { text: lines.join("\n"), named: { company: companyIds }, actions: [] };

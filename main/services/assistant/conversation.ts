@@ -173,6 +173,7 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     isTraded: (word, cycle) =>
       inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
+    papers: inReach.flatMap((id) => recordsOfCompany(data.studioDocumentRequests, id).map(({ title }) => title)),
     isWorker: (word) => inReach.some((id) => workersIn(recordsOfCompany(data.movements, id)).has(word)),
     kindOf: ({ id, companyId: ownerId, kind }) => {
       const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);

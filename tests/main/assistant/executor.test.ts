@@ -319,6 +319,17 @@ test("how many invoices were made counts those that aren't sent, where there are
   expect(found.rows.map(({ id }) => id)).toEqual(["draft", "unsent"]);
 });
 
+test("who hasn't paid a tax is told, too, where nobody knows its amount", () => {
+  const tax = (companyId: string, more: Partial<Row>) =>
+    row("taxes", companyId, { companyId, dueDate: "2026-08-20", kind: ["inps"], ...more });
+  const taxes = [tax("alfa", { states: ["paid"], net: 900, left: 0 }), tax("beta", { states: ["open", "late"] })];
+  const found = run(
+    { rows: ["taxes"], state: "open", ask: "amount", per: "company", only: { kind: ["inps"] } },
+    () => taxes,
+  );
+  expect(found.groups.map(({ key }) => key)).toEqual(["beta"]);
+});
+
 test("a credit note is never paid late", () => {
   const note = row("sales", "note", {
     kind: ["creditNote"],

@@ -47,6 +47,8 @@ test.each([
 test.each<[asked: string, companyId: string, told: string]>([
   ["2026", "delta", "incassati nel 2026 11.000,00 € su un limite di 85.000,00 €, ne restavano 74.000,00 €."],
   ["2027", "delta", "incassati nel 2027 1.000,00 € su un limite di 85.000,00 €, ne restano 84.000,00 €; da incassare"],
+  // Whether he stays next year is told by what he collects in this one.
+  ["2028", "delta", "Nel 2028 resta in regime forfettario. Dario Longo: incassati nel 2027 1.000,00 €"],
   // In January the year that has just ended is told as well.
   ["", "delta", "ne restavano 74.000,00 €.\nDario Longo: incassati nel 2027 1.000,00 €"],
   ["2027", "alfa", "nessun limite agli incassi, vale solo in regime forfettario."],

@@ -37,7 +37,7 @@ const owner: Known = {
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
 };
-const firm: Known = { ...owner, companies, advisers: [] };
+const firm: Known = { ...owner, companies, advisers: [], papers: ["Ricevuta INPS di agosto", "Fatture di giugno"] };
 
 beforeEach(() => {
   firmOn("2026-11-20");
@@ -779,6 +779,11 @@ test.each<[string[], Query]>([
   ],
   [["Montebello è forfettaria?"], { rows: ["companies"], ask: ["regime", "vatRhythm"], only: { company: ["farm"] } }],
   [["quanto hanno fatturato i forfettari?"], { ...sold, only: { kind: ["forfettario"] } }],
+  // What the firm has asked for is called by its title.
+  [
+    ["Montebello la ricevuta INPS l'ha mandata?"],
+    { rows: ["requests"], state: "done", ask: "whether", only: { company: ["farm"], matter: ["ricevuta inps"] } },
+  ],
   [["quante aziende seguiamo?"], { rows: ["companies"], ask: "number" }],
   [["chi non ha pagato l'iva di settembre?", "quante aziende seguo?"], { rows: ["companies"], ask: "number" }],
   [["quali clienti sono trimestrali?"], { rows: ["companies"], ask: "amount", only: { kind: ["trimestrale"] } }],

@@ -6,6 +6,7 @@ import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
 import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
+import { invoicesToSend } from "../../../main/services/assistant/writer/to-send";
 import type { CashLedgerDocument, Invoice, Snapshot } from "../../../shared/contracts";
 import { addDaysIso } from "../../../shared/dates";
 import { contextOf } from "../../support/assistant";
@@ -325,4 +326,24 @@ test("why VAT is so high is told by what it is made of", () => {
     context,
   );
   expect(text).toMatch(/^IVA .*: [\d.,]+\s€ sulle vendite meno [\d.,]+\s€ sugli acquisti/);
+});
+
+test.each([
+  [
+    "2026-05-15",
+    "Fattura 1/2026 del 10/05/2026, rossi, 1.220,00 €: non ancora inviata allo SDI, da mandare entro il 22/05/2026.",
+  ],
+  [
+    "2026-05-25",
+    "Fattura 1/2026 del 10/05/2026, rossi, 1.220,00 €: non ancora inviata allo SDI, andava mandata entro il 22/05/2026.",
+  ],
+])("on %s an invoice that isn't sent yet is told with its last day", (day, told) => {
+  const unsent = invoice({
+    issueDate: "2026-05-10",
+    dueDate: "2026-06-10",
+    state: "emessa",
+    sdiState: "non_inviata",
+  });
+  const context = contextOf({ ...firmOn(day), invoices: [unsent] } as Snapshot, "partner", "alfa");
+  expect(invoicesToSend(context, "", {})?.replaceAll("\u00a0", " ")).toBe(told);
 });

@@ -164,7 +164,10 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
   const timely = exactly.length > 0 ? exactly : inPeriod;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
-  const isOpen = (row: Row) => !isForgotten(row) || (isOfTax && timely.every((one) => one.isApart || isForgotten(one)));
+  // "Chi non ha pagato l'INPS?" is asked of those, too, whose amount nobody knows.
+  const isOfThem = query.per !== undefined || query.ask === "whether";
+  const isOpen = (row: Row) =>
+    !isForgotten(row) || (isOfTax && (isOfThem || timely.every((one) => one.isApart || isForgotten(one))));
   const counts = (row: Row) =>
     (!row.isApart && isOpen(row)) ||
     // "Che credito ho a febbraio?" while it runs

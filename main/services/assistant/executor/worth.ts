@@ -18,7 +18,9 @@ const paidLateAs: [Kind, RavvedimentoTaxType][] = [
 
 /** What a tax that is late costs beyond itself, paid on a day. */
 export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = todayUtc()) {
-  if (!exceeds(left, 0) || dueDate >= paidOn) return { penalty: 0, interest: 0, totalDue: left };
+  // Contributions have rules of their own.
+  if (!exceeds(left, 0) || dueDate >= paidOn || kind.includes("inps"))
+    return { penalty: 0, interest: 0, totalDue: left };
   const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
   const [, taxType = "imposte_dirette"] = paidLateAs.find(([one]) => kind.includes(one)) ?? [];
   const payment = { taxAmount: left, dueDate, paymentDate: paidOn, taxType };

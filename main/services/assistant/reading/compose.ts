@@ -252,16 +252,17 @@ export function filterOf(
   const { parties, companies, documents, phrases, workers } = sentence;
   // "Iris è forfettaria?" Of one who is named it is told what he is.
   const isOfOne = rows[0] === "companies" && (companies.length > 0 || !isFirm(known));
-  const kinds = isOfOne ? [] : valuesOf<Kind>(sentence, "kind");
+  const paper = rows[0] === "requests" ? sentence.paper : undefined;
+  const kinds = isOfOne || paper ? [] : valuesOf<Kind>(sentence, "kind");
   const said = kinds.filter((one) => one !== "closure" || rows[0] === "work");
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   // "Lo stipendio di Mario" is no one else's.
   const ofWhat = workers.length > 0 ? [...workers] : thingsIn(sentence, things).flat();
-  const matter = isOfThings({ rows, only: { kind } }) ? ofWhat : [];
+  const matter = paper ? [paper] : isOfThings({ rows, only: { kind } }) ? ofWhat : [];
   if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
-  if (rows[0] === "requests") matter.push(...textsOf(sentence, phrases.filter(means("called"))));
+  if (rows[0] === "requests" && !paper) matter.push(...textsOf(sentence, phrases.filter(means("called"))));
   const isOf = (...own: RowKind[]) => rows.every((one) => own.includes(one));
   if (isOf("sales", "collections") && phrases.some(means("till"))) kind.push("receipt");
   // What suppliers were paid is no tax.

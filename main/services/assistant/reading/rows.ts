@@ -35,6 +35,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["company-kind one-company !ask !owe !invoice !tax !if", { rows: ["companies"], ask: ["regime", "vatRhythm"] }],
   ["company-kind firm ask|whether give|owing !invoice !tax", { rows: ["taxes"], state: "open" }],
   ["company-kind !invoice !tax !ask=amount", { rows: ["companies"] }],
+  // "La ricevuta INPS l'ha mandata?"
+  ["titled send|arrive|hand whether", { rows: ["requests"], state: "done" }],
   ["draft", { rows: ["sales"], state: "draft" }],
   ["refused", { rows: ["sales"], state: "refused" }],
   ["ask=why document !money !late", { rows: ["sales"], state: "refused" }],

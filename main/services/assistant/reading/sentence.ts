@@ -1,4 +1,6 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
+import { descending } from "../../../../shared/lists";
+import { stemOf } from "../executor/matching";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { customerMark, isMark, isNameWord, isStandIn, type KnownNames, supplierMark, whomIn } from "./names";
@@ -27,6 +29,8 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   sold: ReadonlySet<string>;
   /** Names of those who are paid wages. */
   workers: readonly string[];
+  /** The words by which it names a paper that the firm has asked for. */
+  paper?: string;
   /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
@@ -72,10 +76,27 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     bought: traded("passiva"),
     sold: traded("attiva"),
     workers,
+    paper: paperIn(whom.words, known),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
   };
+}
+
+const isOfAnyPaper = /^(?:fattur|document|client|mes[ei]\b)/;
+
+/** "La ricevuta INPS l'ha mandata?" Two words of its title tell which paper is meant, one of them what it is about. */
+function paperIn(words: readonly string[], { papers = [] }: Known): string | undefined {
+  const said = new Set(words.filter((word) => word.length > 3).map(stemOf));
+  const named = papers.map((title) =>
+    plainText(title)
+      .split(/[ ']/)
+      .filter((word) => said.has(stemOf(word))),
+  );
+  const [best] = named
+    .filter((own) => own.length > 1 && own.some((word) => !isOfAnyPaper.test(word)))
+    .sort(descending(({ length }) => length));
+  return best?.join(" ");
 }
 
 /** "La fattura di Rossi da 610 euro", "mi ha pagato i 610 euro?" */

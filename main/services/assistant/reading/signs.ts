@@ -64,6 +64,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("supplier", named === "out" || has("named"));
   add("document", documents.length > 0);
   add("worker", workers.length > 0);
+  add("titled", sentence.paper);
   add("thing", has("matter", "trade") || unknownWords(sentence).some(({ isThing }) => isThing));
 
   // On which side, and how far. A number alone doesn't say whose document it is.
@@ -134,7 +135,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("paper", has("register") && (has("arrive", "want") || (isOfFirm && has("to-me") && has("owe"))));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");
-  const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa)\b/.test(before);
+  const isPending = /\b(?:non|mai|da|v(?:a|anno)|d(?:ev|ovev|ovr)\w+|dobbiamo|ferm\w|attesa|per$)\b/.test(before);
   add(isPending ? "pending" : "done", deed);
   signs.delete("-");
   return signs;

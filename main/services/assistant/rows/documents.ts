@@ -17,7 +17,7 @@ import type {
   SettledInvoice,
 } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
-import { invoiceTitle, isFlatRateInvoice, isToReplace } from "../../../../shared/invoices";
+import { invoiceTitle, isFlatRateInvoice, isToReplace, isToSend, lastDayToSend } from "../../../../shared/invoices";
 import { groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -79,6 +79,7 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     kind: [kindOfType[type] ?? "invoice"],
     date: issueDate,
     dueDate: dues[0]?.dueDate ?? dueDate,
+    sendBy: isToSend(invoice) ? lastDayToSend(invoice) : undefined,
     paidDate: left === 0 ? settled?.lastPaidOn : undefined,
     net: sign * invoice.imponibile,
     total: sign * invoice.totale,

@@ -99,7 +99,7 @@ function figureOf(given: readonly Row[], query: Query): string {
     return `nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}`;
   }
   const amount = formatEuro(sumOf(rows, query));
-  if (query.value === "lateCost") {
+  if (query.value === "lateCost" && !rows.every(isUnknown)) {
     const extra = sumMoney(rows, (row) => {
       const { penalty, interest } = lateCostOf(row, query.paidOn);
       return penalty + interest;

@@ -31,6 +31,14 @@ function dueText(row: Row): string {
   return `scadenza ${formatIsoDate(dueDate)}, in ritardo di ${counted(days, "giorno", "giorni")}`;
 }
 
+/** "Da mandare entro il 22/02/2026". */
+function sendingText({ sendBy, states }: Row): string | undefined {
+  if (!sendBy) return undefined;
+  const verb = states.includes("refused") ? "rimanda" : "manda";
+  const isOver = sendBy < todayUtc();
+  return `${isOver ? `andava ${verb}ta` : `da ${verb}re`} entro il ${formatIsoDate(sendBy)}`;
+}
+
 /** "Il 01/09/2026, 12 giorni dopo la scadenza del 20/08/2026". */
 function paidText(row: Row, paidDate = row.paidDate): string {
   if (!paidDate) return "";
@@ -67,9 +75,13 @@ function openOn({ rows, leftOn, left = 0 }: Row): string | undefined {
 function standingText(row: Row): string {
   const { rows, states, left, paid = 0, paidDate, total, reason } = row;
   const is = (state: Row["states"][number]) => states.includes(state);
-  if (is("refused")) return ["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore ");
+  const sending = sendingText(row);
+  if (is("refused"))
+    return [["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore "), sending]
+      .filter(Boolean)
+      .join(", ");
   if (is("draft")) return "in bozza, non ancora emessa";
-  const exchange = is("unsent") ? "non ancora inviata allo SDI" : "";
+  const exchange = is("unsent") ? ["non ancora inviata allo SDI", sending].filter(Boolean).join(", ") : "";
   if (rows === "result") return exchange;
   if (rows === "requests" && is("done")) {
     return [`caricato${paidDate ? ` il ${formatIsoDate(paidDate)}` : ""}`, reason].filter(Boolean).join(", ");

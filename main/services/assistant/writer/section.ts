@@ -15,6 +15,7 @@ import { flatRateTaxes } from "./flat-rate";
 import { movedDay } from "./moved-day";
 import { taxCodes } from "./tax-codes";
 import type { Told } from "./tell";
+import { invoicesToSend } from "./to-send";
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
 export const figures: Record<
@@ -32,7 +33,7 @@ export const figures: Record<
   openInvoices: { rows: ["sales"], state: "open", ask: "amount" },
   lateInvoices: { rows: ["sales"], state: "late", ask: "amount" },
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
-  unsentInvoices: { rows: ["sales"], state: "unsent", ask: "amount" },
+  invoicesToSend,
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
   flatRateTaxes: (context: AiContext) => flatRateTaxes(context),
   movedDay,
@@ -43,8 +44,14 @@ export const figures: Record<
 const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance"];
 const days = ["flatRateTaxes", "vatAdvance", "vatToPay"];
 
+/** "Entro quando la devo mandare?", "entro che giorno?", but not "entro quando si manda una fattura?" */
+const ofThatInvoice =
+  /^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\b(?:l[ae] (?:dev|mand|invi|posso)\w*|(?:mand|invi)ar(?:la|le)|(?:mand|invi)are l[ae]) /i;
+
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
-function asksForOwn(question: string, { beside }: KnowledgeSection<string>): boolean {
+function asksForOwn(question: string, { beside }: KnowledgeSection<string>, about: QueryFilter): boolean {
+  // "Entro quando devo mandare la fattura 4?"
+  if (beside.includes("invoicesToSend")) return Boolean(about.document?.length) || ofThatInvoice.test(question);
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
   if (/\bcodic[ei]\b/i.test(question) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
@@ -88,7 +95,7 @@ export function tellSection(
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
-  const isOwnFirst = asksForOwn(question, section);
+  const isOwnFirst = asksForOwn(question, section, about);
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");

@@ -322,7 +322,8 @@ function average({ query, rows, groups }: Found, read: string): string {
 function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
   const [first] = rows;
   const isDue = asksForRest(query) || first!.rows === "taxes";
-  const day = (query.state === "paid" && first!.paidDate) || (isDue ? first!.dueDate : first!.date) || first!.dueDate;
+  const ofState = query.state === "unsent" ? first!.sendBy : query.state === "paid" && first!.paidDate;
+  const day = ofState || (isDue ? first!.dueDate : first!.date) || first!.dueDate;
   const isOver = isDue && day !== undefined && day < todayUtc() && first!.states.includes("open");
   const said = day ? `${isOver ? "Scaduto il " : ""}${formatIsoDate(day)}` : "Senza una data";
   return rows.length === 1
@@ -405,6 +406,9 @@ function remarks(found: Found, context: AiContext): string[] {
       value !== "credit" &&
       (context.companyCount === 1 || (query.time && running.length <= mostRunning)) &&
       `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
+    value === "lateCost" &&
+      found.rows.some(({ kind }) => kind.includes("inps")) &&
+      "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.",
     unknown.length > 0 &&
       `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${unknown.length > 4 ? " e altri" : ""}.`,
     shown.length > 0 &&
