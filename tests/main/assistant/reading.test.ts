@@ -865,6 +865,11 @@ test.each<[string[], Query]>([
     },
   ],
   [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
+  // A duty that the law told of is asked of the clients.
+  [
+    ["entro quando si manda la LIPE?", "quali clienti la devono fare?"],
+    { rows: ["taxes"], state: "open", ask: "amount", per: "company", only: { kind: ["lipe"] } },
+  ],
   [
     ["che documenti mi mancano dai clienti?", "quello di Montebello per quando era?"],
     { rows: ["requests"], state: "open", ask: "when", only: { company: ["farm"] } },

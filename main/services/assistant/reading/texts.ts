@@ -34,6 +34,8 @@ function tellingIn({ words, phrases }: Sentence, ...known: string[]): string[] {
   return words.filter((word, place) => !isAside(place) && !isStandIn(word));
 }
 
+const isOfApplication = ({ label }: TextGuess) => !/^(?:legge|limiti)/.test(label);
+
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
 function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
   const { textsFor, speaksOf, lexicon } = language;
@@ -51,6 +53,9 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
     const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
     const [likely] =
       first && first.confidence > 0.6 ? [first] : textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
+    // "E come si fa?" after a rule asks for the way in the application.
+    const way = /^(?:e )?come\b/.test(sentence.plain) && textsFor(`${before.text} ${text}`).find(isOfApplication);
+    if (way && way.confidence > 0.05) return [way];
     return [telling !== "" && likely && fileOf(likely) === fileOf(same) ? { ...same, label: likely.label } : same];
   }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
@@ -89,7 +94,7 @@ export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { 
   if (ofItself.test(plain)) return true;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
-  if (isOfOwn || /\bda \w+[aei]re\b|\b(?:ci sono|c e)\b|\bquant/.test(plain)) return false;
+  if (isOfOwn || /\bda \w+[aei]re\b|\b(?:ci sono|c e)\b|\bquant(?!\w (?:giorni|tempo))/.test(plain)) return false;
   return speaksOf(before.asked.section, tellingIn(sentence, "give", "get").join(" "));
 }
 

@@ -308,7 +308,7 @@ export function spokenIn({ asked, text, named = {} }: Turn): string {
   const isTold = query.state !== undefined || named.document?.length === 1 || rows[0] === "taxes";
   const state = (isTold && (named.state?.[0] as RowState | undefined)) || query.state;
   const told = [...(value ? [value] : []), ...(only?.kind ?? []), rows[0]!];
-  const [thing] = told.flatMap((one) => wordsFor[one] ?? []);
+  const [thing] = [...(only?.matter ?? []), ...told.flatMap((one) => wordsFor[one] ?? [])];
   const isUnpaid = (state === "open" || state === "late") && rows[0] === "sales";
   const standing = isUnpaid ? "non pagata" : wordsFor[state!];
   return [thing, standing].filter(Boolean).join(" ") || text;

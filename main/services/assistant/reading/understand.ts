@@ -76,9 +76,17 @@ function partsOf(question: string): string[] {
   return asking.length > 0 ? asking : parts;
 }
 
-function read(question: string, last: Turn | undefined, reader: Reader): Turn {
+/** "Entro quando si manda la LIPE?" - "quali clienti la devono fare?" */
+function withDuty(question: string, before: Turn | undefined): string {
+  const [duty] =
+    /\b(?:lipe|cu|770|dichiarazione (?:dell )?iva|dichiarazione dei redditi)\b/.exec(before?.text ?? "") ?? [];
+  return duty ? question.replace(/\bl[ae] (dev\w+ fare)\b/i, `$1 la ${duty}`) : question;
+}
+
+function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
+  const question = withDuty(typed, before);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;

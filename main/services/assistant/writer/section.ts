@@ -58,7 +58,7 @@ function asksForOwn(question: string, { beside }: KnowledgeSection<string>, abou
   const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
   const asked = isOfDay
     ? days
-    : /\bquant[oaie]\b|\ba che punto\b|\b(?:io|noi)\W*$/i.test(question)
+    : /\bquant[oaie]\b|\bche multa\b|\ba che punto\b|\b(?:io|noi)\W*$/i.test(question)
       ? [...sums, "suffered"]
       : isOfRule
         ? []
