@@ -11,7 +11,7 @@ import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
-import { companyName, listed } from "./writer/labels";
+import { companyName, listed, periodLabel } from "./writer/labels";
 import { reasonsOf } from "./writer/reasons";
 import { rowLine } from "./writer/rows";
 import { type Told, tell } from "./writer/tell";
@@ -88,6 +88,12 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const [atLeast, atMost] = [{ amount: sum * 0.94 }, { amount: sum * 1.06 }];
     const nearly = answerQuery({ ...query, atLeast, atMost }, context);
     if (!nearly.isEmpty) return nearly;
+  }
+  // "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before.
+  if (only.party && time && query.ask === "whether" && state) {
+    const ever = answerQuery({ ...query, time: undefined }, context);
+    if (!ever.isEmpty)
+      return { ...ever, text: `Nel periodo ${listed(time.periods.map(periodLabel))}: nulla. ${ever.text}` };
   }
   // Who has to withhold nothing means what is withheld from him.
   if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
