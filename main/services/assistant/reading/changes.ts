@@ -47,8 +47,10 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
-  if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes"))
-    return trimmed({ ...old, per: undefined, value: "lateCost", ask: "amount", paidOn: latePayment(sentence).paidOn });
+  if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
+    const { paidOn, time = old.time } = latePayment(sentence);
+    return trimmed({ ...old, per: undefined, value: "lateCost", ask: "amount", paidOn, time });
+  }
   // "Chi mi compra di più?" - "quanto pesa sul totale?"
   if (signs.has("weight")) {
     const only = { ...old.only, ...alone?.query.only };

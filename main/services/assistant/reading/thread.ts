@@ -212,7 +212,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   if (isFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
     return {};
   const isLacking = isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
-  if (!isHis && (isOfMany || !isLacking)) return {};
+  if (!isHis && !isOfContact && (isOfMany || !isLacking)) return {};
   const key = isFirm ? "company" : "party";
   const named = before.named?.[key];
   const spoken = before.about?.[key] ?? (named?.length === 1 ? named : []);

@@ -188,7 +188,9 @@ function fieldLines({ rows: all, query }: Found, fields: RowField[], read: strin
   const rows = query.first ? all.slice(0, 1) : all;
   // Whoever wants to ring somebody can write to him.
   const instead = (row: Row, field: RowField) =>
-    field === "phone" && row.fields?.email ? `non indicato, email ${row.fields.email}` : "non indicato";
+    field === "phone" && row.fields?.email && !fields.includes("email")
+      ? `non indicato, email ${row.fields.email}`
+      : "non indicato";
   const told = (row: Row) =>
     fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
   if (
