@@ -50,12 +50,15 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
   if (query.value === "share") return shareOf(query, rowsOf, own);
-  const others = [movesOf(query), paidInJournal(query, rowsOf), paidByForms(query, rowsOf), papersOf(query, context)];
+  const others = [movesOf(query), paidByForms(query, rowsOf), papersOf(query, context)];
   const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
-  const told = withEstimate(query, run(byCompany(query, own), rowsOf), own);
+  const found = run(byCompany(query, own), rowsOf);
+  const unbilled = paidInJournal(query, found, rowsOf);
+  if (unbilled) return answerQuery(unbilled, context);
+  const told = withEstimate(query, found, own);
   return told.isEmpty ? (instead(told, query, own, rowsOf) ?? told) : told;
 }
 
@@ -174,11 +177,13 @@ function movesOf(query: Query): Query | undefined {
 }
 
 /** "Abbiamo pagato gli stipendi?", "quanto è costata la tredicesima?" What no bill is about is told by what was paid. */
-function paidInJournal({ rows, state, only, ...query }: Query, rowsOf: RowsOf): Query | undefined {
-  if (rows.join() !== "purchases" || !only?.matter || (state && state !== "paid")) return undefined;
+function paidInJournal({ rows, state, only, ...query }: Query, found: Found, rowsOf: RowsOf): Query | undefined {
   // Wages that were posted say nothing of whether they are paid.
-  const billed = run({ rows, only, ask: "amount" }, rowsOf).rows.filter(({ states }) => !state || states.length > 0);
-  return billed.length === 0 ? { ...query, rows: ["payments"], only, ...(state && { state }) } : undefined;
+  const isBilled = ({ states }: Row) => !state || states.length > 0;
+  const isOfThing = rows.join() === "purchases" && only?.matter && (!state || state === "paid");
+  if (!isOfThing || found.rows.some(isBilled) || run({ rows, only, ask: "amount" }, rowsOf).rows.some(isBilled)) return;
+  const paid: Query = { ...query, rows: ["payments"], only, ...(state && { state }) };
+  return run(paid, rowsOf).rows.length > 0 ? paid : undefined;
 }
 
 /** "Verdevivo ha mandato le fatture di dicembre?" A firm that has asked for them waits for its client, not for the exchange. */

@@ -48,7 +48,7 @@ import { isRejected } from "../../../shared/invoices";
 import { ascending, groupBy } from "../../../shared/lists";
 import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
-import { recordsById, recordsOfCompany } from "../../storage/remember";
+import { recordsById, recordsOfCompany, remembered } from "../../storage/remember";
 import { listInvoicePayments, listSettledInvoices } from "../accounting/settlement";
 import { balancesOf } from "../balance/account-balances";
 import { computeBalanceFromMovements } from "../balance/balance";
@@ -242,7 +242,7 @@ export function aiContext(
       const movements = only(canUse("bilancio"), () => recordsOfCompany(data.movements, companyId));
       return balancesOf(movements.filter(({ date }) => date <= day));
     },
-    entries: () => only(canUse("bilancio"), () => standing(ofCompanies(data.movements)).filter(isBookedAlone)),
+    entries: () => only(canUse("bilancio"), () => bookedAlone(ofCompanies(data.movements))),
     workItems: () => getWorkQueue(data, scope, {}).items,
     auditReport: () => getAuditReport(data, scope, {}),
     deadlines: () =>
@@ -305,9 +305,12 @@ function gathered<Parts extends object>(gather: { [Name in keyof Parts]-?: () =>
 }
 
 /** Wages and whatever else was posted by hand. A form costs what it pays beyond its taxes, which no other document tells. */
-function isBookedAlone({ invoiceId, fixedAssetId, cashDocumentId, origin }: AccountingMovement): boolean {
-  return !invoiceId && !fixedAssetId && (!cashDocumentId || origin === "f24");
-}
+const bookedAlone = remembered((movements: AccountingMovement[]) =>
+  standing(movements).filter(
+    ({ invoiceId, fixedAssetId, cashDocumentId, origin }) =>
+      !invoiceId && !fixedAssetId && (!cashDocumentId || origin === "f24"),
+  ),
+);
 
 /** What the firm has entered for a company to pay, besides taxes: whoever pays has to know of it. */
 function isEnteredPayment({ type, amount }: FiscalDeadline): boolean {

@@ -1,6 +1,7 @@
-import type { AccountingMovement, InvoiceCycle, MovementLine } from "../../../../shared/contracts";
+import type { AccountingMovement, InvoiceCycle, LedgerAccount, MovementLine } from "../../../../shared/contracts";
 import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
+import { remembered } from "../../../../shared/remember";
 import type { AiContext } from "../context";
 import type { Row, RowPart } from "../query";
 import { formatIsoDate } from "../text";
@@ -8,26 +9,38 @@ import { accountLabel, accountNature, isMoneyAccount } from "./accounts";
 
 // What stands in the journal alone: wages, as an accountant posts them.
 
+type Journal = Pick<AiContext, "entries" | "accounts">;
+
+/** Rows are made anew only once the journal has changed: there may be many thousands. */
+function kept(rowsOf: (cycle: InvoiceCycle, journal: Journal, isOfForm: boolean) => Row[]) {
+  const known = remembered(
+    (entries: AccountingMovement[], accounts: LedgerAccount[], cycle: InvoiceCycle, isOfForm: boolean) =>
+      rowsOf(cycle, { entries, accounts }, isOfForm),
+  );
+  return (cycle: InvoiceCycle, { entries, accounts }: Journal, isOfForm = false) =>
+    known(entries, accounts, cycle, isOfForm);
+}
+
 const debitOf = (lines: MovementLine[]) => sumMoney(lines, ({ debit, credit }) => debit - credit);
 
 /** What a movement puts on the accounts of costs or of revenues. One that carries the result over to equity does neither. */
-function resultLines({ lines }: AccountingMovement, cycle: InvoiceCycle, context: AiContext): MovementLine[] {
-  const natureOf = ({ accountCode }: MovementLine) => accountNature(context, accountCode);
+function resultLines({ lines }: AccountingMovement, cycle: InvoiceCycle, journal: Journal): MovementLine[] {
+  const natureOf = ({ accountCode }: MovementLine) => accountNature(journal, accountCode);
   const isClosing = lines.every((line) => ["costo", "ricavo", "patrimonio"].includes(natureOf(line)));
   return isClosing ? [] : lines.filter((line) => natureOf(line) === (cycle === "attiva" ? "ricavo" : "costo"));
 }
 
 /** What a tax form costs beside its taxes only the result has: all else of it is told with the taxes. */
-export function entryRows(cycle: InvoiceCycle, context: AiContext, isOfForm = false): Row[] {
+export const entryRows = kept((cycle, journal, isOfForm) => {
   const sign = cycle === "attiva" ? -1 : 1;
-  const entries = context.entries.filter(({ cashDocumentId }) => Boolean(cashDocumentId) === isOfForm);
+  const entries = journal.entries.filter(({ cashDocumentId }) => Boolean(cashDocumentId) === isOfForm);
   return entries.flatMap((movement): Row[] => {
     const { id, companyId, date, description } = movement;
-    const lines = resultLines(movement, cycle, context);
+    const lines = resultLines(movement, cycle, journal);
     const net = sign * debitOf(lines);
     if (net === 0) return [];
     const parts = [...groupBy(lines, ({ accountCode }) => accountCode)].map(([code, own]): RowPart => {
-      const [account, amount] = [accountLabel(context, code), sign * debitOf(own)];
+      const [account, amount] = [accountLabel(journal, code), sign * debitOf(own)];
       return { account, matter: [account, ...own.map((line) => line.description)], net: amount, total: amount };
     });
     return [
@@ -47,18 +60,18 @@ export function entryRows(cycle: InvoiceCycle, context: AiContext, isOfForm = fa
       },
     ];
   });
-}
+});
 
 /** What they have paid from a bank or the cash box, or taken in for something sold: a loan isn't earned. */
-export function movedEntries(cycle: InvoiceCycle, context: AiContext): Row[] {
+export const movedEntries = kept((cycle, journal) => {
   const sign = cycle === "attiva" ? 1 : -1;
-  return context.entries.flatMap((movement): Row[] => {
+  return journal.entries.flatMap((movement): Row[] => {
     const { id, companyId, date, description, lines, cashDocumentId } = movement;
     const [moved, others] = [true, false].map((is) =>
       lines.filter(({ accountCode }) => isMoneyAccount(accountCode) === is),
     );
     const amount = sign * debitOf(moved!);
-    const isEarned = cycle === "passiva" || resultLines(movement, cycle, context).length > 0;
+    const isEarned = cycle === "passiva" || resultLines(movement, cycle, journal).length > 0;
     if (amount <= 0 || !isEarned || cashDocumentId) return [];
     return [
       {
@@ -66,7 +79,7 @@ export function movedEntries(cycle: InvoiceCycle, context: AiContext): Row[] {
         id,
         title: description,
         companyId,
-        matter: others!.flatMap((line) => [accountLabel(context, line.accountCode), line.description]),
+        matter: others!.flatMap((line) => [accountLabel(journal, line.accountCode), line.description]),
         kind: [],
         date,
         paidDate: date,
@@ -76,4 +89,4 @@ export function movedEntries(cycle: InvoiceCycle, context: AiContext): Row[] {
       },
     ];
   });
-}
+});
