@@ -45,7 +45,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
   greeting: [
     "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",
     "(?:tanti )?auguri|buon anno|buon natale|buone feste",
-    "a tutti|ci sei|sei li|come (?:stai|sta|va)|tutto bene",
+    "a tutti|ci sei|sei li|come (?:stai|sta|va)|tutto bene|che (?:si dice|(?:mi )?(?:dici|diciamo|racconti))(?: di (?:bello|nuovo|buono))?",
     "(?:hai )?(?:dormito|mangiato|riposato)(?: (?:bene|tanto|poco))?|(?:quanti anni|che eta) hai|dove (?:abiti|vivi|sei)",
     // Whoever asks whom he speaks to is told.
     `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:un|una|solo) )*${being})*`,
@@ -53,7 +53,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "(?:tu |lei )?chi (?:sei|e lei)(?: tu)?|lei chi e|come (?:ti chiami|si chiama lei)|(?:qual e )?il tuo nome",
   ],
   acknowledgement: [
-    "ah|ok|okay|va bene|vabbe|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
+    "ah|ok|okay|va be(?:ne)?|vabbe|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
     "scus\\w+|dai|comunque|cmq|(?:mi )?sono (?:sbagliat|espress|spiegat)\\w(?: male)?|hai ragione|ho sbagliato(?: io)?|errore mio|fa niente|non importa|lascia (?:stare|perdere)",
     "(?:ho )?capito(?: tutto| bene)?|(?:e )?(?:tutto )?chiaro|brav\\w",
   ],

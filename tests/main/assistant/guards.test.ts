@@ -32,6 +32,8 @@ test.each([
   ["Che giornataccia, oggi sono proprio stufo", "capabilities"],
   ["Sono stufo, chi mi deve soldi?", undefined],
   ["Dormito bene?", "greeting"],
+  ["Che mi racconti di bello?", "greeting"],
+  ["Va be, buona giornata", "farewell"],
   ["???", undefined],
 ])("%j is small talk of the kind %s", (question, expected) => {
   expect(smallTalkOf(question)).toBe(expected);
