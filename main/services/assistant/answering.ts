@@ -98,6 +98,12 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     if (!ever.isEmpty)
       return { ...ever, text: `Nel periodo ${listed(time.periods.map(periodLabel))}: nulla. ${ever.text}` };
   }
+  // "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside.
+  const isOver = time?.periods.every(({ to }) => to && to < todayUtc()) === true;
+  if (only.party && isOver && state === "open" && query.ask === "amount" && !query.per) {
+    const all = answerQuery({ ...query, state: undefined, time: { ...time!, by: "own" } }, context);
+    if (!all.isEmpty) return { ...all, text: `Non resta nulla. ${all.text}` };
+  }
   // Who has to withhold nothing means what is withheld from him.
   if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
     const own = time && { ...time, by: "own" as const };

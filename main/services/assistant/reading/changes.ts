@@ -56,6 +56,9 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     const only = { ...old.only, ...alone?.query.only };
     return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
   }
+  // "Quanto devo a Enel?" - "quanto mi costa pagarla oggi?" Only taxes cost more when they are late.
+  if (alone?.query.value === "lateCost" && old.rows[0] === "purchases" && !signs.has("tax"))
+    return trimmed({ ...old, ask: "amount" });
   if (isOfLeft(signs, old)) return trimmed({ ...old, rows: ["money", ...old.rows], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against } = alone?.query ?? {};
@@ -121,6 +124,8 @@ function withOldParts(
   const { only = {}, time } = old;
   // "E in banca quanto c'è?" An account has neither customers nor months.
   if (own.rows[0] === "money") return { ...own, ...(said && { only: said }) };
+  // Nor has whoever stands in the registers: "anche la PEC"
+  if (own.rows[0] === "parties") return trimmed({ ...own, only: { party: only.party ?? whomTold(before), ...said } });
   // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
   const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => only.party?.includes(id)));
   const side = records.length > 0 ? sideOfNamed({ parties: [records] }, known) : undefined;
@@ -303,14 +308,16 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
 
 const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
 
-function stateSaid(signs: Signs): Query["state"] {
+function stateSaid(signs: Signs, past?: Sentence["past"]): Query["state"] {
   if (signs.has("draft")) return "draft";
   if (hasAny(signs, "part", "in-part")) return "inPart";
   if (signs.has("in-time")) return "inTime";
   if (signs.has("late")) return signs.has("moved") ? "delayed" : "late";
   if (signs.has("moved")) return "paid";
   if (hasAny(signs, "send", "hand") && hasAny(signs, "done", "pending")) return signs.has("done") ? "sent" : "unsent";
-  return signs.has("open") && !signs.has("falls") ? "open" : undefined;
+  // "E quelli che scadono a ottobre?"
+  if (signs.has("falls")) return past && !signs.has("ask=when") ? "open" : undefined;
+  return signs.has("open") ? "open" : undefined;
 }
 
 /** What was only asked to be judged is no condition: of "l'ha pagata?" the total isn't that of what was paid. */
@@ -332,7 +339,8 @@ const compared: Change = (query, { sentence }) => {
 const inState: Change = (before, { sentence, signs, before: { asked, named = {} } }) => {
   // "Quando scadeva?" - "di solito è puntuale?" is asked of all that he had to pay.
   const { document: _, ...only } = before.only ?? {};
-  const isOfHabit = signs.has("in-time") && /\b(?:di solito|sempre|in genere|normalmente)\b/.test(sentence.plain);
+  const isOfHabit =
+    hasAny(signs, "in-time", "late") && /\b(?:di solito|sempre|in genere|normalmente)\b/.test(sentence.plain);
   const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
@@ -340,7 +348,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const time = String(billed) === String(query.rows) ? query.time : undefined;
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
   }
-  const said = stateSaid(signs);
+  const said = stateSaid(signs, sentence.past);
   const ofPapers = { sent: "done", unsent: "open" } as const;
   const state = query.rows[0] === "requests" ? (ofPapers[said as "sent"] ?? said) : said;
   if (state) {
@@ -368,7 +376,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   // "Ha pagato?" - "quant'era?"
   // "Ho pagato l'ultimo F24?" - "quanto era?"
   const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
-  if (isUnpaid && ask === "amount") return { ...query, state: "open" };
+  if (isUnpaid && (ask === "amount" || (ask === "when" && !signs.has("moved")))) return { ...query, state: "open" };
   const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && query.first);
   return !isKept && (ask === "amount" || ask === "average") ? { ...query, state: undefined } : query;
 };

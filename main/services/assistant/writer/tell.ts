@@ -323,7 +323,8 @@ function average({ query, rows, groups }: Found, read: string): string {
 
 function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
   const [first] = rows;
-  const isDue = asksForRest(query) || first!.rows === "taxes";
+  const hasMoved = first!.rows === "collections" || first!.rows === "payments";
+  const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const ofState = query.state === "unsent" ? first!.sendBy : query.state === "paid" && first!.paidDate;
   const day = ofState || (isDue ? first!.dueDate : first!.date) || first!.dueDate;
   const isOver = isDue && day !== undefined && day < todayUtc() && first!.states.includes("open");
