@@ -189,7 +189,8 @@ function paidInJournal({ rows, state, only, ...query }: Query, found: Found, row
   const isOfThing = rows.join() === "purchases" && only?.matter && (!state || state === "paid");
   if (!isOfThing || found.rows.some(isBilled) || run({ rows, only, ask: "amount" }, rowsOf).rows.some(isBilled)) return;
   const paid: Query = { ...query, rows: ["payments"], only, ...(state && { state }) };
-  return run(paid, rowsOf).rows.length > 0 ? paid : undefined;
+  // What is posted and has no payment of that name may be paid with a form: then nothing is known, which is no "no".
+  return found.rows.length > 0 || run(paid, rowsOf).rows.length > 0 ? paid : undefined;
 }
 
 /** "Verdevivo ha mandato le fatture di dicembre?" A firm that has asked for them waits for its client, not for the exchange. */

@@ -70,6 +70,10 @@ test("who sees the balance hears what was posted by hand, who doesn't hears noth
   expect(told("clerk", { rows: ["result"], only: undefined })).toMatch(
     /come gli stipendi, con il tuo ruolo non lo vedi/,
   );
+  const contributions = { matter: ["buste paga"] };
+  expect(told("manager", { state: "paid", ask: "whether", only: contributions })).toMatch(
+    /^Pagamenti.*non risulta nulla/,
+  );
   // What is owed to nobody who has sent a bill is paid by another movement.
   expect(told("manager", { state: "paid", ask: "whether" })).toBe(
     "Si. Stipendio Ada Neri, 1.300,00 €: pagati il 27/04/2026.",
