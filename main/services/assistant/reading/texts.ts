@@ -115,8 +115,8 @@ export function outcomeAfter(
   );
   if (isOfOther || words.length > 8) return undefined;
   // "E se paga dopo?" is asked of a customer: he owes interest, and no fine.
-  if (signs.has("in") && signs.has("give"))
-    return signs.has("if") ? textsFor(`${plain} interessi al cliente che paga tardi`)[0]?.label : undefined;
+  if (signs.has("in") && signs.has("if") && /\bpaga(?:no)? (?:dopo|tardi|piu tardi|in ritardo)$/.test(plain))
+    return textsFor(`${plain} interessi al cliente che paga tardi`)[0]?.label;
   const figures = before.asked.is === "section" ? before.figures : before;
   if (figures && signs.has("term") && isToBeSent(figures))
     return textsFor(`${spokenIn(figures)} entro quando la devo mandare`)[0]?.label;
