@@ -43,7 +43,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "(?:tu )?(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
   greeting: [
-    "ciao|salve|hey|ehi|buondi|buon ?giorno|buon pomeriggio|buona ?sera",
+    "ciao|salve|hey|ehi|buondi|b[a-z]{1,5} ?[a-z]{1,4}orno|buon pomeriggio|buona ?sera",
     "(?:tanti )?auguri|buon anno|buon natale|buone feste",
     "a tutti|ci sei|sei li|come (?:stai|sta|va)|tutto bene|che (?:si dice|(?:mi )?(?:dici|diciamo|racconti))(?: di (?:bello|nuovo|buono))?",
     "(?:hai )?(?:dormito|mangiato|riposato)(?: (?:bene|tanto|poco))?|(?:quanti anni|che eta) hai|dove (?:abiti|vivi|sei)",

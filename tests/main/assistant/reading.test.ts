@@ -93,6 +93,9 @@ describe("a question by itself", () => {
     // In a few words a trade is a name, too, and what is asked of him is what is open.
     ["geometra quanto", { ...owed, only: ofSurveyor }],
     ["quanto pago al laboratorio?", { ...owing, only: ofLab }],
+    // Letters that have changed places, also in names, in greetings and in words that are known by their beginning.
+    ["buogniorno, quanti soldi sono entarti a ottobre?", { ...received, time: october }],
+    ["quanto mi deve la scuderia valvedre?", { ...owed, only: ofStable }],
     // Some names look like verbs, and an invoice may be called by its amount.
     ["belvedere ha pagato la 12?", { ...sold, state: "paid", ask: "whether", only: { party: ["inn"], ...of12 } }],
     ["la fattura da 610 è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],

@@ -118,6 +118,11 @@ export function withoutAsides(question: string, reader: Reader): string {
   const asked = own ?? clauses.findLast(isAsking);
   const others = clauses.filter((one) => one !== asked);
   if (!asked || !others.every(isAside)) return question;
+  // "La palestra ci aveva dato un acconto, ti ricordi quando?"
+  const isOfWord = asked.sentence.phrases.every(({ meanings }) =>
+    meanings.every((one) => /^(?:-|ask(?:=when)?)$/.test(one)),
+  );
+  if (isOfWord && inFull.is === "query" && isNothingElse(asked.sentence)) return question;
   // "Sono indietro con l'IVA, quanto devo?"
   const isOfAnything = own && isOwedToAll(read(own.text));
   const kinds = own && !isOfAnything ? [] : others.flatMap(({ sentence }) => kindsIn(sentence));
@@ -133,6 +138,11 @@ export function withoutAsides(question: string, reader: Reader): string {
 const introduces = (text: string) => introduction.test(text) && !word.test(text);
 const isNamed = ({ companies, parties, workers }: Sentence) => companies.length + parties.length + workers.length > 0;
 const isMonth = (word: string) => monthNames.some((month) => month === word);
+
+function isNothingElse({ past, words, phrases }: Sentence): boolean {
+  const last = Math.max(0, ...phrases.map(({ to }) => to));
+  return !past && words.length === last && phrases.reduce((sum, { from, to }) => sum + to - from, 0) === words.length;
+}
 
 /** What is owed to suppliers and for taxes. */
 function isOwedToAll(asked: Asked): boolean {

@@ -1,8 +1,10 @@
+import { monthNames } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import { allSections } from "../knowledge/guidance";
 import { type Installation, readResource } from "../resources";
 import { type Example, type Features, type Guess, learning } from "./classifier";
 import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
+import { weekdays } from "./time-forms";
 import { plainText } from "./words";
 
 // What is known of the language: the list of words, and by examples which text a question asks for.
@@ -85,7 +87,7 @@ export async function languageOf(installation: Installation, lessons: readonly E
   const vocabulary = new Map<string, number>();
   const count = (word: string, times: number) => vocabulary.set(word, (vocabulary.get(word) ?? 0) + times);
   for (const word of lessons.flatMap(({ text }) => text.split(" "))) count(word, 1);
-  for (const word of lexicon.words) count(word, 3);
+  for (const word of [...lexicon.words, ...monthNames, ...weekdays]) count(word, 3);
   const sensesIn = new Map(
     [...groupBy(lessons, ({ label }) => label)].map(([label, own]) => [
       label,

@@ -129,12 +129,14 @@ function findNames<Item extends Named>(
       [...index].flatMap(([name, items]) => (isMeant(name) && !isListed(name) ? (items as Item[]) : [])),
     );
   };
-  // "Crociere Adriatiche" for "Crociere Alto Adriatico"
+  // "Crociere Adriatiche" for "Crociere Alto Adriatico", "Terme Azzrure" for "Terme Azzurre"
   const isOfName = (word: string, item: Item) =>
-    word.length > 7 &&
+    word.length > 5 &&
     plainText(nameOf(item))
       .split(" ")
-      .some((name) => name.startsWith(word.slice(0, -3)));
+      .some((name) =>
+        word.length > 7 && name.startsWith(word.slice(0, -3)) ? true : isSlipOf(name, word) && !vocabulary.has(word),
+      );
   const found: Place<Item>[] = [];
   for (let from = 0; from < words.length; from++) {
     const own = meantBy(words[from]!, words[from - 1], words[from + 1]);

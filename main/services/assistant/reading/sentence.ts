@@ -45,17 +45,20 @@ export interface Sentence extends Omit<Numbers, "rest"> {
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const said = withoutGreeting(question);
   const { lexicon, isListed, vocabulary } = language;
-  const isKnown = (word: string) =>
-    isListed(word) ||
-    vocabulary.has(word) ||
+  const isName = (word: string) =>
     isNameWord(word, known) ||
     known.isTraded?.(word, "passiva") ||
     known.isTraded?.(word, "attiva") ||
     known.isWorker?.(word) ||
-    lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
+    false;
+  const isLikeKnown = (word: string) =>
+    isListed(word) || lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const isOfClients = known.companies.length > 1 && !known.chosen;
-  const plain = withWhatIsPaid(spellOut(withWholeVerbs(usual), vocabulary, isKnown), isOfClients);
+  const plain = withWhatIsPaid(
+    spellOut(withWholeVerbs(usual), { vocabulary, isName, isLikeKnown, beginnings: lexicon.beginnings }),
+    isOfClients,
+  );
   const { rest, ...numbers } = readNumbers(plain);
   const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);

@@ -28,7 +28,7 @@ const listing =
 
 /** "Fattura Dalia pagata?", "saldato il conto?", "gennaio, l'affitto, pagato o no?", but not "e incassato?" */
 const ofOne =
-  /(?<!\bnon )(?<!^e (?=\w+o$))\b(?:pag|incass|sald|vers|invi|registr|consegn)at[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
+  /(?<!\bnon )(?<!^e (?=\w+o$))\b(?:(?:pag|incass|sald|vers|invi|registr|consegn|arriv)at|partit)[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
 
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;

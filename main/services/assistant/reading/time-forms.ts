@@ -31,7 +31,7 @@ export interface Moment {
 }
 
 const abbreviations = monthNames.map((name) => name.slice(0, 3));
-const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
+export const weekdays = ["domenica", "lunedi", "martedi", "mercoledi", "giovedi", "venerdi", "sabato"];
 const places = ["prim[oa]|1o?|i", "second[oa]|2o?|ii", "terz[oa]|3o?|iii", "quart[oa]|4o?|iv"];
 const seasons: Record<string, number> = { primavera: 3, estate: 6, autunno: 9, inverno: 12 };
 const holidays: Record<string, [month: number, day: number]> = {

@@ -22,14 +22,25 @@ export function plainText(question: string): string {
     .trim();
 }
 
+/** What two words have from the first letter on that isn't the same. */
+function fromDifference(should: string, typed: string): [one: string, other: string] {
+  let start = 0;
+  while (start < typed.length && typed[start] === should[start]) start++;
+  return [typed.slice(start), should.slice(start)];
+}
+
+function isSwapped(should: string, typed: string): boolean {
+  const [one, other] = fromDifference(should, typed);
+  return one.length > 1 && one[0] === other[1] && one[1] === other[0] && one.slice(2) === other.slice(2);
+}
+
 /** One letter too many, too few or wrong, or two that have changed places. */
 export function isSlipOf(should: string, typed: string): boolean {
   if (Math.abs(should.length - typed.length) > 1 || should === typed) return false;
-  let start = 0;
-  while (start < typed.length && typed[start] === should[start]) start++;
-  const [one, other] = [typed.slice(start), should.slice(start)];
-  const isSwapped = one[0] === other[1] && one[1] === other[0] && one.slice(2) === other.slice(2);
-  return isSwapped || one.slice(1) === other.slice(1) || one.slice(1) === other || one === other.slice(1);
+  const [one, other] = fromDifference(should, typed);
+  return (
+    isSwapped(should, typed) || one.slice(1) === other.slice(1) || one.slice(1) === other || one === other.slice(1)
+  );
 }
 
 /** Another number, gender or form of a word is no slip: "servizio" and "servizi", "contestate" and "contestare". */
@@ -39,16 +50,33 @@ function isInflected(word: string, typed: string): boolean {
   return one === other || one === typed || other === word;
 }
 
+export interface Spelling {
+  /** How often a word is used. */
+  vocabulary: ReadonlyMap<string, number>;
+  /** Whether somebody or something is called so. */
+  isName: (word: string) => boolean;
+  /** Whether it begins like a word that means something: "pagmaenti" does, too. */
+  isLikeKnown: (word: string) => boolean;
+  beginnings: readonly string[];
+}
+
 /** A plain text without slips: "fattrue" as "fatture", "dellaffitto" as "dell affitto". Known words and names stay. */
-export function spellOut(text: string, vocabulary: ReadonlyMap<string, number>, isKnown: (word: string) => boolean) {
+export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginnings }: Spelling): string {
+  const isKnown = (word: string) => vocabulary.has(word) || isName(word);
   return text.replace(/(?<![\d/-])[a-z]+(?![\d/-])/g, (word) => {
-    if (isKnown(word)) return word;
+    if (isKnown(word) || (word.length < 6 && isLikeKnown(word))) return word;
     const [, article, noun] = /^((?:d?e?l|al|dal|nel|sul)?l|un|quest)([aeiouf]\w{3,})$/.exec(word) ?? [];
-    if (noun && isKnown(noun)) return `${article} ${noun}`;
+    if (noun && !isLikeKnown(word) && (isKnown(noun) || isLikeKnown(noun))) return `${article} ${noun}`;
     if (word.length < 6) return word;
-    const meant = [...vocabulary].filter(
-      ([known, count]) => count > 2 && known[0] === word[0] && isSlipOf(known, word) && !isInflected(known, word),
-    );
+    const alike = [...vocabulary].filter(([known]) => known[0] === word[0] && isSlipOf(known, word));
+    // Two letters that have changed places are a slip, however seldom the word is.
+    const swapped = alike.filter(([known]) => isSwapped(known, word));
+    const usual = alike.filter(([known, count]) => count > 2 && !isInflected(known, word));
+    // "Entarti" has "entrat…" in it.
+    const isBegun = beginnings.some((one) => one.length > 3 && word.startsWith(one));
+    const beginning = beginnings.find((one) => one.length > 4 && isSwapped(one, word.slice(0, one.length)));
+    if (swapped.length === 0 && beginning && !isBegun) return beginning + word.slice(beginning.length);
+    const meant = swapped.length > 0 ? swapped : isLikeKnown(word) ? [] : usual;
     return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
   });
 }
@@ -58,7 +86,7 @@ const courtesy =
 const besides = new RegExp(`[\\s,]*(?<!\\p{L})(?:kelvo|${courtesy})(?!\\p{L})`, "giu");
 const opening = new RegExp(
   `^[\\s,.:!]*(?:(?:${[
-    "(?:ciao|salve|buongiorno|buonasera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
+    "(?:ciao|salve|b\\p{L}{3,7}orno|b\\p{L}{2,4}asera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
     "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
   ].join("|")})[\\s,.:!]*)*(?=\\p{L})`,
   "iu",
