@@ -524,6 +524,7 @@ describe("a question by itself", () => {
     ["la 12 è arrivata al cliente?", { ...sold, state: "sent", ask: "whether", only: of12 }],
     ["quanto resta dopo aver pagato l'iva?", { ...vat, rows: ["money", "taxes"], state: "open" }],
     ["la fattura al canile perché è stata scartata?", { ...sold, state: "refused", ask: "why", only: ofKennel }],
+    ["l'IVA sulla fattura del canile chi la versa?", { rows: ["sales"], ask: "why", amounts: [], only: ofKennel }],
     ["cosa c'è in bozza?", { ...sold, state: "draft" }],
     ["chi non mi paga da mesi?", { ...owed, state: "late", per: "party" }],
     [
@@ -930,6 +931,10 @@ test.each<[string[], object]>([
     { is: "section", section: "legge-fatture/Entro quando si manda la fattura" },
   ],
   [["a mio cugino ci vuole la fattura?"], { section: "legge-fatture/Fattura o scontrino" }],
+  [
+    ["quanto abbiamo fatturato?", "un cliente mi chiede la fattura invece dello scontrino, devo farla?"],
+    { section: "legge-fatture/Fattura o scontrino" },
+  ],
   [["monto un lavandino in una casa, che iva?"], { section: expect.stringMatching("^legge-iva/IVA su") }],
   [["ho preso una stampante, quanto recupero?"], { section: "legge-spese/Computer, macchinari e attrezzi" }],
   [["devo emettere fattura se mi paga un parente?"], { section: "legge-fatture/Fattura o scontrino" }],

@@ -11,6 +11,9 @@ const isLess =
 export function isBareWhy({ plain }: Sentence): boolean {
   return /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per (?:quale|che) (?:motivo|ragione))(?: mai)?$/.test(plain);
 }
+/** "L'IVA la paga lui?", "chi versa l'IVA sulla fattura del Comune?" Its invoice tells whose duty that is. */
+const isOfDuty =
+  /\biva\b.*\b(?:l[ao] (?:paga|versa) (?:lui|il|l[oa]|chi)|l[ao] versiamo|(?:non )?ce l[ao]|chi l[ao] (?:paga|versa))\b|\bchi (?:versa|paga) l iva|\bpagarc\w (?:anche |pure )?l iva/;
 /** "Ma la fattura non era di 1.195?" */
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
 
@@ -45,6 +48,9 @@ export function reasonAsked(
   const isWhy = signs.has("ask=why");
   const change = isWhy && old && amounts.length === 0 && sentence.words.length <= 7 ? changeOf(old, plain) : undefined;
   if (change) return change;
+  const ofWhom = named.party || named.document ? named : old && isOfDocuments ? spokenOf(before!, old) : undefined;
+  if (ofWhom && signs.has("kind=iva") && isOfDuty.test(plain))
+    return { rows: ["sales"], ask: "why", amounts: [], only: { party: ofWhom.party, document: ofWhom.document } };
   const isAsked = isWhy ? amounts.length > 0 || isLess.test(plain) : amounts.length > 0 && isDoubt.test(plain);
   const isAfterAmount = isBareWhy(sentence) && isOfDocuments && old?.ask === "amount" && !unowed.has(old.state);
   if (!(isAsked || isAfterAmount) || hasAny(signs, ...others)) return undefined;

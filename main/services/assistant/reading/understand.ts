@@ -120,6 +120,12 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   if (reason) return { ...turn({ is: "query", query: reason }), reasonOf: before };
   const outcome = before && outcomeAfter(alone, said, before, language);
   if (outcome) return turn({ is: "section", section: outcome, about: spoken, spokenOf: spokenIn(before) });
+  // "Un cliente mi chiede la fattura, devo farla?" has all that a rule needs, whatever was asked before.
+  const rule =
+    before?.asked.is === "query" && alone.words.length > 6 && !begins(alone)
+      ? whole(sentence, undefined, reader)
+      : undefined;
+  if (rule?.is === "section" && rule.section.startsWith("legge")) return turn(rule);
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
   const isOfThat = before !== undefined && staysWithText(alone, said, before, language);
   const isOfCase = isOfThat || (before?.asked.is === "section" && signs.has("if"));
