@@ -584,6 +584,14 @@ describe("a question by itself", () => {
     ["siamo riusciti a pagare tutto?", { state: "paid", rows: ["purchases"], ask: "whether" }],
     ["se pago i fornitori scaduti quanto mi resta?", { state: "late", rows: ["money", "purchases"], ask: "amount" }],
     ["quale studio ci dà più lavoro?", { ...sold, per: "party", first: most }],
+    [
+      "che fatture ho fatto quest'anno?",
+      {
+        ...sold,
+        only: { kind: ["invoice"] },
+        time: { by: "own", periods: [{ from: "2026-01-01", to: "2026-12-31" }] },
+      },
+    ],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

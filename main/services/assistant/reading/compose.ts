@@ -274,7 +274,9 @@ export function filterOf(
   if (rows[0] === "work" && sentence.past && phrases.some(means("progress"))) kind.push("closure");
   // "Quante fatture?" counts no till receipts, and "la fattura più alta" is none.
   const isOfFirst = phrases.some(means("first=most", "first=least")) && /\b(?:l[ae]|quali) fattur/.test(sentence.plain);
-  const isCounted = isOfFirst || (askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain));
+  // "Che fatture ho fatto?" wants no till receipts, either.
+  const isOfThem = isOf("sales") && /^(?:che|quali) fatture (?:ho|abbiamo) (?:fatto|emesso)\b/.test(sentence.plain);
+  const isCounted = isOfFirst || isOfThem || (askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain));
   if (isCounted && kind.length === 0) kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {
     if (phrases.some(means("suppliers"))) kind.push("supplier");

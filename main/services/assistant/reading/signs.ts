@@ -117,6 +117,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Chi deve ancora versare?" Of a firm's clients that is asked of taxes, too.
   const isOfOthers = has("in") && (!isOfFirm || has("company-kind", "party", "to-me", "invoice"));
   add("tax", has("duty") && !has("supplier", "suppliers", "thing") && !isOfOthers);
+  // "Chi deve pagare di più a febbraio?"
+  const isOfPayers = isOfFirm && has("per=party") && has("owe") && has("give");
+  add("tax", isOfPayers && past && !has("to-me", "clients", "suppliers", "invoice", "thing", "party"));
   // "Quanto metto da parte?" Without a word on what for, it is for the taxes.
   add("tax", has("aside") && !has("thing", "party", "suppliers", "invoice", "paper"));
   add("open", has("aside"));
