@@ -592,6 +592,7 @@ describe("a question by itself", () => {
         time: { by: "own", periods: [{ from: "2026-01-01", to: "2026-12-31" }] },
       },
     ],
+    ["da chi posso farmi pagare?", { ...owed, per: "party" }],
     ["da dove escono le ritenute?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);

@@ -28,6 +28,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["field !of-row", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["deadline|falls document", { rows: "documents", ask: ["dueDate"] }],
+  // "A chi devo mandare un promemoria per l'IVA?"
+  ["reminder tax firm !done", { rows: ["taxes"], state: "late" }],
   ["reminder me done !owe", { rows: ["reminders"] }],
   ["reminder pending|owe|todo|per=party +way", { rows: ["sales"], state: "late" }],
   ["reminder", { rows: ["reminders"] }],
