@@ -323,7 +323,17 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull|fattur[ae])$/.test(past.preposition);
   const isOfVat = only?.kind?.join() === "iva";
   const isRunning = past.period.from <= today && past.period.to >= today;
-  const isPaidByNow = isOfVat && today.slice(8) > "16";
+  const isQuarter = daysBetween(past.period.from, past.period.to) > 85 && !isYear(past.period);
+  // What a quarter's VAT comes to is paid in the middle of the next one.
+  const isPaidByNow = isOfVat && (isQuarter ? daysBetween(past.period.from, today) > 48 : today.slice(8) > "16");
+  // "Quanta IVA devo pagare per questo trimestre?" That of the one before is paid by now.
+  const isOfQuarter =
+    isOfVat &&
+    isRunning &&
+    isQuarter &&
+    state !== "paid" &&
+    !/^(?:in|nell?|entro)$/.test(past.preposition) &&
+    (isPaidByNow || ofQuarter.test(sentence.plain));
   // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
   // "Quanta IVA devo per agosto finora?", "perché devo tanta IVA a settembre?" once that is over
   const isSoFar = isRunning && /\b(?:finora|fin qui|fin ora|per (?:ora|adesso|il momento))\b/.test(sentence.plain);
@@ -361,7 +371,7 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
     // "Le tasse di giugno" are those that fall due then.
     const isOfAll = /\b(?:tasse|imposte) d\w* xtempo/.test(sentence.words.join(" ")) && !isYear(past.period);
     const isOfTime = isOfVat || (!signs.has("deadline") && !isOfAll);
-    const isOfPeriod = (isOf || isForPast || (isOfVat && (isSoFar || isOver))) && isOfTime;
+    const isOfPeriod = (isOf || isForPast || isOfQuarter || (isOfVat && (isSoFar || isOver))) && isOfTime;
     if (
       isOfPeriod ||
       (isOfVat && isOfNoDay) ||

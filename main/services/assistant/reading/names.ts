@@ -96,9 +96,10 @@ function findNames<Item extends Named>(
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
   const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
+  const isOwnCompany = beforeTrade === ofSubject;
   const meantBy = (word: string, before = "", after = ""): Item[] => {
     // One's own company is none that is bought: "il forno nuovo quanto l'ho pagato?"
-    if (beforeTrade === ofSubject && /^(?:nuov|vecchi|usat)[aeio]$/.test(after)) return [];
+    if (isOwnCompany && /^(?:nuov|vecchi|usat)[aeio]$/.test(after)) return [];
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
     // "Il fatturato più alto" is no "Alto Chiascio".
     if (before === "piu" || before === "meno") return [];
@@ -106,8 +107,10 @@ function findNames<Item extends Named>(
       beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !article.test(before));
     const trade = lexicon.trades.find((names) => names.includes(word));
     const exact = called(word);
-    const isGoods = exact.every(isSupplier) && !toSomebody.test(before) && !capitals.has(word);
-    if (exact.length > 0 && isGoods && isTraded?.(word, "passiva")) return [];
+    const isGoods = !toSomebody.test(before) && !capitals.has(word);
+    if (exact.length > 0 && isGoods && exact.every(isSupplier) && isTraded?.(word, "passiva")) return [];
+    // Marmi Rossi buys and sells marble.
+    if (isOwnCompany && !trade && isGoods && (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"))) return [];
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
     const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
     const isCalledSo = exact.length > 0 && beforeName?.test(before);
@@ -191,7 +194,7 @@ export function whomIn(
     [clients],
     language,
     capitals,
-    single ? { beforeTrade: ofSubject } : { beforeName: /^(?:di|e|tra|fra|a|da|con)$/ },
+    single ? { beforeTrade: ofSubject, isTraded: known.isTraded } : { beforeName: /^(?:di|e|tra|fra|a|da|con)$/ },
   );
   const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
