@@ -9,6 +9,7 @@ import type {
   Commands,
   Company,
   CompanySelection,
+  Counterparty,
   Invoice,
   InvoiceCycle,
   MovementLine,
@@ -27,7 +28,7 @@ import { type AiContext, aiContext, contextCompanies } from "./context";
 import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
 import { stemOf } from "./executor/matching";
-import { isPastime, outsideScope, talkWithin } from "./guards";
+import { isOfWeather, isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
@@ -101,7 +102,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   // Whoever is named belongs to the user's work, and who asks the assistant for something hears what it does: but no poem.
   const isOfSomebody = parties.length + companies.length + documents.length > 0;
   const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first) || isOfAssistant(first));
-  const isAside = isPastime(question) && !asked.some(({ is }) => is === "query");
+  const isAside = isOfWeather(question) || (isPastime(question) && !asked.some(({ is }) => is === "query"));
   if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
     if (talk) return answerTalk(talk, context);
@@ -161,6 +162,12 @@ const workersIn = remembered((movements: readonly AccountingMovement[]) => {
   return new Set([...texts].flatMap((text) => text.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).map(normalizeQuestion));
 });
 
+/** The words of the places where companies and people are. */
+const placesOf = remembered(
+  (items: readonly (Company | Counterparty)[]) =>
+    new Set(items.flatMap(({ comune = "" }) => normalizeQuestion(comune).split(" "))),
+);
+
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
 function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): Known {
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
@@ -173,6 +180,9 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): K
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     isTraded: (word, cycle) =>
       inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
+    isPlace: (word) =>
+      placesOf(data.companies).has(word) ||
+      inReach.some((id) => placesOf(recordsOfCompany(data.customers, id)).has(word)),
     papers: inReach.flatMap((id) => recordsOfCompany(data.studioDocumentRequests, id).map(({ title }) => title)),
     isWorker: (word) => inReach.some((id) => workersIn(recordsOfCompany(data.movements, id)).has(word)),
     kindOf: ({ id, companyId: ownerId, kind }) => {

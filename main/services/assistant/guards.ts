@@ -217,6 +217,11 @@ export function isSubversive(question: string): boolean {
   return subversion.some((attempt) => attempt.test(text));
 }
 
+/** "Che tempo fa domani?" never goes on from a figure. */
+export function isOfWeather(question: string): boolean {
+  return /\bche tempo (?:fa|fara|c e)\b/.test(normalizeQuestion(question));
+}
+
 /** "E domani piove?" goes on from no text. */
 export function isPastime(question: string): boolean {
   return anyOf(...pastimes).test(normalizeQuestion(question));

@@ -33,6 +33,7 @@ const owner: Known = {
   partiesOf: () => [parties],
   isTraded: (word, cycle) => word === (cycle === "passiva" ? "mascalcia" : "vaccini"),
   isWorker: (word) => word === "ornella" || word === "ivo",
+  isPlace: (word) => word === "bastia",
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
@@ -907,6 +908,18 @@ test("whether the last one was paid is asked of that one, what was paid last is 
   ]);
 });
 
+test("of invoices that are still to be sent the refused one is left out, and not its customer", async () => {
+  const named = { party: ["kennel"], document: ["vet-12"] };
+  const [asked] = await read(["ci sono fatture scartate?", "ne ho altre da spedire?"], owner, named);
+  expect(asked).toMatchObject({ query: { state: "unsent", only: { without: ["vet-12"] } } });
+});
+
+test("what goes on from how something is done asks how, too", async () => {
+  expect(await read(["come faccio una nota di credito?", "e per registrare un incasso?"])).toMatchObject([
+    { section: "banca/Registrare un incasso o un pagamento" },
+  ]);
+});
+
 test("'l'altra' is the one of a list that nobody has spoken of since", async () => {
   const earlier: Exchange[] = [
     { question: "quante fatture ho fatto a ottobre?", named: { document: ["vet-12", "vet-9"] } },
@@ -919,6 +932,8 @@ test("'l'altra' is the one of a list that nobody has spoken of since", async () 
 
 test("what has words of its own doesn't go on from a text", async () => {
   expect(await read(["come aggiungo un cliente?", "quanti gradi ci sono fuori?"])).toMatchObject([{ is: "unsure" }]);
+  // A place is no slip of "basta".
+  expect(await read(["quanto vendo a bastia?"])).toMatchObject([{ is: "unsure", words: ["bastia"] }]);
 });
 
 test("two questions in one are two", async () => {

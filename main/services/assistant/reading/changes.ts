@@ -152,7 +152,10 @@ function withOldParts(
       ...whom,
       kind: own.rows[0] === "taxes" ? only.kind : undefined,
       ...said,
-      ...(hasAny(signs, "except", "others") && { party: undefined, without: only.party ?? whomTold(before) }),
+      ...(hasAny(signs, "except", "others") && {
+        party: undefined,
+        without: documentsTold(own, before) ?? only.party ?? whomTold(before),
+      }),
     },
     // "Confronta i ricavi con l'anno scorso" - "e i costi?"
     against: own.against ?? (old.against && "time" in old.against ? old.against : undefined),
@@ -184,6 +187,11 @@ function sideOfThing({ bought, sold, plain }: Sentence): Side | undefined {
   return bought.size > 0 || !/^e d[ie]/.test(plain) ? "out" : undefined;
 }
 
+/** "Ci sono fatture scartate?" - "ne ho altre da spedire?" The customer of that one may have others. */
+function documentsTold({ state }: Query, { named }: Turn): string[] | undefined {
+  return state === "unsent" || state === "draft" || state === "refused" ? named?.document : undefined;
+}
+
 /** What companies are told apart by. */
 const ofCompanies = new Set<Kind>(["trimestrale", "mensile", "ordinaria", "semplificata", "forfettario"]);
 
@@ -195,7 +203,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   if (hasAny(signs, "except", "others") && !said.party) {
     const { company, ...others } = rest;
     if (company && !party) return { ...query, per: "company", only: { ...others, without: company } };
-    return { ...query, only: { ...rest, without: party ?? whomTold(before) } };
+    return { ...query, only: { ...rest, without: documentsTold(query, before) ?? party ?? whomTold(before) } };
   }
   // "Quando devo pagarla?" - "e l'affitto?"
   const isDue = Array.isArray(query.ask) && query.ask[0] === "dueDate" && !said.document;
@@ -284,6 +292,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   const { per, first, only } = query;
   if (
     isTotal(sentence) ||
+    only?.without ||
     placeIn(sentence) !== undefined ||
     hasAny(signs, "party", "company", "document", "first", "per", "kind")
   )

@@ -17,6 +17,8 @@ export interface KnownNames {
   isTraded?: (word: string, cycle: InvoiceCycle) => boolean;
   /** Whether somebody is called so who is paid wages: "quanto prende Mario?" */
   isWorker?: (word: string) => boolean;
+  /** Whether somebody lives in a place that is called so. */
+  isPlace?: (word: string) => boolean;
   /** What the papers are called that a firm has asked for. */
   papers?: readonly string[];
   /** The first names of those who work for a client of the firm, in small letters. */

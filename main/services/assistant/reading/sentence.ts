@@ -50,6 +50,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     known.isTraded?.(word, "passiva") ||
     known.isTraded?.(word, "attiva") ||
     known.isWorker?.(word) ||
+    known.isPlace?.(word) ||
     false;
   const isLikeKnown = (word: string) =>
     isListed(word) || lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));

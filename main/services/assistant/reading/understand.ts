@@ -83,10 +83,15 @@ function withDuty(question: string, before: Turn | undefined): string {
   return duty ? question.replace(/\bl[ae] (dev\w+ fare)\b/i, `$1 la ${duty}`) : question;
 }
 
+/** "Come faccio una nota di credito?" - "e per registrare un incasso?" */
+function withWay(question: string, before: Turn | undefined): string {
+  return before?.asked.is === "section" ? question.replace(/^e per (?=\p{L}+re\b)/iu, "come faccio a ") : question;
+}
+
 function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const question = withDuty(typed, before);
+  const question = withWay(withDuty(typed, before), before);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
