@@ -99,7 +99,7 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
       ],
     },
     [
-      "3 F24 non risultano completati; 0 sono scaduti.",
+      "3 F24 non risultano completati; 0 sono scaduti. Totale indicativo 50,00 €.",
       "",
       "",
       "",

@@ -598,6 +598,13 @@ describe("a question by itself", () => {
   ])("%j", async (question, query) => {
     expect(await read([question])).toEqual([{ is: "query", query }]);
   });
+
+  test("what is withheld from a lawyer who is named is told from the data", async () => {
+    const known: Known = { ...owner, partiesOf: () => [[party("lawyer", "fornitore", "Avv. Zorzi Pia")]] };
+    expect(await read(["quanta ritenuta ho trattenuto all'avvocato zorzi?"], known)).toEqual([
+      { is: "query", query: { ...vat, only: { party: ["lawyer"], kind: ["ritenute"] } } },
+    ]);
+  });
 });
 
 test.each<[string[], Query]>([

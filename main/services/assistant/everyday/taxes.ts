@@ -24,7 +24,9 @@ const totalOf = (items: readonly { amount: number }[]) => formatEuro(sumMoney(it
 
 export function f24Parts(context: AiContext): OperationalAnswerParts {
   const open = openF24(context);
-  const late = open.filter(isOverdue);
+  const late = open.filter((item) => isOverdue(item) && !isDoubtful(context, item));
+  const counted = knownFirst(open.map((item) => toPay(item)));
+  const owed = counted.filter(({ isApart }) => !isApart);
   const first = open.find(({ amount }) => exceeds(amount, 0)) ?? open[0];
   if (!first) {
     return {
@@ -34,12 +36,12 @@ export function f24Parts(context: AiContext): OperationalAnswerParts {
     };
   }
   return {
-    situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${totalOf(open)}.`,
+    situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${formatEuro(sumMoney(owed, ({ total }) => total))}.`,
     missing:
       "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
     action: `${f24Actions[first.status] ?? "Controlla lo stato operativo"} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,
     professional: late.length > 0 || open.some(({ status }) => status === "bloccato"),
-    counted: knownFirst(open.map((item) => toPay(item))),
+    counted,
   };
 }
 

@@ -262,7 +262,9 @@ function isRule(
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
-  const isBrief = words.length <= 3 && (isOfParty || phrases.some(means("ask=amount")));
+  const isOfAmount = phrases.some(means("ask=amount"));
+  // "Quanta ritenuta ho trattenuto all'avvocato Fabbri?"
+  const isBrief = words.length <= 3 ? isOfParty || isOfAmount : isOfParty && isOfAmount && rows === "taxes";
   // "Rossi non ha ricevuto la fattura"
   const isOfNamed = companies.length + documents.length > 0 || (parties.length > 0 && !label.startsWith("legge"));
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfTax && !isBrief && !isOfNamed;

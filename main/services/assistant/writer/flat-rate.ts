@@ -23,9 +23,12 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
   const estimates = years.flatMap((one) => estimateOf(String(one), share, text, company, context) ?? []);
   if (estimates.length === 0) return undefined;
   const [, days] = /^- Si paga: (.+)$/m.exec(text) ?? [];
-  // What is paid now is that of the year before.
-  const which = month < 7 ? `Quella del ${year - 1} si` : "Si";
-  return [...estimates, days && `${which} paga ${days}, con F24.`, outdated].filter(Boolean).join(" ");
+  // Until June the balance of the year before is still to be paid, with the first advance.
+  const paid =
+    month < 7
+      ? `Quella del ${year - 1}, tolti gli acconti già versati, si paga ${days?.replace(" e ", ` con il primo acconto per il ${year}, il secondo acconto `)}`
+      : `Si paga ${days}`;
+  return [...estimates, days && `${paid}, con F24.`, outdated].filter(Boolean).join(" ");
 }
 
 function estimateOf(
