@@ -238,6 +238,16 @@ test("why the money of an invoice isn't its total is told by what lies between",
       totale: 610,
       amountDue: 610,
     }),
+    invoice({
+      id: "abroad",
+      number: "4",
+      customerId: "abroad",
+      lines: [{ ...split, vatRate: 0, vatNature: "N3.2" }],
+      imponibile: 1000,
+      imposta: 0,
+      totale: 1000,
+      amountDue: 1000,
+    }),
   ];
   const context = contextOf({ ...firmOn("2026-05-15"), invoices, movements: [] } as Snapshot, "partner", "alfa");
   const asked = (amounts: number[], party?: string) => {
@@ -255,6 +265,7 @@ test("why the money of an invoice isn't its total is told by what lies between",
   expect(asked([1020, 1220])).toMatch(/ritenuta/);
   expect(asked([1000, 1220])).toMatch(/split payment/);
   expect(asked([], "whole")).toMatch(/^Nessuna differenza/);
+  expect(asked([], "abroad")).toBe("Perche non c'è IVA: la natura è N3.2, cessioni intracomunitarie.");
   // Whoever asks by how much they are late hears the days first.
   const late: Query = { rows: ["sales"], state: "late", ask: "amount", first: { which: "most", of: "days" } };
   expect(answerQuery(late, context).text).toMatch(/^In ritardo fino a 35 giorni\. Da incassare/);

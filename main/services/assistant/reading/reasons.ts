@@ -7,13 +7,13 @@ import { hasAny, queryIn, type Turn } from "./thread";
 // Why a document's money isn't its total: "come mai solo 2.400 e non 2.928?"
 
 const isLess =
-  /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide)|senza (?:l )?iva)\b/;
+  /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide)|senza (?:l )?iva|non (?:ha|hanno|c e) (?:l )?iva)\b/;
 export function isBareWhy({ plain }: Sentence): boolean {
   return /^(?:(?:e|ma|scusa) )*(?:perche|come mai|per (?:quale|che) (?:motivo|ragione))(?: mai)?$/.test(plain);
 }
 /** "L'IVA la paga lui?", "chi versa l'IVA sulla fattura del Comune?" Its invoice tells whose duty that is. */
 const isOfDuty =
-  /\biva\b.*\b(?:l[ao] (?:paga|versa) (?:lui|il|l[oa]|chi)|l[ao] versiamo|(?:non )?ce l[ao]|chi l[ao] (?:paga|versa))\b|\bchi (?:versa|paga) l iva|\bpagarc\w (?:anche |pure )?l iva/;
+  /\biva\b.*\b(?:l[ao] (?:paga|versa) (?:lui|il|l[oa]|chi)|l[ao] versiamo|(?:non )?ce l[ao]|chi l[ao] (?:paga|versa))\b|\bchi (?:versa|paga) l iva|\b(?:pagarc\w|non (?:(?:mi|ci|ha|hanno) )+paga\w*) (?:anche |pure )?l iva/;
 /** "Ma la fattura non era di 1.195?" */
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
 
@@ -49,7 +49,7 @@ export function reasonAsked(
   const change = isWhy && old && amounts.length === 0 && sentence.words.length <= 7 ? changeOf(old, plain) : undefined;
   if (change) return change;
   const ofWhom = named.party || named.document ? named : old && isOfDocuments ? spokenOf(before!, old) : undefined;
-  if (ofWhom && signs.has("kind=iva") && isOfDuty.test(plain))
+  if (ofWhom && signs.has("kind=iva") && !signs.has("if") && isOfDuty.test(plain))
     return { rows: ["sales"], ask: "why", amounts: [], only: { party: ofWhom.party, document: ofWhom.document } };
   const isAsked = isWhy ? amounts.length > 0 || isLess.test(plain) : amounts.length > 0 && isDoubt.test(plain);
   const isAfterAmount = isBareWhy(sentence) && isOfDocuments && old?.ask === "amount" && !unowed.has(old.state);

@@ -1,4 +1,6 @@
 import { invoicePayableAmount, vatPaidByBuyer } from "../../../../shared/amounts";
+import type { Invoice } from "../../../../shared/contracts";
+import { vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { invoiceTitle } from "../../../../shared/invoices";
 import { descending } from "../../../../shared/lists";
@@ -46,6 +48,7 @@ function reasonedOf(row: Row, context: AiContext): Reasoned[] {
       `${formatEuro(sum)} sono gia ${isSale ? "incassati" : "pagati"} (${listed(paid.map(({ date }) => formatIsoDate(date)))})`,
     isOpen && (row.dues?.length ?? 0) > 1 && `si paga a rate, la prossima di ${formatEuro(row.dues![0]!.left!)}`,
   ].filter((one): one is string => Boolean(one));
+  if (reasons.length === 0) reasons.push(...untaxed(invoice));
   const amounts = [
     totale,
     invoicePayableAmount(invoice),
@@ -54,6 +57,13 @@ function reasonedOf(row: Row, context: AiContext): Reasoned[] {
     ...(row.dues ?? []).map(({ left = 0 }) => left),
   ];
   return reasons.length > 0 ? [{ row, reasons, amounts }] : [];
+}
+
+/** Why there is no VAT on it. */
+function untaxed({ imposta, lines }: Invoice): string[] {
+  if (exceeds(imposta, 0)) return [];
+  const natures = vatNatures.filter(({ code }) => lines.some(({ vatNature }) => vatNature === code));
+  return natures.map(({ code, label }) => `non c'è IVA: la natura è ${code}, ${lowerFirst(label)}`);
 }
 
 function lowerFirst(text: string): string {
