@@ -183,12 +183,20 @@ function movesOf(query: Query): Query | undefined {
 }
 
 /** "Abbiamo pagato gli stipendi?", "quanto è costata la tredicesima?" What no bill is about is told by what was paid. */
-function paidInJournal({ rows, state, only, ...query }: Query, found: Found, rowsOf: RowsOf): Query | undefined {
+function paidInJournal({ rows, state, only, time, ...query }: Query, found: Found, rowsOf: RowsOf): Query | undefined {
   // Wages that were posted say nothing of whether they are paid.
   const isBilled = ({ states }: Row) => !state || states.length > 0;
   const isOfThing = rows.join() === "purchases" && only?.matter && (!state || state === "paid");
   if (!isOfThing || found.rows.some(isBilled) || run({ rows, only, ask: "amount" }, rowsOf).rows.some(isBilled)) return;
-  const paid: Query = { ...query, rows: ["payments"], only, ...(state && { state }) };
+  // "Gli stipendi di ottobre" may be paid in November.
+  const by = state ? "taxPeriod" : "own";
+  const paid: Query = {
+    ...query,
+    rows: ["payments"],
+    only,
+    ...(state && { state }),
+    ...(time && { time: { ...time, by } }),
+  };
   // What is posted and has no payment of that name may be paid with a form: then nothing is known, which is no "no".
   return found.rows.length > 0 || run(paid, rowsOf).rows.length > 0 ? paid : undefined;
 }

@@ -4,6 +4,7 @@ import { reverseMovement } from "../../../main/services/accounting/reversals";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { yearResult } from "../../../main/services/assistant/figures";
 import type { Query } from "../../../main/services/assistant/query";
+import { monthPaidFor } from "../../../main/services/assistant/rows/months";
 import { sources } from "../../../main/services/assistant/rows/rows";
 import { sumMoney } from "../../../shared/money";
 import { contextOf } from "../../support/assistant";
@@ -78,4 +79,28 @@ test("who sees the balance hears what was posted by hand, who doesn't hears noth
   expect(told("manager", { state: "paid", ask: "whether" })).toBe(
     "Si. Stipendio Ada Neri, 1.300,00 €: pagati il 27/04/2026.",
   );
+});
+
+test.each([
+  ["Stipendio Ada Neri ottobre", "2026-11-10", "2026-10"],
+  ["Stipendio Ada Neri dicembre", "2027-01-10", "2026-12"],
+  ["Stipendio Ada Neri 2026-10", "2026-12-20", "2026-10"],
+  ["Stipendio Marzia Neri", "2026-11-10", "2026-10"],
+  ["Stipendio Ada Neri", "2026-11-27", "2026-11"],
+])("%s, paid on %s, is that of %s", (description, day, month) => {
+  expect(monthPaidFor(description, day).from).toBe(`${month}-01`);
+});
+
+test("wages of a month are paid only once those of that month are", () => {
+  const { data } = posting(
+    { description: "Buste paga", lines: { "650.001": 1300, "280.001": -1300 } },
+    { description: "Stipendio marzo Ada Neri", lines: { "280.001": 1300, "100.001": -1300 } },
+  );
+  const told = (month: string) => {
+    const time = { by: "own" as const, periods: [{ from: `${month}-01`, to: `${month}-31` }] };
+    const query: Query = { rows: ["purchases"], state: "paid", ask: "whether", only: { matter: ["stipendi"] }, time };
+    return answerQuery(query, contextOf(data, "manager")).text;
+  };
+  expect(told("2026-04")).not.toMatch(/^Si/);
+  expect(told("2026-03")).toMatch(/^Si/);
 });

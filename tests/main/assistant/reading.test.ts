@@ -496,7 +496,8 @@ describe("a question by itself", () => {
     // Wages are those of whoever is named, month by month unless a time is said.
     ["che stipendio prende Ornella?", { ...wages, ask: "average", per: "month" }],
     ["quanto guadagna Ornella?", { ...wages, ask: "average", per: "month" }],
-    ["lo stipendio di Ornella di ottobre", { ...wages, time: october }],
+    ["lo stipendio di Ornella di ottobre", { ...wages, time: { ...october, by: "taxPeriod" } }],
+    ["quanto ho dato a Ornella a ottobre?", { ...wages, time: october }],
     ["quanto ho dato a Ornella?", wages],
     ["Ornella vuole un aumento, quanto prende?", { ...wages, ask: "average", per: "month" }],
     [

@@ -155,7 +155,8 @@ function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
     ({ taxPeriod }) => taxPeriod && isWithin(period, taxPeriod.from) && isWithin(period, taxPeriod.to),
   );
   const answered = new Set(whole.map(({ companyId }) => companyId));
-  const others = rows.filter(({ companyId, taxPeriod }) => taxPeriod && !answered.has(companyId));
+  // Wages are paid for one month alone.
+  const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
   // A spring is part of two quarters.
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);

@@ -146,6 +146,9 @@ function partsOf(
     (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
+  // "Lo stipendio di ottobre di Mario" may be paid in November.
+  if (signs.has("worker") && query.time && /^(?:di|d|del|dell|dello)$/.test(sentence.past?.preposition ?? ""))
+    query.time.by = "taxPeriod";
   // "Che stipendio prende Mario?"
   if (signs.has("worker") && query.ask === "amount" && !query.per && !query.time && !signs.has("moved"))
     Object.assign(query, { ask: "average", per: "month" });

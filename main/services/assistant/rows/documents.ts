@@ -29,6 +29,7 @@ import type { Kind, Row, RowPart, RowState } from "../query";
 import { formatIsoDate } from "../text";
 import { accountLabel } from "./accounts";
 import { entryRows, movedEntries } from "./entries";
+import { monthPaidFor } from "./months";
 import { standing } from "./standing";
 
 // Invoices, and what was sold or bought without one.
@@ -273,6 +274,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         date,
         dueDate,
         paidDate: date,
+        taxPeriod: monthPaidFor(description, date),
         net: amount,
         total: amount,
         states: ["paid", ...wasLate(date, dueDate)],

@@ -6,6 +6,7 @@ import type { AiContext } from "../context";
 import type { Row, RowPart } from "../query";
 import { formatIsoDate } from "../text";
 import { accountLabel, accountNature, isMoneyAccount } from "./accounts";
+import { monthPaidFor } from "./months";
 
 // What stands in the journal alone: wages, as an accountant posts them.
 
@@ -83,6 +84,7 @@ export const movedEntries = kept((cycle, journal) => {
         kind: [],
         date,
         paidDate: date,
+        taxPeriod: monthPaidFor(description, date),
         net: amount,
         total: amount,
         states: ["paid"],

@@ -1,14 +1,6 @@
 import { isFlatRate, paysCorporateTax } from "../../../../shared/companies";
 import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
-import {
-  dateIso,
-  isValidPeriod,
-  monthLabel,
-  monthsAfter,
-  monthsOfQuarter,
-  quarterOf,
-  todayUtc,
-} from "../../../../shared/dates";
+import { isValidPeriod, monthLabel, monthsAfter, monthsOfQuarter, quarterOf, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
@@ -20,14 +12,10 @@ import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { formatIsoDate } from "../text";
 import { movedRows } from "./documents";
+import { monthsPeriod } from "./months";
 import { standing } from "./standing";
 
 // What is owed to the State, and what is only to be handed in.
-
-export function monthsPeriod(months: readonly string[]): Period {
-  const [year, month] = months.at(-1)!.split("-").map(Number) as [number, number];
-  return { from: `${months[0]}-01`, to: dateIso(year, month + 1, 0) };
-}
 
 /** "2026-07", "2026-Q1" or "2026" as its days; nothing for the words of a deadline that was entered by hand. */
 function periodOf(text: string): Period | undefined {

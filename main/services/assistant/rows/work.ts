@@ -6,8 +6,9 @@ import type { AiContext } from "../context";
 import { isAwaited } from "../open-work";
 import type { Row, RowState } from "../query";
 import { saleRows } from "./documents";
+import { monthNamedIn, monthsPeriod } from "./months";
 import { standing } from "./standing";
-import { monthsPeriod, taxRows } from "./taxes";
+import { taxRows } from "./taxes";
 
 // What is to be done, and what the firm has asked for.
 
@@ -114,17 +115,6 @@ function asWork({ id, companyId, matter, dueDate }: Row): Row {
     title: "",
     states: standing(undefined, dueDate),
   };
-}
-
-const months = "genn febbr marz april magg giugn lugl agost settembr ottobr novembr dicembr".split(" ");
-
-/** The month for which a paper is asked stands in its title alone: of the year in which that month was last over. */
-function monthNamedIn(title: string, createdAt: string): string | undefined {
-  const [, name, said] = new RegExp(`\\b(${months.join("|")})\\w*(?: (\\d{4}))?`).exec(title.toLowerCase()) ?? [];
-  if (!name) return undefined;
-  const month = String(months.indexOf(name) + 1).padStart(2, "0");
-  const year = Number(createdAt.slice(0, 4));
-  return `${said ?? (month > createdAt.slice(5, 7) ? year - 1 : year)}-${month}`;
 }
 
 export function requestRows({ documentRequests }: AiContext): Row[] {
