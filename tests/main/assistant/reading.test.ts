@@ -801,6 +801,15 @@ test.each<[string[], Query]>([
   ],
   [["Montebello è forfettaria?"], { rows: ["companies"], ask: ["regime", "vatRhythm"], only: { company: ["farm"] } }],
   [["quanto hanno fatturato i forfettari?"], { ...sold, only: { kind: ["forfettario"] } }],
+  // Who was the answer before isn't meant by "qualcuno"; whoever is late with papers is asked for them.
+  [
+    ["Montebello è indietro con l'iva?", "e con l'inps manca qualcuno?"],
+    expect.objectContaining({ rows: ["taxes"], only: { kind: ["inps"] } }),
+  ],
+  [
+    ["quali documenti mancano?", "chi devo sollecitare?"],
+    expect.objectContaining({ rows: ["requests"], state: "late" }),
+  ],
   // What the firm has asked for is called by its title.
   [
     ["Montebello la ricevuta INPS l'ha mandata?"],

@@ -202,7 +202,8 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   // "Il comune ha pagato?" - "e gli altri?"
   if (hasAny(signs, "except", "others") && !said.party) {
     const { company, ...others } = rest;
-    if (company && !party) return { ...query, per: "company", only: { ...others, without: company } };
+    const told = company ?? (query.per === "company" ? before.named?.company : undefined);
+    if (told && !party) return { ...query, per: "company", only: { ...others, without: told } };
     return { ...query, only: { ...rest, without: documentsTold(query, before) ?? party ?? whomTold(before) } };
   }
   // "Quando devo pagarla?" - "e l'affitto?"
@@ -293,6 +294,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   if (
     isTotal(sentence) ||
     only?.without ||
+    hasAny(signs, "others") ||
     placeIn(sentence) !== undefined ||
     hasAny(signs, "party", "company", "document", "first", "per", "kind")
   )

@@ -33,7 +33,7 @@ const boundary = new RegExp(
 );
 const introduction = new RegExp(`(?:${saying}|${telling}|${wanting})$`, "iu");
 const reason = new RegExp(
-  `^(?:${reasoning}|(?:per|che (?:\\p{L}{1,2}|gli|non|qui|mi[ao]|domani|oggi|poi|devo|quel\\p{L}*|quest\\p{L}*))(?!\\p{L}))`,
+  `^(?:${reasoning}|(?:per(?! (?:cosa|che|chi|qual|quant))|che (?:\\p{L}{1,2}|gli|non|qui|mi[ao]|domani|oggi|poi|devo|quel\\p{L}*|quest\\p{L}*))(?!\\p{L}))`,
   "iu",
 );
 const word = /\b(?:quant\w+|qual[ei]?|chi|quando|come|cosa|dove)\b|^che (?!.*!$)/i;
@@ -94,7 +94,9 @@ export function withoutAsides(question: string, reader: Reader): string {
   const isWhole = (one: Clause) => {
     const asked = read(one.text);
     if (asked.is !== "query" || asked.query.ask === "overview" || !isAsking(one)) return false;
-    const { rows, ask } = asked.query;
+    const { rows, ask, only } = asked.query;
+    // "C'era una nota di credito, per cosa era?"
+    if (Array.isArray(ask) && rows.length > 1 && !only) return false;
     const isOfLaw = rows[0] === "taxes" && ask !== "when" && !one.isMeant && !word.test(one.text);
     return !isOfLaw && !refersBack(one.sentence);
   };

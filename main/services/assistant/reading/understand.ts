@@ -88,10 +88,19 @@ function withWay(question: string, before: Turn | undefined): string {
   return before?.asked.is === "section" ? question.replace(/^e per (?=\p{L}+re\b)/iu, "come faccio a ") : question;
 }
 
+/** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. */
+function withReminded(question: string, before: Turn | undefined, known: Known): string {
+  const [rows] = (before && queryIn(before.asked)?.rows) ?? [];
+  const isOfClients = isFirm(known) && (rows === "requests" || rows === "taxes");
+  return isOfClients
+    ? question.replace(/\bchi (?:devo|dobbiamo|bisogna|c'è da) sollecitare\b/i, "chi è in ritardo")
+    : question;
+}
+
 function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const question = withWay(withDuty(typed, before), before);
+  const question = withReminded(withWay(withDuty(typed, before), before), before, known);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
@@ -172,13 +181,23 @@ function withItsThing(sentence: Sentence, before: Turn | undefined, { language }
   return { ...sentence, phrases: [...sentence.phrases, ...spoken.map((one) => ({ ...one, from: 0, to: 0 }))] };
 }
 
+/** "Di quanto è in ritardo Alfa?" - "e con l'INPS manca qualcuno?" is asked of all clients of a firm. */
+function ofAnyClient(before: Turn, { plain }: Sentence, known: Known): Turn {
+  const query = queryIn(before.asked);
+  const isOfAny = isFirm(known) && /\b(?:qualcuno|nessuno)\b(?! d? ?altro)/.test(plain);
+  if (!isOfAny || !query?.only?.company || query.only.party) return before;
+  const { company: _, ...only } = query.only;
+  return { ...before, asked: { is: "query", query: { ...query, only, per: "company" } } };
+}
+
 /** What a question asks for that goes on from figures. */
-function goingOn(question: string, alone: Sentence, said: Signs, before: Turn, spoken: QueryFilter, reader: Reader) {
+function goingOn(question: string, alone: Sentence, said: Signs, last: Turn, spoken: QueryFilter, reader: Reader) {
   const { known, language } = reader;
+  const before = ofAnyClient(last, alone, known);
   if (!isPart(alone, said, composed(withWhom(alone, spoken, known), known, language.lexicon), before)) return undefined;
   // "L'anno scorso" after a month is that month; the total is the year's.
-  const last = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
-  const period = last && { ...last, earlier: before.earlier };
+  const time = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+  const period = time && { ...time, earlier: before.earlier };
   const later = sentenceOf(question, known, language, period);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);
   // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
