@@ -176,7 +176,7 @@ const smallWords = wordsOf(`
 `);
 
 /** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, or of whom. */
-const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "settimana", "clienti"]);
+const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "quanti", "settimana", "clienti"]);
 
 function wordsOf(text: string): string[] {
   return text.split(/[ >/^$\n]+/).filter(Boolean);

@@ -12,7 +12,10 @@ import { normalizeQuestion } from "../text";
  */
 export function stemOf(word: string): string {
   if (/qu[ae]$/.test(word)) return word;
-  return word.length > 4 ? word.replace(/(?<=i)a$|h?(?:[aeou]|i(?!a$))+$/, "") : word.length > 3 ? word : `${word} `;
+  if (word.length <= 4) return word.length > 3 ? word : `${word} `;
+  const stem = word.replace(/(?<=i)a$|h?(?:[aeou]|i(?!a$))+$/, "");
+  // "Telai" have nothing to do with telephones.
+  return stem.length > 3 ? stem : word.slice(0, 4);
 }
 
 /** Whether one of the words, or all words of one phrase, begin words of a text. */

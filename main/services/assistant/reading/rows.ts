@@ -80,6 +80,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
 
   // What there is, and what it is needed for.
   // "Quanto mi resta se pago tutti?"
+  ["left if give tax late !in +bank", { rows: ["money", "taxes"], state: "late" }],
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
   ["left if give late suppliers|supplier +bank", { rows: ["money", "purchases"], state: "late" }],
   ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
@@ -128,6 +129,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["result kind=creditNote", { rows: ["sales"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
+  ["result customer !firm", { rows: ["sales"] }],
   // "La cartiera quanto avanza?"
   ["result supplier", { rows: ["purchases"], state: "open" }],
   // "Chi ha perso fatturato?"

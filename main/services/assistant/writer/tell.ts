@@ -313,7 +313,7 @@ function average({ query, rows, groups }: Found, read: string): string {
   const count = query.per === "day" && period?.from ? daysBetween(period.from, last) + 1 : parts.length;
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, count));
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
-  const unit = query.per === "month" ? "al mese" : query.per === "day" ? "al giorno" : "l'uno";
+  const unit = { month: "al mese", quarter: "a trimestre", day: "al giorno" }[query.per as string] ?? "l'uno";
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
   const number = String(Math.round((countOf(rows) / count) * 10) / 10).replace(".", ",");
