@@ -123,6 +123,8 @@ export interface Row {
   total: number;
   /** What is still to be paid of it. Without an amount it is open all the same: then it is unknown. */
   left?: number;
+  /** Of a tax: wages or the rest of its month add to it. */
+  isMinimum?: true;
   /** The day on which so much was left, if it isn't today. */
   leftOn?: string;
   /** What was paid of a tax so far. */

@@ -75,6 +75,8 @@ test("who sees the balance hears what was posted by hand, who doesn't hears noth
   expect(told("manager", { state: "paid", ask: "whether", only: contributions })).toMatch(
     /^Pagamenti.*non risulta nulla/,
   );
+  // Nobody owes a pay slip beside the bills of suppliers.
+  expect(told("manager", { state: "paid", ask: "whether", only: undefined })).not.toMatch(/Buste paga/);
   // What is owed to nobody who has sent a bill is paid by another movement.
   expect(told("manager", { state: "paid", ask: "whether" })).toBe(
     "Si. Stipendio Ada Neri, 1.300,00 €: pagati il 27/04/2026.",

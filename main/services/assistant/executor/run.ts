@@ -374,8 +374,17 @@ function isForAll(state: RowState | undefined): boolean {
   return state === "paid" || state === "sent" || state === "posted" || state === "done" || state === "inTime";
 }
 
+/** Whether anybody follows how it stands in this. */
+function isFollowed({ rows, states }: Row, state: RowState): boolean {
+  if (rows !== "sales" && rows !== "purchases") return true;
+  return state === "sent" ? states.some((one) => ofExchange.has(one)) : states.length > 0;
+}
+
 /** What is done only if all of it is so; anything else as soon as one is. The rows that decide it are told. */
-function judged(rows: Row[], state: RowState): { holds?: boolean; decisive: Row[] } {
+function judged(all: Row[], state: RowState): { holds?: boolean; decisive: Row[] } {
+  // "Abbiamo pagato tutto?", "sono partite tutte?" Nobody owes a pay slip in the journal, or sends a shop's takings.
+  const followed = all.filter((row) => isFollowed(row, state));
+  const rows = isForAll(state) && followed.length > 0 ? followed : all;
   // What nobody has asked for or begun isn't done.
   if (rows.length === 0) return { holds: state === "done" ? false : undefined, decisive: [] };
   // Of whom nothing was owed, he has paid it.

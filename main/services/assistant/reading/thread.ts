@@ -217,7 +217,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   const named = before.named?.[key];
   const spoken = before.about?.[key] ?? (named?.length === 1 ? named : []);
   // "Chi gli deve di più?" - "da quanto non paga?"
-  const isOfDebtor = queryIn(before.asked)?.per === "party" && !hasAny(signs, "clients", "suppliers");
+  const isOfDebtor =
+    queryIn(before.asked)?.per === "party" && !hasAny(signs, "clients", "suppliers", "result", "costs", "billed");
   const party = isOfDebtor ? before.about?.party : undefined;
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }

@@ -88,7 +88,7 @@ const withheldIn = remembered((context: AiContext) =>
 
 function taxRow(account: TaxAccount, company: Company, context: AiContext): Row {
   const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate } = account;
-  const { owed = 0, left, paid, paidOn } = account;
+  const { owed = 0, left, paid, paidOn, isMinimum } = account;
   // People call them by the month in which they were withheld, the calendar by the one in which they are due.
   const isWithheld = tax === "ritenute";
   const month = isWithheld ? monthsAfter(period, -1) : period;
@@ -111,6 +111,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     net: owed,
     total: owed,
     left,
+    isMinimum,
     paid,
     states: isDoubtful ? [] : left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
     isApart: isDoubtful,

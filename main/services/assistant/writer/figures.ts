@@ -98,7 +98,9 @@ function figureOf(given: readonly Row[], query: Query): string {
     const credit = sumMoney(rows, (row) => row.credit ?? 0);
     return `nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}`;
   }
-  const amount = formatEuro(sumOf(rows, query));
+  // What is withheld from wages is paid with it, and stands in no document.
+  const isMinimum = asksForRest(query) && rows.some((row) => row.isMinimum && exceeds(row.left ?? 0, 0));
+  const amount = `${isMinimum ? "almeno " : ""}${formatEuro(sumOf(rows, query))}`;
   if (query.value === "lateCost" && !rows.every(isUnknown)) {
     const extra = sumMoney(rows, (row) => {
       const { penalty, interest } = lateCostOf(row, query.paidOn);

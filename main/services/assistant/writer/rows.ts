@@ -94,7 +94,9 @@ function standingText(row: Row): string {
   if (is("open") && left !== undefined) {
     const isWhole = !exceeds(total, left) && rows !== "taxes";
     const rest =
-      left < 0 ? `da restituire ${formatEuro(-left)}` : `${toPay[rows]}${isWhole ? "" : ` ${formatEuro(left)}`}`;
+      left < 0
+        ? `da restituire ${formatEuro(-left)}`
+        : `${toPay[rows]}${isWhole ? "" : ` ${row.isMinimum ? "almeno " : ""}${formatEuro(left)}`}`;
     const part = row.dues && row.dues.length > 1 ? `di cui ${formatEuro(row.dues[0]!.left!)} ` : "";
     return [exchange, paid > 0 && `versati ${formatEuro(paid)}`, rest, `${part}${dueText(row)}`]
       .filter(Boolean)

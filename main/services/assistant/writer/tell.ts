@@ -54,8 +54,10 @@ function asksForDelay({ state }: Query): boolean {
 }
 
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
-function yesOrNo(holds: boolean | undefined, query: Query): string {
-  if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : "Nessun ritardo. ";
+function yesOrNo({ holds, query, apart }: Found): string {
+  // Of what is overdue without an amount nobody knows whether it was paid.
+  const none = apart.some(isForgotten) ? "Nessun ritardo tra i versamenti di importo noto. " : "Nessun ritardo. ";
+  if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : none;
   if ((query.state === "open" || query.state === "sent") && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? "Si. " : "No. ";
 }
@@ -94,7 +96,7 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const [other] = isOfNamed(found) ? unissuedIn(found) : [];
   if (other && !query.state) return [`${rowLine(other, context)}.`];
   const said = `${none}non risulta nulla${where}`;
-  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(holds, query);
+  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(found);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }
 
@@ -236,7 +238,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   const isInPart = query.state === "paid" && !holds && rows.every(({ states }) => states.includes("inPart"));
   const isLate = rows.some(({ states }) => states.includes("late"));
   const ofPart = isInPart ? (isLate ? "No, solo in parte. " : "Solo in parte. ") : undefined;
-  const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(holds, query));
+  const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(found));
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
