@@ -97,6 +97,7 @@ describe("a question by itself", () => {
     // Letters that have changed places, also in names, in greetings and in words that are known by their beginning.
     ["buogniorno, quanti soldi sono entarti a ottobre?", { ...received, time: october }],
     ["quanto mi deve la scuderia valvedre?", { ...owed, only: ofStable }],
+    ["quanto devo in tutto di arretrato?", { rows: ["purchases", "taxes"], state: "late", ask: "amount" }],
     // Some names look like verbs, and an invoice may be called by its amount.
     ["belvedere ha pagato la 12?", { ...sold, state: "paid", ask: "whether", only: { party: ["inn"], ...of12 } }],
     ["la fattura da 610 è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],

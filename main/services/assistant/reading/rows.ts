@@ -120,7 +120,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax moved|buy", { rows: ["taxes"], state: "paid" }],
   ["tax firm deadline|falls !ask !whether", { rows: ["taxes"], state: "open", ask: "when" }],
   ["tax open|give|owing|deadline|falls|want", { rows: ["taxes"], state: "open" }],
-  ["tax costs|invoice|bills !to-me", { rows: "documents", value: "vat" }],
+  ["tax kind=iva costs|invoice|bills !to-me", { rows: "documents", value: "vat" }],
   // "Chi è messo peggio col fisco?"
   ["tax firm first=worst", { rows: ["taxes"], state: "late" }],
   ["tax", { rows: ["taxes"] }],
@@ -155,6 +155,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   // "Quanto deve Alfa di arretrato?" A firm's client may owe suppliers and taxes.
   ["late out company !supplier !suppliers !thing !invoice !document", { rows: due, state: "late" }],
+  // "Quanto devo in tutto di arretrato?"
+  ["late out owe me ask=amount !supplier !suppliers !thing !bills !invoice !document", { rows: due, state: "late" }],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
   // "Chi non è in regola?" An accountant's clients are late with their taxes.
   ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
