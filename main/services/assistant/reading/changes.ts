@@ -223,7 +223,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     const rows = onSide(query.rows, sideOfThing(sentence));
     return { ...query, rows, time: isLast ? undefined : query.time, only: { ...rest, ...said } };
   }
-  if (said.document) return { ...query, only: { ...rest, ...said } };
+  if (said.document) return { ...query, time: undefined, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
   const kind = signs.has("company-kind")
     ? [...(rest.kind ?? []).filter((one) => !ofCompanies.has(one)), ...said.kind!]
@@ -318,6 +318,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
 // How it stands, and when
 
 const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
+const movedFor: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
 
 function stateSaid(signs: Signs, past?: Sentence["past"]): Query["state"] {
   if (signs.has("draft")) return "draft";
@@ -379,6 +380,9 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const ask = askSaid(sentence);
   // "Ha pagato la 13?" - "di quando è la fattura?"
   if (ask === "when" && signs.has("invoice")) return { ...query, state: undefined };
+  // "Ha pagato qualcosa?" - "quando?"
+  if (ask === "when" && query.state === "inPart" && !hasAny(signs, "falls", "open"))
+    return { ...query, state: undefined, rows: query.rows.map((one) => movedFor[one] ?? one) };
   const wasJudged = judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
