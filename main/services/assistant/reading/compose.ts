@@ -361,7 +361,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   // "L'INPS di maggio" is what is paid then of the year's.
   const isOfInstalment = signs.has("instalment") || (only?.kind?.join() === "inps" && !isYear(past.period));
   const isOfPaying = signs.has("advance") || isOfInstalment || isOfDue;
-  if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && !only?.kind?.includes("f24")) {
+  if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && (isOf || !only?.kind?.includes("f24"))) {
+    // "L'F24 di aprile" has April's VAT, as its title says.
     // "Quanta IVA a ottobre?"
     const isOfNoDay = state !== "paid" && (!owed.has(state) || past.period.to < today);
     // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
