@@ -1,5 +1,6 @@
 import { latest, monthsAfter, todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
+import { remembered } from "../../../../shared/remember";
 import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
 import { sources } from "../rows/rows";
 import { normalizeQuestion } from "../text";
@@ -18,15 +19,24 @@ export function stemOf(word: string): string {
   return stem.length > 3 ? stem : word.slice(0, 4);
 }
 
+/** How the words of each phrase begin. The same phrases are looked for in many thousands of rows. */
+const beginningsOf = remembered((phrases: readonly string[]) =>
+  phrases.map((phrase) => normalizeQuestion(phrase).split(" ").filter(Boolean).map(stemOf)),
+);
+
 /** Whether one of the words, or all words of one phrase, begin words of a text. */
 export function speaksOf(phrases: readonly string[], text: string): boolean {
-  const said = ` ${normalizeQuestion(text)} `;
-  return phrases.some((phrase) =>
-    normalizeQuestion(phrase)
-      .split(" ")
-      .every((word) => word !== "" && said.includes(` ${stemOf(word)}`)),
-  );
+  return isIn(phrases, ` ${normalizeQuestion(text)} `);
 }
+
+function isIn(phrases: readonly string[], said: string): boolean {
+  return beginningsOf(phrases).some((words) => words.length > 0 && words.every((word) => said.includes(` ${word}`)));
+}
+
+/** All that a row says of itself. Most rows stay the same from one question to the next. */
+const saidBy = remembered(
+  ({ title, partyName, matter }: Row) => ` ${normalizeQuestion([title, partyName, ...matter].join(" "))} `,
+);
 
 function isOneOf<Value>(allowed: readonly Value[] | undefined, ...values: (Value | undefined)[]): boolean {
   return !allowed?.length || values.some((value) => value !== undefined && allowed.includes(value));
@@ -44,9 +54,7 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&
-    (!knows.includes("matter") ||
-      !matter?.length ||
-      speaksOf(matter, [row.title, row.partyName, ...row.matter].join(" ")))
+    (!knows.includes("matter") || !matter?.length || isIn(matter, saidBy(row)))
   );
 }
 

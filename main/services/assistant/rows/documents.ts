@@ -220,18 +220,16 @@ function wasLate(date: string, dueDate: string | undefined): RowState[] {
   return dueDate && date > dueDate ? ["late"] : [];
 }
 
-/** Money that came in or went out for invoices, receipts and taxes. */
-export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
-  const [rows, direction] =
-    cycle === "attiva" ? (["collections", "entrata"] as const) : (["payments", "uscita"] as const);
-  const ofInvoices = context.invoices
-    .filter((invoice) => invoice.cycle === cycle && context.payments.has(invoice.id))
+/** Each payment of an invoice. */
+export function invoicePayments(invoices: readonly Invoice[], context: AiContext): Row[] {
+  return invoices
+    .filter((invoice) => context.payments.has(invoice.id))
     .flatMap((invoice) => {
       const { dueDate, title, date: billedOn, ...row } = invoiceRow(invoice, context);
       return context.payments.get(invoice.id)!.map(
         ({ date, amount }, place): Row => ({
           ...row,
-          rows,
+          rows: invoice.cycle === "attiva" ? "collections" : "payments",
           id: `${invoice.id} ${place}`,
           title,
           date,
@@ -250,6 +248,16 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         }),
       );
     });
+}
+
+/** Money that came in or went out for invoices, receipts and taxes. */
+export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
+  const [rows, direction] =
+    cycle === "attiva" ? (["collections", "entrata"] as const) : (["payments", "uscita"] as const);
+  const ofInvoices = invoicePayments(
+    context.invoices.filter((invoice) => invoice.cycle === cycle),
+    context,
+  );
   const others = context.cashDocuments
     .filter((document) => document.direction === direction && document.type !== "estratto_conto")
     .flatMap((document): Row[] => {

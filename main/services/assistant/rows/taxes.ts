@@ -11,7 +11,7 @@ import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { formatIsoDate } from "../text";
-import { movedRows } from "./documents";
+import { invoicePayments } from "./documents";
 import { monthsPeriod } from "./months";
 import { standing } from "./standing";
 
@@ -81,7 +81,10 @@ const withheldFrom =
 /** What was withheld by each company in each month, from whom. */
 const withheldIn = remembered((context: AiContext) =>
   groupBy(
-    movedRows("passiva", context).filter(({ withheld }) => withheld),
+    invoicePayments(
+      context.invoices.filter(({ cycle, withholding }) => cycle === "passiva" && withholding),
+      context,
+    ),
     ({ companyId, date }) => `${companyId} ${date?.slice(0, 7)}`,
   ),
 );
