@@ -267,6 +267,9 @@ const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = 
   const { per, first } = queryIn(asked)!;
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
+    // "A chi devo di più?" - "la prima quando scade?" is asked of that one.
+    const told = per && askSaid(sentence) === "when" ? named[per as "party"]?.[after] : undefined;
+    if (told) return { ...ofOne(query), only: { ...query.only, [per!]: [told] } };
     // "L'ultima?" - "e la prima?"
     if (after === 0 && first?.which === "last") return { ...query, first: { which: "least", of: "date" } };
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
