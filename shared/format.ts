@@ -32,6 +32,13 @@ export function formatPercentPrecise(value: number): string {
   return Number.isFinite(value) ? `${rate.format(value)}%` : "0%";
 }
 
+/** 12.345 as "12,3%"; anything that is not a number as "0%". */
+export function formatPercentOneDecimal(value: number): string {
+  // What rounds to nothing has no sign.
+  const rounded = Math.round(value * 10) / 10 || 0;
+  return Number.isFinite(value) ? `${rounded.toFixed(1).replace(".", ",")}%` : "0%";
+}
+
 /** 5 January 2026 as "5/1/2026"; a text that is no date as it stands. */
 export function formatDate(date: string): string {
   const time = new Date(date);

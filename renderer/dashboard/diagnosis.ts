@@ -1,6 +1,6 @@
 import { isVatRelevantInvoice } from "../../shared/amounts";
 import type { Company, Invoice, ManagementItem } from "../../shared/contracts";
-import { formatEuro } from "../../shared/format";
+import { formatEuro, formatPercentOneDecimal } from "../../shared/format";
 import { isFlatRateInvoice } from "../../shared/invoices";
 import { changesResult, invoiceCategory, resultAsBooked } from "../../shared/management";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
@@ -12,7 +12,6 @@ import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { canOpenView } from "../shell/views";
 import { figures, items, panel, pill } from "../ui/components";
-import { formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup, nothing } from "../ui/html";
 
 type Entry = Pick<ManagementItem, "type" | "category" | "amount">;

@@ -1,6 +1,6 @@
 import type { ManagementSeriesPoint } from "../../shared/contracts";
 import { shortMonthNames } from "../../shared/dates";
-import { formatEuro } from "../../shared/format";
+import { formatEuro, formatPercentOneDecimal } from "../../shared/format";
 import { descending, groupBy, ifAny } from "../../shared/lists";
 import { isGeneralCenter, monthNameOf } from "../../shared/management";
 import { roundMoney, sumMoney } from "../../shared/money";
@@ -8,7 +8,6 @@ import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { activeCompanyCashDocuments, activeCompanyManagementItems, companyOfBooks } from "../records/active-client";
 import { appState } from "../records/state";
-import { formatPercentOneDecimal } from "../ui/format";
 import { filterManagementRows, type ManagementRow } from "./rows";
 
 // What the rows add up to.

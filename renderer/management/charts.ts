@@ -1,9 +1,8 @@
 import type { ManagementSeriesPoint } from "../../shared/contracts";
-import { formatEuro } from "../../shared/format";
+import { formatEuro, formatPercentOneDecimal } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { counted } from "../../shared/text";
 import { bars, columnChart, pill, type Tone } from "../ui/components";
-import { formatPercentOneDecimal } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import {
   buildManagementCentreRows,

@@ -1,4 +1,4 @@
-import { formatEuro } from "../../shared/format";
+import { formatEuro, formatPercentOneDecimal } from "../../shared/format";
 import { counted } from "../../shared/text";
 import { hasPermissionCode } from "../records/access";
 import { appState } from "../records/state";
@@ -13,7 +13,6 @@ import {
   tabs,
   type ViewTab,
 } from "../ui/components";
-import { formatPercentOneDecimal } from "../ui/format";
 import { html, type Markup } from "../ui/html";
 import { buildManagementMonthlySeries, computeManagementKpis, type ManagementKpis, managementAlerts } from "./analysis";
 import {

@@ -1,10 +1,3 @@
-/** 12.345 as "12,3%"; anything that is not a number as "0%". */
-export function formatPercentOneDecimal(value: number): string {
-  // What rounds to nothing has no sign.
-  const rounded = Math.round(value * 10) / 10 || 0;
-  return Number.isFinite(value) ? `${rounded.toFixed(1).replace(".", ",")}%` : "0%";
-}
-
 export function formatAttachmentSize(bytes: number | undefined): string {
   if (!bytes) return "-";
   if (bytes < 1024) return `${bytes} B`;

@@ -1,5 +1,5 @@
 import { todayUtc } from "../../../shared/dates";
-import { formatEuro } from "../../../shared/format";
+import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
@@ -317,8 +317,8 @@ function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
   const { company } = query.only ?? {};
   const all = sumOf(run({ ...part.query, only: company && { company } }, rowsOf).rows, query);
   if (told.isEmpty || all <= 0) return told;
-  const share = ((100 * sumOf(part.rows, query)) / all).toFixed(1).replace(".", ",");
-  return { ...told, text: `${share}% di ${formatEuro(all)}${asksForRest(query) ? "" : " senza IVA"}. ${told.text}` };
+  const share = formatPercentOneDecimal((100 * sumOf(part.rows, query)) / all);
+  return { ...told, text: `${share} di ${formatEuro(all)}${asksForRest(query) ? "" : " senza IVA"}. ${told.text}` };
 }
 
 // The limit of the flat rate

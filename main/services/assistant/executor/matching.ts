@@ -33,10 +33,9 @@ function isIn(phrases: readonly string[], said: string): boolean {
   return beginningsOf(phrases).some((words) => words.length > 0 && words.every((word) => said.includes(` ${word}`)));
 }
 
-/** All that a row says of itself. Most rows stay the same from one question to the next. */
-const saidBy = remembered(
-  ({ title, partyName, matter }: Row) => ` ${normalizeQuestion([title, partyName, ...matter].join(" "))} `,
-);
+/** What a row says of itself, and with the name of whom it is about. Most rows stay the same from one question to the next. */
+const ownWords = remembered(({ title, matter }: Row) => ` ${normalizeQuestion([title, ...matter].join(" "))} `);
+const allWords = remembered((row: Row) => `${ownWords(row)}${normalizeQuestion(row.partyName ?? "")} `);
 
 function isOneOf<Value>(allowed: readonly Value[] | undefined, ...values: (Value | undefined)[]): boolean {
   return !allowed?.length || values.some((value) => value !== undefined && allowed.includes(value));
@@ -54,7 +53,7 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&
-    (!knows.includes("matter") || !matter?.length || isIn(matter, saidBy(row)))
+    (!knows.includes("matter") || !matter?.length || isIn(matter, allWords(row)))
   );
 }
 
@@ -76,14 +75,12 @@ export function asDue(row: Row): Row[] {
   return row.dues?.filter(({ left }) => left !== 0).map((due) => ({ ...row, ...due, dues: undefined })) ?? [row];
 }
 
-const ownWords = ({ title, matter }: Row) => [title, ...matter].join(" ");
-
 /** "Le riparazioni del furgone": whatever names repairs and the van. */
 function speaksOfWhole([said = "", ...names]: readonly string[], row: Row): boolean {
   const text = ownWords(row);
   const [name = ""] = names;
   const isPart = name !== "" && said.startsWith(`${name} `);
-  return isPart ? speaksOf(names, text) && speaksOf([said.slice(name.length + 1)], text) : speaksOf([said], text);
+  return isPart ? isIn(names, text) && isIn([said.slice(name.length + 1)], text) : isIn([said], text);
 }
 
 /** "Il leasing dei camion": where nothing says both, it is told of the leasing. */
@@ -104,7 +101,7 @@ function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = fals
   if (!said) return rows;
   const isOfThings = ({ rows: kind }: Row) => sources[kind].knows.includes("matter");
   const things = rows.filter(isOfThings);
-  const speaks = (words: readonly string[]) => (row: Row) => speaksOf(words, ownWords(row));
+  const speaks = (words: readonly string[]) => (row: Row) => isIn(words, ownWords(row));
   const isNamed =
     (words: readonly string[]) =>
     ({ partyName = "" }: Row) =>

@@ -83,14 +83,14 @@ export function tellSection(
 ): Told {
   const { accountingRegime, companies, companyCount } = context;
   const [company] = companyCount === 1 ? companies.values() : [];
-  const isSeparate = company?.inpsManagement && company.inpsManagement === "gestione_separata";
+  const isSeparate = company?.inpsManagement === "gestione_separata" || undefined;
   const spoken = [spokenOf, ...(about.kind ?? [])].join(" ");
   const content = textFor(
     section,
     question,
     accountingRegime && accountingRegime === "forfettario",
     spoken,
-    isSeparate || undefined,
+    isSeparate,
   );
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);

@@ -1,6 +1,6 @@
 import type { AiAction } from "../../../../shared/contracts";
 import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
-import { formatEuro } from "../../../../shared/format";
+import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
@@ -268,9 +268,7 @@ function comparison({ query, rows, before }: Found, read: string): string[] {
   const then = sumOf((sameDays ?? whole).rows, query);
   const difference = roundMoney(now - then);
   const share =
-    then === 0
-      ? ""
-      : ` (${difference > 0 ? "+" : ""}${((difference / Math.abs(then)) * 100).toFixed(1).replace(".", ",")}%)`;
+    then === 0 ? "" : ` (${difference > 0 ? "+" : ""}${formatPercentOneDecimal((difference / Math.abs(then)) * 100)})`;
   const label = periodLabel(whole.query.time!.periods[0]!);
   const more =
     difference === 0
