@@ -32,3 +32,15 @@ export const accounts = {
   otherCosts: "630.011",
   pensionFundRevenues: "705.010",
 } as const;
+
+const [moneyGroup] = accounts.bank.split(".");
+
+/** One of a bank or of the cash box. */
+export function isMoneyAccount(code: string): boolean {
+  return code.startsWith(`${moneyGroup}.`);
+}
+
+/** One of what staff costs, or of what is owed to it. */
+export function isStaffAccount(code: string): boolean {
+  return code.startsWith(accounts.staffCosts) || code.startsWith(accounts.staff);
+}

@@ -105,10 +105,17 @@ export function surchargeIn(total: number, tax: TaxAccount | undefined, paidOn: 
 
 /** How much of a payment, without its surcharge, goes beyond the debt. Where nobody knows the debt, nothing does. */
 export function beyondDebt(amount: number, tax: TaxAccount | undefined): number {
-  if (tax?.owed === undefined || tax.isMinimum || tax.isToldByForms) return 0;
+  // With what wages owe other things are paid that no entry tells.
+  if (tax?.owed === undefined || tax.isMinimum || tax.isToldByForms || tax.wages) return 0;
   const { owed, paid, surcharge, earlierCredit = 0 } = tax;
   const beyond = roundMoney(amount - Math.max(0, owed - paid - surcharge) - earlierCredit);
   return exceeds(beyond, 0) ? beyond : 0;
+}
+
+/** How much of a payment for what was withheld goes to INPS on the same wages: that comes last. */
+export function contributionsIn(amount: number, { left = 0, wages }: TaxAccount): number {
+  const { left: toInps = 0 } = wages?.contributions ?? {};
+  return Math.max(0, Math.min(toInps, roundMoney(amount - (left - toInps))));
 }
 
 /**

@@ -2,7 +2,7 @@ import type { F24Row } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { calculationOf, costOfDelay, costOfExtension, remarkOnDelay } from "../../shared/ravvedimento";
-import { taxKey } from "../../shared/taxes";
+import { contributionsIn, taxKey } from "../../shared/taxes";
 import { openTax } from "../records/open-taxes";
 import { appState, ifLoaded } from "../records/state";
 
@@ -20,7 +20,8 @@ export function remarkOnMissingPenalty(rows: F24Row[], paidOn: string): string {
     const tax = openTax(taxKey(row));
     if (!tax || tax.taxType === "inps" || paidOn <= tax.dueDate || surcharge > tax.surcharge) return [];
     const { dueDate, taxType } = tax;
-    const payment = { taxAmount: amount - surcharge, dueDate, taxType, paymentDate: paidOn };
+    const taxAmount = amount - surcharge - contributionsIn(amount - surcharge, tax);
+    const payment = { taxAmount, dueDate, taxType, paymentDate: paidOn };
     const extension = costOfExtension(payment);
     return { cost: extension ?? costOfDelay(payment), isExtended: extension !== undefined };
   });

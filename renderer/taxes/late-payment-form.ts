@@ -1,13 +1,14 @@
 import type { RavvedimentoTaxType, TaxAccount } from "../../shared/contracts";
 import { isValidIsoDate, todayUtc } from "../../shared/dates";
 import { formatPercentPrecise } from "../../shared/format";
+import { roundMoney } from "../../shared/money";
 import {
   calculateRavvedimentoOperoso2026,
   DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
   RAVVEDIMENTO_LEGAL_INTEREST_RATES,
   RAVVEDIMENTO_TRIBUTE_TYPES,
 } from "../../shared/ravvedimento";
-import { taxKey } from "../../shared/taxes";
+import { contributionsIn, taxKey } from "../../shared/taxes";
 import { vatPeriodDueOn, vatPeriodLabel } from "../../shared/vat";
 import { companyOfBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -45,8 +46,11 @@ function choices(): [key: string, label: string][] {
 }
 
 /** What the form asks for a tax that the company has open. */
-function knownOf({ tax, period: ofTax, taxType, left: amount, dueDate }: TaxAccount) {
+function knownOf(account: TaxAccount) {
+  const { tax, period: ofTax, taxType, left, dueDate } = account;
   const company = companyOfBooks();
+  // INPS asks for its own penalties.
+  const amount = left && roundMoney(left - contributionsIn(left, account));
   const period = company && tax === "iva" ? vatPeriodLabel(company, ofTax) : ofTax;
   return { taxType, amount, dueDate, period, taxYear: period.slice(0, 4) };
 }

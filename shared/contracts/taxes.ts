@@ -62,6 +62,8 @@ export interface TaxAccount extends TaxId {
   owed?: number;
   /** Whether more may be owed than is known: for a period that still runs, or for wages that are kept elsewhere. */
   isMinimum?: true;
+  /** As much of it as wages owe. */
+  wages?: Record<"withheld" | "contributions", { owed: number; left: number }>;
   /** Whether only F24 forms tell how much is owed: what was paid needn't be all of it. */
   isToldByForms?: true;
   /** Without penalty and interest. */

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { accounts } from "../../../shared/accounts";
+import { isStaffAccount } from "../../../shared/accounts";
 import { invoiceNetAmount } from "../../../shared/amounts";
 import { longestQuestion } from "../../../shared/assistant";
 import { counterpartyOperationalKind } from "../../../shared/cash";
@@ -152,8 +152,7 @@ const goodsOf = remembered((invoices: readonly Invoice[]) => {
   return { attiva: wordsOf("attiva"), passiva: wordsOf("passiva") };
 });
 
-const isOfStaff = ({ accountCode }: MovementLine) =>
-  accountCode.startsWith(accounts.staffCosts) || accountCode.startsWith(accounts.staff);
+const isOfStaff = ({ accountCode }: MovementLine) => isStaffAccount(accountCode);
 
 /** The names of those to whom wages are paid, as far as the journal has them. */
 const workersIn = remembered((movements: readonly AccountingMovement[]) => {

@@ -15,7 +15,7 @@ import { roundMoney } from "../../../shared/money";
 import { calculationOf, missingForDelay } from "../../../shared/ravvedimento";
 import { remarkOnUnnamed } from "../../../shared/risk";
 import { isMarkedDone, isPaidF24, noteMarker } from "../../../shared/studio";
-import { taxKey, unnamedAmount } from "../../../shared/taxes";
+import { f24Surcharge, f24Total, taxKey, unnamedAmount } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
@@ -53,7 +53,7 @@ export const companyF24Items = companyFigures(deadlineCollections, (data, compan
   const asked = accounts.flatMap((account) => {
     const deadline = deadlines.get(account.deadlineId);
     if (!deadline || (account.isPaid && !isSaidPaid(deadline))) return [];
-    const pays = (form: F24Form) => rows.get(form.id)!.find((row) => taxKey(row) === taxKey(account));
+    const pays = (form: F24Form) => rowPaying(account, rows.get(form.id)!);
     const form = prepared.find(pays);
     if (form) taken.add(form);
     return taxItem(deadline, account, form, form && pays(form));
@@ -87,6 +87,14 @@ function isConfirmed(
   itemId: string,
 ) {
   return isF24Confirmed(data, formId) || isMarkedDone(data.professionalNotes, noteMarker("f24-confirmed", itemId));
+}
+
+/** What was withheld from wages may stand in two rows, one of them for INPS. */
+function rowPaying(account: TaxAccount, rows: F24Row[]): F24Row | undefined {
+  const own = rows.filter(
+    (row) => taxKey(row) === taxKey(account) || (account.wages && row.tax === "inps" && row.period === account.period),
+  );
+  return own[0] && { ...own[0], amount: f24Total(own), surcharge: f24Surcharge(own) || undefined };
 }
 
 /** The accounts of a company's taxes, by their keys. */

@@ -2,10 +2,19 @@ import { dayOfPayment } from "../../../shared/cash";
 import type { F24Form, F24Row, TaxAccount, TaxId } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs, roundMoney } from "../../../shared/money";
-import { beyondDebt, paysTaxes, surchargeIn, taxKey, withRestApart, writtenRows } from "../../../shared/taxes";
+import {
+  beyondDebt,
+  contributionsIn,
+  paysTaxes,
+  surchargeIn,
+  taxKey,
+  withRestApart,
+  writtenRows,
+} from "../../../shared/taxes";
 import { vatKnownAt } from "../vat/registers";
 import { companyTaxPayments } from "./periods";
 import { rowsPaidTogether } from "./small-amounts";
+import { debtAccount } from "./tax-payments";
 import { companyTaxes, type TaxSources, taxAccountOf } from "./taxes";
 
 // What a form pays, held against what is owed. People pay too much, too late or for something that no document tells of:
@@ -38,8 +47,23 @@ export function rowsWithinDebts(
     before.set(key, earlier + tax);
     const beyond = Math.min(tax, beyondDebt(earlier + tax, account));
     const rest = beyond > 0 ? Math.max(0, roundMoney(beyond - takenOffSince(data, companyId, row, createdAt))) : 0;
-    return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, rest);
+    return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, rest).flatMap((one) =>
+      taxKey(one) === key ? withContributionsApart(data, one, account) : one,
+    );
   });
+}
+
+/** What wages owe is paid in one, but stands on two accounts. */
+function withContributionsApart(data: TaxSources, row: F24Row, account: TaxAccount | undefined): F24Row[] {
+  const amount = account ? contributionsIn(row.amount - (row.surcharge ?? 0), account) : 0;
+  if (!account || amount === 0) return [row];
+  const company = data.companies.find(({ id }) => id === account.companyId);
+  const accountCode = debtAccount(company, "inps", account.dueDate);
+  const withheld = roundMoney(row.amount - amount);
+  return [
+    ...(withheld > 0 ? [{ ...row, amount: withheld }] : []),
+    { tax: "inps", period: row.period, amount, accountCode },
+  ];
 }
 
 /** Small amounts that waited for this one are paid with it, on the paper in one row. */

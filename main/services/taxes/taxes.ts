@@ -28,6 +28,7 @@ import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-ca
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { daysOfPayment } from "./small-amounts";
 import { debtAccount, type TaxPayment } from "./tax-payments";
+import { type OwedOnWages, type Payment, totalOnWages, wagesAccount } from "./wages";
 import { withheldAsPaid } from "./withholdings";
 
 // Every tax has an account: what is owed for a period, what was paid, what is left. VAT and what was withheld are worked
@@ -44,23 +45,24 @@ const inDueOrder = ascending<TaxAccount>(({ dueDate }) => dueDate);
 export const companyTaxes = companyFigures(taxCollections, (data, companyId): TaxAccount[] => {
   const [company] = data.companies;
   if (!company) return [];
-  const payments = groupBy(companyTaxPayments(data, companyId), taxKey);
-  const known: Known = {
-    payments,
-    prepared: preparedByTax(data, companyId, payments),
-    withheld: withheldAsPaid(data, company, payments),
-  };
-  const others = otherTaxes(data, company, known.withheld).map((tax) => accountOf(data, company, tax, known));
+  const ofForms = companyTaxPayments(data, companyId);
+  const byTax = groupBy(ofForms, taxKey);
+  const withheld = withheldAsPaid(data, company, byTax);
+  const { wages, paid: paidWithWages } = wagesAccount(data, company, ofForms, withheld);
+  const payments = new Map<string, Payment[]>(byTax);
+  for (const [period, paid] of paidWithWages) payments.set(taxKey({ tax: "ritenute", period }), paid);
+  const known: Known = { payments, prepared: preparedByTax(data, companyId, byTax), withheld, wages };
+  const others = otherTaxes(data, company, known).map((tax) => accountOf(data, company, tax, known));
   const accounts = [...vatAccounts(data, company), ...others]
     .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
     .sort(inDueOrder);
-  const days = daysOfWithholdings(company, accounts);
+  const days = company.hasEmployees === false && wages.size === 0 ? daysOfWithholdings(accounts) : new Map();
   return accounts.map((one) => ({ ...one, dueDate: days.get(one.deadlineId) ?? one.dueDate })).sort(inDueOrder);
 });
 
 /** What little was withheld from suppliers waits for the next month. Who pays wages pays every month. */
-function daysOfWithholdings(company: Company, accounts: TaxAccount[]): Map<string, string> {
-  const withheld = company.hasEmployees === false ? accounts.filter(({ tax }) => tax === "ritenute") : [];
+function daysOfWithholdings(accounts: TaxAccount[]): Map<string, string> {
+  const withheld = accounts.filter(({ tax }) => tax === "ritenute");
   const days = daysOfPayment(
     withheld.map(({ period, dueDate, owed = 0, left = 0 }) => {
       // A period is the month after the one in which it was withheld.
@@ -150,13 +152,24 @@ function vatAccount(company: Company, vatPeriod: VatPeriod): TaxAccount {
 
 // All others
 
-type Payments = ReadonlyMap<string, TaxPayment[]>;
+type Payments = ReadonlyMap<string, Payment[]>;
 
-/** By the key of the tax; what was withheld by the month in which it is due. */
-interface Known {
+/** What is owed each month, by that in which it is due. */
+interface Withheld {
+  /** From suppliers. */
+  withheld: ReadonlyMap<string, number>;
+  wages: ReadonlyMap<string, OwedOnWages>;
+}
+
+/** By the key of the tax. */
+interface Known extends Withheld {
   payments: Payments;
   prepared: ReadonlyMap<string, number>;
-  withheld: ReadonlyMap<string, number>;
+}
+
+function owedFor(month: string, { withheld, wages }: Withheld): number {
+  const ofWages = wages.get(month);
+  return roundMoney((withheld.get(month) ?? 0) + (ofWages ? totalOnWages(ofWages) : 0));
 }
 
 function lastPaidOn(tax: TaxId, payments: Payments): string | undefined {
@@ -164,7 +177,11 @@ function lastPaidOn(tax: TaxId, payments: Payments): string | undefined {
 }
 
 /** What each tax was said to be by the forms that were prepared: one is made for what the others have left. */
-function preparedByTax(data: TaxSources, companyId: string, payments: Payments): Map<string, number> {
+function preparedByTax(
+  data: TaxSources,
+  companyId: string,
+  payments: ReadonlyMap<string, TaxPayment[]>,
+): Map<string, number> {
   const rows = companyF24Rows(data, companyId);
   const forms = recordsById(data.cashLedgerDocuments);
   const said = data.cashLedgerDocuments.filter(isF24).flatMap((form) =>
@@ -181,11 +198,11 @@ function preparedByTax(data: TaxSources, companyId: string, payments: Payments):
 }
 
 /** Those that are asked for, and what was withheld in months that the calendar shows no more. */
-function otherTaxes(data: TaxSources, company: Company, withheld: Known["withheld"]): AskedTax[] {
+function otherTaxes(data: TaxSources, company: Company, { withheld, wages }: Withheld): AskedTax[] {
   const asked = askedTaxes(data, company);
   const known = new Set(asked.map(({ deadlineId }) => deadlineId));
   const since = vatFollowedSince(company);
-  const earlier = [...withheld.keys()]
+  const earlier = [...new Set([...withheld.keys(), ...wages.keys()])]
     .map((month) => withholdingsDue(company, month))
     .filter(({ id, dueDate }) => !known.has(id) && dueDate >= since)
     .map((deadline) => askedTax(company, deadline));
@@ -194,9 +211,11 @@ function otherTaxes(data: TaxSources, company: Company, withheld: Known["withhel
 
 function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: Known): TaxAccount {
   const { tax, period, deadlineId, deadlineType, taxType, title, dueDate, accountCode, status } = asked;
-  const paid = sumMoney(known.payments.get(taxKey(asked)) ?? [], ({ amount }) => amount);
+  const payments = known.payments.get(taxKey(asked)) ?? [];
+  const paid = sumMoney(payments, ({ amount }) => amount);
   const paidOn = lastPaidOn(asked, known.payments);
   const { owed, ...debt } = owedOf(company, asked, paid, known);
+  const wages = asked.tax === "ritenute" ? known.wages.get(asked.period) : undefined;
   const isSaid =
     paid > 0 && paidOn ? isRestSaidDone(data, deadlineId, paidOn) : isSaidDone(data, deadlineId) || isSaidPaid(asked);
   const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
@@ -214,9 +233,20 @@ function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: K
     ...debt,
     paid,
     left,
+    ...(wages && { wages: partsOfWages(wages, left, payments) }),
     surcharge: 0,
     isPaid: left === 0,
     accountCode,
+  };
+}
+
+/** What is left of each part: suppliers' withholdings are paid first, then those of wages, unless a row names INPS. */
+function partsOfWages(owed: OwedOnWages, left = 0, payments: readonly Payment[]): TaxAccount["wages"] {
+  const named = sumMoney(payments, ({ tax = "ritenute", amount }) => (tax === "ritenute" ? 0 : amount));
+  const toInps = Math.max(0, Math.min(left, roundMoney(owed.contributions - named)));
+  return {
+    withheld: { owed: owed.withheld, left: Math.min(owed.withheld, roundMoney(left - toInps)) },
+    contributions: { owed: owed.contributions, left: toInps },
   };
 }
 
@@ -236,18 +266,17 @@ function owedOf(company: Company, asked: AskedTax, paid: number, known: Known): 
 }
 
 /**
- * Known once the month in which it was withheld is over. What is withheld from wages stands in no document: who has
- * employees, or hasn't said so, owes something in any case.
+ * Known once the month in which it was withheld is over. What wages owe is known once they are posted with their
+ * contributions: until then who has employees, or hasn't said so, owes something in any case.
  */
-function owedOnWithholdings(
-  { hasEmployees }: Company,
-  asked: AskedTax,
-  paid: number,
-  { prepared, withheld }: Known,
-): Debt {
-  const fromSuppliers = withheld.get(asked.period) ?? 0;
+function owedOnWithholdings({ hasEmployees }: Company, asked: AskedTax, paid: number, known: Known): Debt {
+  const { contributions } = known.wages.get(asked.period) ?? {};
+  const owed = owedFor(asked.period, known);
   const isOver = todayUtc().slice(0, 7) >= asked.period;
-  if (hasEmployees === false && isOver) return { owed: fromSuppliers };
-  const said = Math.max(fromSuppliers, prepared.get(taxKey(asked)) ?? 0, paid);
-  return { owed: said > 0 || hasEmployees === false ? said : undefined, isMinimum: true };
+  if (hasEmployees === false && contributions === undefined && isOver) return { owed };
+  const said = Math.max(owed, known.prepared.get(taxKey(asked)) ?? 0, paid);
+  return {
+    owed: said > 0 || hasEmployees === false ? said : undefined,
+    ...(!(isOver && contributions) && { isMinimum: true }),
+  };
 }

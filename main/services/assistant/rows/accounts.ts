@@ -1,4 +1,3 @@
-import { accounts as ownAccounts } from "../../../../shared/accounts";
 import type { AccountNature, LedgerAccount } from "../../../../shared/contracts";
 import { remembered } from "../../../storage/remember";
 import { inferAccountNature } from "../../balance/account-balances";
@@ -13,11 +12,4 @@ export function accountLabel({ accounts }: Pick<AiContext, "accounts">, code = "
 
 export function accountNature({ accounts }: Pick<AiContext, "accounts">, code: string): AccountNature {
   return byCode(accounts).get(code)?.nature ?? inferAccountNature(code);
-}
-
-const [moneyGroup] = ownAccounts.bank.split(".");
-
-/** One of a bank or of the cash box. */
-export function isMoneyAccount(code: string): boolean {
-  return code.startsWith(`${moneyGroup}.`);
 }

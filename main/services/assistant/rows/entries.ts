@@ -1,3 +1,4 @@
+import { isMoneyAccount } from "../../../../shared/accounts";
 import type { AccountingMovement, InvoiceCycle, LedgerAccount, MovementLine } from "../../../../shared/contracts";
 import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
@@ -5,7 +6,7 @@ import { remembered } from "../../../../shared/remember";
 import type { AiContext } from "../context";
 import type { Row, RowPart } from "../query";
 import { formatIsoDate } from "../text";
-import { accountLabel, accountNature, isMoneyAccount } from "./accounts";
+import { accountLabel, accountNature } from "./accounts";
 import { monthPaidFor } from "./months";
 
 // What stands in the journal alone: wages, as an accountant posts them.

@@ -1,4 +1,5 @@
-import { dateIso, monthNames, monthsAfter } from "../../../../shared/dates";
+import { dateIso } from "../../../../shared/dates";
+import { monthOfWages } from "../../common/named-months";
 import type { Period } from "../query";
 
 // The months that something is for.
@@ -8,20 +9,7 @@ export function monthsPeriod(months: readonly string[]): Period {
   return { from: `${months[0]}-01`, to: dateIso(year, month + 1, 0) };
 }
 
-const named = new RegExp(`\\b(${monthNames.join("|")})(?: (\\d{4}))?\\b`, "i");
-
-/** The month that a text names: without its year, the last one of that name on the day of the text. */
-export function monthNamedIn(text: string, day: string): string | undefined {
-  const [, name, said] = named.exec(text) ?? [];
-  if (!name) return undefined;
-  const month = String(monthNames.indexOf(name.toLowerCase()) + 1).padStart(2, "0");
-  const year = Number(day.slice(0, 4));
-  return `${said ?? (month > day.slice(5, 7) ? year - 1 : year)}-${month}`;
-}
-
-/** The month whose wages were paid. Where nothing says it, until the 15th they are those of the month before. */
+/** The month whose wages were paid. */
 export function monthPaidFor(text: string, day: string): Period {
-  const [, year, month] = /\b(20\d\d)-(0[1-9]|1[0-2])\b/.exec(text) ?? [];
-  const usual = monthsAfter(day.slice(0, 7), day.slice(8) <= "15" ? -1 : 0);
-  return monthsPeriod([year ? `${year}-${month}` : (monthNamedIn(text, day) ?? usual)]);
+  return monthsPeriod([monthOfWages(text, day)]);
 }

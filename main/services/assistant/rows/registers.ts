@@ -1,3 +1,4 @@
+import { isMoneyAccount } from "../../../../shared/accounts";
 import { counterpartyOperationalKind } from "../../../../shared/cash";
 import { accountingRegimeOn, vatPeriodicityOf } from "../../../../shared/companies";
 import type { BalanceLine, Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
@@ -8,7 +9,6 @@ import { netDebit } from "../../balance/account-balances";
 import type { AiContext } from "../context";
 import { unbalancedMovements } from "../figures";
 import type { Kind, Row } from "../query";
-import { isMoneyAccount } from "./accounts";
 
 // Whom one deals with, and what one has.
 

@@ -125,6 +125,32 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
   };
 }
 
+/** What is withheld from suppliers, from wages, and owed to INPS on them is paid in one, but asked for by its own name. */
+function withWagesApart(row: Row, { wages, period, paidOn }: TaxAccount): Row[] {
+  if (!wages) return [row];
+  const { withheld, contributions } = wages;
+  const months = `${monthLabel(period)} (stipendi di ${monthLabel(monthsAfter(period, -1))})`;
+  const part = (own: Partial<Row>, total: number, left: number): Row => ({
+    ...{ ...row, ...own, net: total, total, left, paid: roundMoney(total - left) },
+    paidDate: left === 0 ? paidOn : undefined,
+    states: standing(left, row.dueDate),
+  });
+  const ofWages = (kind: Kind, name: string, { owed, left }: typeof withheld) => {
+    const own = { id: `${row.id}-${kind}`, title: `${name} dipendenti ${months}`, kind: [kind, "f24" as const] };
+    return part({ ...own, matter: [], reason: undefined, fields: undefined }, owed, left);
+  };
+  const ofSuppliers = part(
+    { title: row.title.replace(" e contributi", "") },
+    roundMoney(row.total - withheld.owed - contributions.owed),
+    roundMoney((row.left ?? 0) - withheld.left - contributions.left),
+  );
+  return [
+    ofSuppliers,
+    ofWages("ritenute", "Ritenute", withheld),
+    ofWages("inps", "Contributi INPS", contributions),
+  ].filter(({ total }) => total > 0);
+}
+
 const dutyKinds = new Set<string>(["lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"] satisfies Kind[]);
 
 /** What is only to be handed in, and what else the firm has entered. */
@@ -185,7 +211,7 @@ function formsByHand({ cashDocuments, taxes }: AiContext): CashLedgerDocument[] 
   return cashDocuments.filter((form) => paysTaxes(form) && leftOfForm(form) > 0 && !isAsked(form));
 }
 
-export function taxRows(context: AiContext): Row[] {
+export function taxRows(context: AiContext, areInOne = false): Row[] {
   const { vatPeriods, comingVatAdvances, taxes, deadlines, companies } = context;
   const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
   const vat = new Map(taxes.filter(({ tax }) => tax === "iva").map((account) => [keyOf(account), account]));
@@ -199,7 +225,10 @@ export function taxRows(context: AiContext): Row[] {
     })),
     ...taxes
       .filter(({ tax }) => tax !== "iva")
-      .map((account) => taxRow(account, companies.get(account.companyId)!, context)),
+      .flatMap((account) => {
+        const row = taxRow(account, companies.get(account.companyId)!, context);
+        return areInOne ? row : withWagesApart(row, account);
+      }),
     ...deadlines
       .filter(
         ({ type, applicability }) => applicability !== "non_applicabile" && (dutyKinds.has(type) || type === "manuale"),

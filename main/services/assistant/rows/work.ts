@@ -2,11 +2,12 @@ import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { isHandedIn, isKanbanClosed } from "../../../../shared/studio";
+import { monthNamedIn } from "../../common/named-months";
 import type { AiContext } from "../context";
 import { isAwaited } from "../open-work";
 import type { Row, RowState } from "../query";
 import { saleRows } from "./documents";
-import { monthNamedIn, monthsPeriod } from "./months";
+import { monthsPeriod } from "./months";
 import { standing } from "./standing";
 import { taxRows } from "./taxes";
 
@@ -100,7 +101,7 @@ function awaitedPapers(context: AiContext): Row[] {
 /** What is late and has an amount, or falls due within ten days. */
 function pressingTaxes(context: AiContext): Row[] {
   const soon = addDaysIso(todayUtc(), 10);
-  return taxRows(context)
+  return taxRows(context, true)
     .filter(({ states, left, dueDate = "" }) => states.includes("open") && (left ?? 0) > 0 && dueDate <= soon)
     .map((row) => ({ ...asWork(row), dueDate: row.dueDate, title: `Versa ${row.title}, ${formatEuro(row.left!)}` }));
 }

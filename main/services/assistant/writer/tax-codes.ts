@@ -34,6 +34,7 @@ const quarters: Record<string, string> = {
 
 /** What stands before its code. */
 function nameOf({ title, kind, taxPeriod }: Named): string | undefined {
+  if (kind.includes("ritenute") && title.includes("dipendenti")) return "Ritenute\\*\\*:.* stipendi";
   if (kind.includes("ritenute")) return "Ritenute\\*\\*: professionisti e agenti";
   if (!kind.includes("iva") || !taxPeriod) return undefined;
   const [first, last] = [taxPeriod.from.slice(0, 7), taxPeriod.to.slice(0, 7)];
