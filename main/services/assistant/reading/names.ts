@@ -45,11 +45,13 @@ const companyForm = /^s(?:rl|pa|as|nc)s?$/;
 type Named = Company | Counterparty;
 const nameOf = (item: Named) => ("ragioneSociale" in item ? item.ragioneSociale : item.denominazione);
 
+const wordsOf = (item: Named) => plainText(nameOf(item)).split(/[ .,/-]+/);
+
 /** Whoever is known by these words. The customers and suppliers of one company change seldom, and its clients, too. */
 const indexOf = remembered((items: readonly Named[]) => {
   const index = new Map<string, Named[]>();
   for (const item of items) {
-    for (const word of new Set(plainText(nameOf(item)).split(/[ .,/-]+/))) {
+    for (const word of new Set(wordsOf(item))) {
       if (legalForms.has(word) || /^\d*$/.test(word)) continue;
       index.set(word, [...(index.get(word) ?? []), item]);
     }
@@ -66,6 +68,7 @@ export function isNameWord(word: string, { companies, chosen, partiesOf }: Known
 }
 
 const isSupplier = (item: Named) => "kind" in item && item.kind === "fornitore";
+const isCustomer = (item: Named) => "kind" in item && item.kind !== "fornitore";
 /** "Quanto devo a Pesce?" */
 const toSomebody = /^(?:ad?|al|allo|alla|all|ai|agli|alle|da|dal|dallo|dalla|dall|dai|dagli|dalle|con|col)$/;
 
@@ -90,71 +93,52 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
-  {
-    beforeTrade = article,
-    beforeName,
-    isTraded,
-  }: { beforeTrade?: RegExp; beforeName?: RegExp } & Pick<KnownNames, "isTraded"> = {},
+  { beforeTrade = article, isTraded }: { beforeTrade?: RegExp } & Pick<KnownNames, "isTraded">,
 ): Place<Item>[] {
-  const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items));
-  const called = (word: string) => indexes.flatMap((index) => (index.get(word) ?? []) as Item[]);
-  const isOwnCompany = beforeTrade === ofSubject;
-  const meantBy = (word: string, before = "", after = ""): Item[] => {
-    // One's own company is none that is bought: "il forno nuovo quanto l'ho pagato?"
-    if (isOwnCompany && /^(?:nuov|vecchi|usat)[aeio]$/.test(after)) return [];
+  const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items) as Map<string, Item[]>);
+  const called = (word = "") => indexes.flatMap((index) => index.get(word) ?? []);
+  /** "Termo" for "Termoforniture", "Azzrure" for "Azzurre", and in full only "il falconiere" for "Falconeria" */
+  const isLike = (name: string, word: string, isInFull: boolean) =>
+    name.startsWith(isInFull ? word.slice(0, Math.max(5, word.length - 4)) : word) ||
+    (isSlipOf(name, word) && !vocabulary.has(word));
+  const meantBy = (word: string, before = ""): Item[] => {
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
-    // "Il fatturato più alto" is no "Alto Chiascio".
-    if (before === "piu" || before === "meno") return [];
     const isAfterArticle =
       beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !article.test(before));
-    const trade = lexicon.trades.find((names) => names.includes(word));
     const exact = called(word);
-    const isGoods = !toSomebody.test(before) && !capitals.has(word);
-    if (exact.length > 0 && isGoods && exact.every(isSupplier) && isTraded?.(word, "passiva")) return [];
-    // Marmi Rossi buys and sells marble.
-    if (isOwnCompany && !trade && isGoods && (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"))) return [];
+    const trade = lexicon.trades.find((names) => names.includes(word));
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
-    const ofTrade = exact.length > 0 ? exact : trade?.flatMap(called);
-    const isCalledSo = exact.length > 0 && beforeName?.test(before);
-    if (trade) return isAfterArticle || isCalledSo || capitals.has(word) ? ofTrade! : [];
-    // "IVA sui serramenti" isn't asked of Serramenti Rossi by himself.
-    // "Mandorlo" only looks like a form of "mandare", and a plural without its article is a name: "quanto devo a Conti?"
-    const isWord = isListed(word) && vocabulary.has(word) && !(/i$/.test(word) && /^(?:a|da)$/.test(before));
-    const isOfAll = isWord || (article.test(before) && !isAfterArticle);
-    if (exact.length > 0) return !isOfAll || capitals.has(word) ? exact : [];
-    // "L'affitto del terreno" is none of Terrecotte Rossi.
-    const isThing = !toSomebody.test(before) && (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"));
-    if (word.length < 5 || isListed(word) || isThing) return [];
-    // "Termo" for "Termoforniture", "il macellaio" for "Macelleria", "il falconiere" for "Falconeria"
-    const ending = /(?:ier|ist)[aeio]$/.test(word) ? 4 : 3;
-    const stem = isAfterArticle ? word.slice(0, Math.max(5, word.length - ending)) : word;
-    const isMeant = (name: string) =>
-      name.startsWith(stem) || (name[0] === word[0] && isSlipOf(name, word) && !vocabulary.has(word));
+    const own = exact.length > 0 ? exact : (trade ?? []).flatMap(called);
+    if (capitals.has(word) && own.length > 0) return own;
+    if (trade) return isAfterArticle ? own : [];
+    // Marmi Rossi buys and sells marble, and "l'affitto del terreno" is none of Terrecotte Rossi.
+    const isThing =
+      !toSomebody.test(before) &&
+      !exact.some(isCustomer) &&
+      (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"));
+    // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?" asks for no accounts.
+    const isWord = isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !/^(?:a|da)$/.test(before)));
+    if (isThing || isWord || exact.length > 0 || word.length < 5) return isThing || isWord ? [] : exact;
     return indexes.flatMap((index) =>
-      [...index].flatMap(([name, items]) => (isMeant(name) && !isListed(name) ? (items as Item[]) : [])),
+      [...index].flatMap(([name, items]) => (isLike(name, word, isAfterArticle) && !isListed(name) ? items : [])),
     );
   };
-  // "Crociere Adriatiche" for "Crociere Alto Adriatico", "Terme Azzrure" for "Terme Azzurre"
-  const isOfName = (word: string, item: Item) =>
-    word.length > 5 &&
-    plainText(nameOf(item))
-      .split(" ")
-      .some((name) =>
-        word.length > 7 && name.startsWith(word.slice(0, -3)) ? true : isSlipOf(name, word) && !vocabulary.has(word),
-      );
   const found: Place<Item>[] = [];
   for (let from = 0; from < words.length; from++) {
-    const own = meantBy(words[from]!, words[from - 1], words[from + 1]);
+    const own = meantBy(words[from]!, words[from - 1]);
     // Two words of one name side by side name him, whatever else they mean.
-    const after = called(words.slice(from + 1).find((word) => !legalForms.has(word)) ?? "");
+    const after = called(words.slice(from + 1).find((word) => !legalForms.has(word)));
     let items = own.length > 0 ? own : called(words[from]!).filter((item) => after.includes(item));
     if (items.length === 0) continue;
     let to = from + 1;
     for (let place = to; place < words.length; place++) {
-      const same = items.filter((item) => called(words[place]!).includes(item) || isOfName(words[place]!, item));
+      const word = words[place]!;
+      const isOf = (item: Item) =>
+        called(word).includes(item) || (word.length > 5 && wordsOf(item).some((name) => isLike(name, word, true)));
+      const same = items.filter(isOf);
       if (same.length > 0) items = same;
-      else if (!legalForms.has(words[place]!)) break;
-      if (same.length > 0 || companyForm.test(words[place]!)) to = place + 1;
+      else if (!legalForms.has(word)) break;
+      if (same.length > 0 || companyForm.test(word)) to = place + 1;
     }
     // "Rossi S.r.l." and "Rossi S.n.c." differ in nothing else.
     const said = words.slice(from, to).join(" ");
@@ -191,13 +175,7 @@ export function whomIn(
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return { items, from, to: from + 1 };
   });
-  const ofClients = findNames(
-    words,
-    [clients],
-    language,
-    capitals,
-    single ? { beforeTrade: ofSubject, isTraded: known.isTraded } : { beforeName: /^(?:di|e|tra|fra|a|da|con)$/ },
-  );
+  const ofClients = findNames(words, [clients], language, capitals, single ? { ...known, beforeTrade: ofSubject } : {});
   const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
   const others = single ? [] : findNames(words, partiesOf(only), language, capitals, known).filter(isBeside(companies));
