@@ -1,10 +1,9 @@
 import { monthNames } from "../../../../shared/dates";
-import type { Asked } from "./asked";
 import { means } from "./dealing";
 import type { Said } from "./lexicon";
 import { isNameWord } from "./names";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
-import { isOfTrouble, type Reader, whole } from "./texts";
+import { type Reader, whole } from "./texts";
 import { refersBack } from "./thread";
 
 // What one says beside a question: "sono in macchina, quanto devo incassare?"
@@ -19,7 +18,7 @@ const telling = "(?<!\\p{L})(?:dic(?:e|ono)|(?:lament|reclam|afferm|protest|insi
 const wanting = "(?<!\\p{L})(?:[mc]i serve|(?:chied|pretend|vuol|vogli)(?:e|ono)|vorrebbe(?:ro)?|(?:ha|hanno) chiesto)";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const reasoning =
-  "(?:(?:perch[eé]|cos[iì]) \\p{L}+|che (?:(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)))(?!\\p{L})";
+  "(?:(?:perch[eé] (?!è |e' |ha |hanno |non |sono |risulta )|cos[iì] )\\p{L}+|che (?:(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)))(?!\\p{L})";
 const boundary = new RegExp(
   [
     "(?<=[,:;!?…]|\\.{2}|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",
@@ -42,8 +41,6 @@ const ofAll = /\b(?:chi|tutt[ie]|totale|clienti|fornitori|qualcuno|nessuno)\b/;
 interface Clause {
   text: string;
   sentence: Sentence;
-  /** Whether what stands beside it says that this is the question: "mi chiede se ...", "... che lo chiamo". */
-  isMeant: boolean;
 }
 
 /** A verb, but not "l'affitto di marzo, quanto è?": that is what the question is about. */
@@ -53,9 +50,8 @@ const verb =
 /** "Che palle!", "sono stufo di aspettare": it names nothing that a question may be about. */
 function isVoid({ text, sentence: { past, phrases, workers } }: Clause): boolean {
   const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not|fewer|more)$/.test(meanings[0]!);
-  return (
-    !past && workers.length === 0 && !phrases.some(saysMore) && (phrases.length > 0 || /\S \S+ \S|[.!?…)]$/.test(text))
-  );
+  const isOfNobody = !past && workers.length === 0 && !phrases.some(saysMore);
+  return isOfNobody && (phrases.length > 0 || /\S \S+ \S|[.!?…)]$/.test(text));
 }
 
 /** What is told and asks for nothing; a case, a sum or a document belongs to the question. */
@@ -64,48 +60,36 @@ function isAside(clause: Clause): boolean {
   const { plain, phrases, saysIs } = sentence;
   const isTold = saysIs || verb.test(plain) || phrases.some(means("give", "get", "owe")) || isVoid(clause);
   const isOfCase = /\d|^(?:e |ma )?se\b/.test(plain);
-  const isDeed = /\b(?:ho|abbiamo) /.test(plain) && phrases.some(means("buy", "sell"));
-  return introduces(text) || (!isOfCase && !isDeed && (reason.test(text) || (isTold && !word.test(text))));
+  return introduces(text) || (!isOfCase && (reason.test(text) || (isTold && !word.test(text))));
 }
 
 /** The question alone, where one clause is it; the others only add whom and which month it lacks. */
 export function withoutAsides(question: string, reader: Reader): string {
   const { known, language } = reader;
   const texts = question.split(boundary);
-  if (texts.length < 2 || isOfTrouble(sentenceOf(question, known, language))) return question;
-  const clauses = texts.map((text, place) => ({
-    text,
-    sentence: sentenceOf(text, known, language),
-    // "La fattura del bar perché è ferma?" asks why.
-    isMeant:
-      introduces(texts[place - 1] ?? "") ||
-      (reason.test(texts[place + 1] ?? "") &&
-        !/^perch[eé] (?:è|e'|non|ha|hanno|sono|risulta)(?!\p{L})/iu.test(texts[place + 1]!)),
-  }));
+  if (texts.length < 2) return question;
+  const clauses = texts.map((text) => ({ text, sentence: sentenceOf(text, known, language) }));
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader);
   const inFull = read(question);
   // "Porta blindata in un appartamento, quanta IVA?" is a case for the law, and no word of it is said in passing.
-  const isCase =
-    inFull.is === "section" && (/^legge-(?!altro)/.test(inFull.section) || /^(?:come|dove) /i.test(texts.at(-1)!));
+  const isCase = inFull.is === "section" && /^legge-(?!altro)/.test(inFull.section);
   if (isCase && !word.test(texts[0]!) && !isVoid(clauses[0]!)) return question;
-  const isAsking = ({ text, isMeant }: Clause) =>
-    !reason.test(text) && (isMeant || word.test(text) || /\?\s*$/.test(text));
+  // "Mi dai la mail che li sollecito"
+  const isAsking = ({ text }: Clause) =>
+    !reason.test(text) && (word.test(text) || /\?\s*$/.test(text) || reason.test(texts[texts.indexOf(text) + 1] ?? ""));
   /** "Quanto gli devo?" lives on what stands before it, and "monto finestre, l'IVA è al 10?" is asked of the law. */
   const isWhole = (one: Clause) => {
     const asked = read(one.text);
     if (asked.is !== "query" || asked.query.ask === "overview" || !isAsking(one)) return false;
-    const { rows, ask, only } = asked.query;
-    // "C'era una nota di credito, per cosa era?"
-    if (Array.isArray(ask) && rows.length > 1 && !only) return false;
-    const isOfLaw = rows[0] === "taxes" && ask !== "when" && !one.isMeant && !word.test(one.text);
-    return !isOfLaw && !refersBack(one.sentence);
+    return !refersBack(one.sentence) && (asked.query.rows[0] !== "taxes" || word.test(one.text));
   };
   // "Bel numero, e di carne?"
   const last = texts.at(-1)!;
-  const isRemark = ({ text, sentence: { companies, parties, past, phrases } }: Clause) => {
-    const isOfThing = phrases.some(means("matter", "trade", "tax", "invoice", "if", "law"));
-    return companies.length + parties.length === 0 && !past && !isOfThing && !word.test(text);
-  };
+  const isRemark = ({ text, sentence }: Clause) =>
+    !isNamed(sentence) &&
+    !sentence.past &&
+    !sentence.phrases.some(means("invoice", "tax", "matter")) &&
+    !word.test(text);
   if (/^e /i.test(last) && clauses.slice(0, -1).every(isRemark)) return last;
   const start = texts.findLastIndex(introduces) + 1;
   if (start > 0 && clauses.slice(0, start).every(isAside)) {
@@ -120,20 +104,13 @@ export function withoutAsides(question: string, reader: Reader): string {
   const asked = own ?? clauses.findLast(isAsking);
   const others = clauses.filter((one) => one !== asked);
   if (!asked || !others.every(isAside)) return question;
-  // "La palestra ci aveva dato un acconto, ti ricordi quando?"
-  const isOfWord = asked.sentence.phrases.every(({ meanings }) =>
-    meanings.every((one) => /^(?:-|ask(?:=when)?)$/.test(one)),
-  );
-  if (isOfWord && inFull.is === "query" && isNothingElse(asked.sentence)) return question;
-  // "Sono indietro con l'IVA, quanto devo?"
-  const isOfAnything = own && isOwedToAll(read(own.text));
-  const kinds = own && !isOfAnything ? [] : others.flatMap(({ sentence }) => kindsIn(sentence));
-  const alone = [...kinds, ...lackingIn(others, asked.sentence, known), asked.text].join(" ");
+  const lacking = lackingIn(others, asked.sentence, known);
+  const alone = [...lacking, asked.text].join(" ");
   if (own || others.every((one) => isVoid(one) && /[.!…)]$/.test(one.text))) return alone;
   // "Iva scaduta, quanto?" is understood as it is, "Rossi ha ritirato la macchina, ha pagato?" isn't.
   const isLacking = refersBack(asked.sentence) || /^quanto e\b/.test(asked.sentence.plain);
-  const isOfNamed = others.some(({ sentence }) => isNamed(sentence));
-  const isBetter = inFull.is === "unsure" || (isLacking && (inFull.is === "query" ? isOfNamed : kinds.length > 0));
+  const isOfOther = inFull.is === "query" ? others.some(({ sentence }) => isNamed(sentence)) : lacking.length > 0;
+  const isBetter = inFull.is === "unsure" || (isLacking && isOfOther);
   return isBetter && read(alone).is === "query" ? alone : question;
 }
 
@@ -141,33 +118,21 @@ const introduces = (text: string) => introduction.test(text) && !word.test(text)
 const isNamed = ({ companies, parties, workers }: Sentence) => companies.length + parties.length + workers.length > 0;
 const isMonth = (word: string) => monthNames.some((month) => month === word);
 
-function isNothingElse({ past, words, phrases }: Sentence): boolean {
-  const last = Math.max(0, ...phrases.map(({ to }) => to));
-  return !past && words.length === last && phrases.reduce((sum, { from, to }) => sum + to - from, 0) === words.length;
-}
-
-/** What is owed to suppliers and for taxes. */
-function isOwedToAll(asked: Asked): boolean {
-  return asked.is === "query" && asked.query.state === "open" && !asked.query.only && asked.query.rows.length > 1;
-}
-
 /** "La nota di credito", "i corrispettivi", "i fornitori": what a question may speak of. */
 function kindsIn({ phrases, words }: Sentence): string[] {
   const kinds = phrases.filter(({ meanings }) => meanings.some((one) => /^(?:kind=|suppliers$)/.test(one)));
   return kinds.map(({ from, to }) => words.slice(from, to).join(" ").replace(/^per /, ""));
 }
 
-/** Whom and which month a question doesn't say itself. */
+/** Of what, of whom and of which month a question doesn't say itself that it is. */
 function lackingIn(others: readonly Clause[], asked: Sentence, known: Known): string[] {
   const isOfOne = isNamed(asked) || ofAll.test(asked.plain);
   return others.flatMap(({ sentence }) => {
     const words = sentence.plain.split(" ");
     const isName = (word = "") => isNamed(sentence) && (isNameWord(word, known) || sentence.workers.includes(word));
     const names = words.filter((word, place) => isName(word) || (article.test(word) && isName(words[place + 1])));
-    const months = asked.past ? [] : words.filter(isMonth);
-    // "Non ho pagato l'IVA di aprile, quanto devo versare?"
-    const isOfTax = months.length > 0 && sentence.phrases.some(means("tax"));
-    const kinds = isOfTax && kindsIn(asked).length === 0 ? kindsIn(sentence) : [];
-    return [...(isOfOne ? [] : names), ...kinds, ...months];
+    const isOfOthers = kindsIn(asked).length > 0 || sentence.phrases.some(means("except", "closing"));
+    const kinds = isOfOthers ? [] : kindsIn(sentence);
+    return [...kinds, ...(isOfOne ? [] : names), ...(asked.past ? [] : words.filter(isMonth))];
   });
 }

@@ -117,7 +117,9 @@ function findNames<Item extends Named>(
       !exact.some(isCustomer) &&
       (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"));
     // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?" asks for no accounts.
-    const isWord = isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !/^(?:a|da)$/.test(before)));
+    const isWord =
+      (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !/^(?:a|da)$/.test(before)))) ||
+      (article.test(before) && !isAfterArticle);
     if (isThing || isWord || exact.length > 0 || word.length < 5) return isThing || isWord ? [] : exact;
     return indexes.flatMap((index) =>
       [...index].flatMap(([name, items]) => (isLike(name, word, isAfterArticle) && !isListed(name) ? items : [])),
