@@ -373,10 +373,7 @@ describe("a question by itself", () => {
       "le tasse di gennaio quanto saranno?",
       { rows: ["taxes"], ask: "amount", time: { by: "due", periods: during("2027-01-01", "2027-01-31") } },
     ],
-    [
-      "abbiamo finito di pagare la 12?",
-      { ...sold, rows: ["sales", "purchases"], state: "paid", ask: "whether", only: of12 },
-    ],
+    ["abbiamo finito di pagare la 12?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
     ["quanto metto da parte?", { rows: ["taxes"], state: "open", ask: "amount" }],
     ["quanto devo tenere in banca per l'iva?", { ...vat, state: "open" }],
     ["quanto devo tenere via per l'inps?", { ...vat, state: "open", only: { kind: ["inps"] } }],
@@ -631,6 +628,18 @@ test.each<[string[], Query]>([
   // The day on which one pays is no due date.
   [["quanto devo a Bruni?", "di quanto faccio il bonifico oggi?"], { ...owing, only: ofFarrier }],
   [["quanto devo al fisco?", "e ai fornitori?"], owing],
+  // No supplier owes anything, and an invoice has its own customer.
+  [["quanto devo al laboratorio?", "quanti soldi mi devono?"], owed],
+  [
+    ["quanto devo al laboratorio?", "la fattura 12 l'hanno saldata?"],
+    { ...sold, rows: both, state: "paid", ask: "whether", only: of12 },
+  ],
+  [
+    ["ho fatturato più dell'anno scorso?", "e di mangimi quanto spendo?"],
+    { ...spent, only: { matter: ["mangimi"] }, time: { by: "own", periods: during("2026-01-01", "2026-12-31") } },
+  ],
+  [["la fattura 12 è pagata?", "di che cliente è?"], { rows: both, ask: ["party"], only: of12 }],
+  [["la fattura 12 è pagata?", "e l'iva?"], { rows: both, ask: "amount", value: "vat", only: of12 }],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?"], { ...spent, state: "paid", ask: "number", time: october }],
   [["quanto ho speso a ottobre?", "quante ne ho pagate?", "quali no?"], { ...owing, time: october }],
   [["chi mi ha pagato a ottobre?", "chi no?"], { ...owed, per: "party" }],
@@ -897,6 +906,14 @@ test.each<[string[], Query]>([
     },
   ],
   [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
+  [
+    ["quanto ha fatturato Montebello?", "da chi compra di più?"],
+    { ...spent, per: "party", first: most, only: { company: ["farm"] } },
+  ],
+  [
+    ["Montebello ha crediti scaduti?", "e debiti scaduti?"],
+    { ...owing, rows: ["purchases", "taxes"], state: "late", ask: "whether", only: { company: ["farm"] } },
+  ],
   // A duty that the law told of is asked of the clients.
   [
     ["entro quando si manda la LIPE?", "quali clienti la devono fare?"],

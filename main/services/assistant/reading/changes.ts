@@ -1,11 +1,12 @@
-import type { Kind, Period, Query, RowKind, RowState } from "../query";
+import type { Kind, Period, Query, QueryFilter, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, owed, timeOf, unreadIn } from "./compose";
 import type { Language } from "./lessons";
 import { moved } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
-import { type Side, sideOfNamed } from "./signs";
+import { partiesWith, type Side, sideOfNamed } from "./signs";
 import {
+  documentSpokenOf,
   hasAny,
   hasOwnTopic,
   isOfLeft,
@@ -25,6 +26,8 @@ interface Next {
   known: Known;
   language: Pick<Language, "lexicon">;
   before: Turn;
+  /** Who was spoken of, where the question is about him. */
+  spoken: QueryFilter;
 }
 
 type Change = (query: Query, next: Next) => Query;
@@ -43,9 +46,10 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const { amounts: _, ...old } = before;
   // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" with "di quanto?"
   if (old.against && ("limit" in old.against ? isOfRest(signs) : /^(?:e )?di quanto$/.test(plain))) return old;
-  // "Quanta IVA c'è dentro?"
-  if (signs.has("kind=iva") && /\b(?:dentro|compresa)\b/.test(plain))
-    return trimmed({ ...old, value: "vat", ask: "amount", state: undefined });
+  // "Quanta IVA c'è dentro?", "e l'IVA?" after a single invoice
+  const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
+  if (signs.has("kind=iva") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
+    return trimmed({ ...old, value: "vat", ask: "amount", state: undefined, only: { ...old.only, document } });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
     const { paidOn, time = old.time } = latePayment(sentence);
@@ -97,7 +101,7 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   const isOfMoney = isOfRegister
     ? hasAny(signs, "money", "invoice", "late", "ask=when")
     : signs.has("money") && (!isOfThat || signs.has("sell"));
-  const isOfDelay = signs.has("of=days") && (old.state === "paid" || signs.has("ask=average"));
+  const isOfDelay = signs.has("of=days") && (judgedOnly.has(old.state) || signs.has("ask=average"));
   // "Quanto deve versare?" - "chi è il suo cliente migliore?", "è in regola coi fornitori?", "va meglio dell'anno scorso?"
   const isOfTrade =
     old.rows.every((one) => !traded.has(one)) &&
@@ -127,7 +131,7 @@ function withOldParts(
   // Nor has whoever stands in the registers: "anche la PEC"
   if (own.rows[0] === "parties") return trimmed({ ...own, only: { party: only.party ?? whomTold(before), ...said } });
   // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
-  const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => only.party?.includes(id)));
+  const records = partiesWith(only.party ?? [], known);
   const side = records.length > 0 ? sideOfNamed({ parties: [records] }, known) : undefined;
   const isOnSide = !side || String(onSide(own.rows, side)) === String(own.rows);
   // "E il mio fatturato?"
@@ -157,8 +161,9 @@ function withOldParts(
         without: documentsTold(own, before) ?? only.party ?? whomTold(before),
       }),
     },
-    // "Confronta i ricavi con l'anno scorso" - "e i costi?"
-    against: own.against ?? (old.against && "time" in old.against ? old.against : undefined),
+    // "Confronta i ricavi con l'anno scorso" - "e i costi?", but not "e di affitto quanto pago?"
+    against:
+      own.against ?? (old.against && "time" in old.against && !signs.has("ask=amount") ? old.against : undefined),
     // What is owed is told until today.
     time: own.time ?? (own.ask === "overview" || own.value === "days" || isOwed ? undefined : time),
   });
@@ -235,9 +240,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
 };
 
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
-const ofAll: Change = (query, { sentence, signs }) => {
+const ofAll: Change = (query, { sentence, signs, spoken }) => {
   if (/\b(?:qualcuno|nessuno)\b/.test(sentence.plain)) return { ...query, time: undefined, only: undefined };
-  if (!/^(?!.*\b(?:su[oa]|lo|gli)\b).*(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)) return query;
+  if (Object.keys(spoken).length > 0 || !/(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)) return query;
   const { kind, matter } = query.only ?? {};
   const isOfDay = signs.has("dated") && query.rows[0] === "taxes" && !refersBack(sentence);
   return { ...query, only: isOfDay ? undefined : { kind, matter } };

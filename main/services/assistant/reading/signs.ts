@@ -13,6 +13,10 @@ export function isFirm({ companies, chosen }: Known): boolean {
 
 export type Side = "in" | "out";
 
+export function partiesWith(ids: readonly string[], { partiesOf, chosen }: Known) {
+  return partiesOf(chosen).flatMap((list) => list.filter(({ id }) => ids.includes(id)));
+}
+
 /** On which side those stand who are named: nothing for who buys and sells. */
 export function sideOfNamed({ parties }: Pick<Sentence, "parties">, { kindOf }: Known): Side | undefined {
   const kinds = new Set(parties.flat().map((party) => kindOf?.(party) ?? party.kind));

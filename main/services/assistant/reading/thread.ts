@@ -3,7 +3,8 @@ import type { Asked } from "./asked";
 import type { Composed } from "./compose";
 import type { AskedPeriod } from "./periods";
 import type { Signs } from "./rows";
-import { type Sentence, unknownWords } from "./sentence";
+import { type Known, type Sentence, unknownWords } from "./sentence";
+import { isFirm, partiesWith, sideOfNamed } from "./signs";
 
 // Whether a question goes on from the one before, and whom and what it then is about.
 
@@ -178,30 +179,31 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
-/** "Da chi ha comprato?" and "quali clienti pagano?" are asked of somebody. */
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+/** "Chi ha comprato?" and "quali clienti pagano?" are asked of somebody, "da chi compra?" of whoever was spoken of. */
 const ofAnybody =
-  /\b(?:chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
+  /\b(?:(?<!\b(?:da|a|di|con|per) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
 /** Of an accountant: "clienti forfettari", but not "ha clienti che non pagano?" */
 const ofMyself =
   /^(?!.*\b(?:ha|deve|aspetta|incassa)\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|mi|elenco)\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
-const ofThing = /\b(?:scad\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
+const ofThing = /\b(?:scad(?!ut)\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
-export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isFirm: boolean): QueryFilter {
-  const { plain, companies, parties } = sentence;
+export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, known: Known): QueryFilter {
+  const { plain, companies, parties, documents } = sentence;
+  const isOfFirm = isFirm(known);
   // "È un cliente puntuale?"
   const isOfKind =
     hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto|e|nostro) (?:cliente|fornitore)\b/.test(plain);
-  const isOfOthers = hasAny(signs, "adviser", "except", "others") || (!isFirm && isOfKind);
+  const isOfOthers = hasAny(signs, "adviser", "except", "others") || (!isOfFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
   const isOfMany =
     /\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b/.test(plain) ||
     ofAnybody.test(plain) ||
-    (isFirm && ofMyself.test(plain));
+    (isOfFirm && ofMyself.test(plain));
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
@@ -209,16 +211,22 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, isF
   // "Quanto mi deve Rossi?" - "l'ultima fattura?"
   const isOfLast = /^(?:e |qual e )?l ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
   // "Chi è indietro con l'IVA?" - "e con l'INPS?" is asked of all.
-  if (isFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
+  if (isOfFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
     return {};
-  const isLacking = isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isFirm && !ofThing.test(plain));
+  const isLacking = isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isOfFirm && !ofThing.test(plain));
   if (!isHis && !isOfContact && (isOfMany || !isLacking)) return {};
-  const key = isFirm ? "company" : "party";
+  const key = isOfFirm ? "company" : "party";
   const named = before.named?.[key];
   const spoken = before.about?.[key] ?? (named?.length === 1 ? named : []);
+  // "Quanto devo a Enel?" - "quanti soldi mi devono?" No supplier does, and an invoice has its own customer.
+  const side = isOfFirm ? undefined : sideOfNamed({ parties: [partiesWith(spoken, known)] }, known);
+  const isOfOther =
+    documents.length > 0 || (side && signs.has("open") && hasAny(signs, "in", "out") && !signs.has(side));
+  if (!isHis && !isOfContact && isOfOther) return {};
   // "Chi gli deve di più?" - "da quanto non paga?"
   const isOfDebtor =
-    queryIn(before.asked)?.per === "party" && !hasAny(signs, "clients", "suppliers", "result", "costs", "billed");
+    queryIn(before.asked)?.per === "party" &&
+    !hasAny(signs, "clients", "suppliers", "result", "costs", "billed", "credits", "debts");
   const party = isOfDebtor ? before.about?.party : undefined;
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
@@ -252,11 +260,16 @@ const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "paym
 const ofOthers =
   "to-me party company thing matter invoice tax clients suppliers per first habit average except in-time".split(" ");
 
+/** The one invoice that was spoken of. */
+export function documentSpokenOf({ asked, named }: Turn): string[] | undefined {
+  const { only, ask, first } = queryIn(asked) ?? {};
+  const isTold = named?.document?.length === 1 && (ask !== "amount" || first !== undefined);
+  return only?.document ?? (isTold ? named.document : undefined);
+}
+
 /** "Quanto aveva dato?", "da quanti giorni è scaduta?": after one invoice nothing else is meant. */
-export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, { asked, named }: Turn): Query {
-  const old = queryIn(asked);
-  const document =
-    old?.only?.document ?? (named?.document?.length === 1 && old?.ask !== "amount" ? named.document : undefined);
+export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, before: Turn): Query {
+  const document = documentSpokenOf(before);
   const isOfIt =
     (/\bla fattura$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
     (hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", "")));

@@ -10,7 +10,7 @@ import { type AskedPeriod, asOne, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
-import { isFirm, signsOf } from "./signs";
+import { isFirm, partiesWith, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
   begins,
@@ -107,7 +107,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
     return { asked: { is: "query", query: offered }, text: before.text };
   const said = signsOf(alone, known);
-  const spoken = before ? whomSpokenOf(alone, said, before, isFirm(known)) : {};
+  const spoken = before ? whomSpokenOf(alone, said, before, known) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
   const figures = before?.asked.is === "section" ? before.figures : before;
@@ -136,7 +136,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   if (outcome) return turn({ is: "section", section: outcome, about: spoken, spokenOf: spokenIn(before) });
   // "Un cliente mi chiede la fattura, devo farla?" has all that a rule needs, whatever was asked before.
   const rule =
-    before?.asked.is === "query" && alone.words.length > 6 && !begins(alone)
+    before?.asked.is === "query" && alone.words.length > 6 && (!begins(alone) || (signs.has("if") && !signs.has("ask")))
       ? whole(sentence, undefined, reader)
       : undefined;
   if (rule?.is === "section" && rule.section.startsWith("legge")) return turn(rule);
@@ -203,13 +203,13 @@ function goingOn(question: string, alone: Sentence, said: Signs, last: Turn, spo
   // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
   const isOfHim = isOfSameTax(said, queryIn(before.asked));
   const ofClient = isOfHim ? withWhom(later, { company: spoken.company }, known) : later;
-  return continued({ sentence: ofClient, signs: signsOf(ofClient, known), known, language, before }, own);
+  return continued({ sentence: ofClient, signs: signsOf(ofClient, known), known, language, before, spoken }, own);
 }
 
 /** Whoever was spoken of is named, too. */
 function withWhom(sentence: Sentence, { company = [], party = [] }: QueryFilter, known: Known): Sentence {
   const companies = known.companies.filter(({ id }) => company.includes(id));
-  const records = known.partiesOf(known.chosen).flatMap((list) => list.filter(({ id }) => party.includes(id)));
+  const records = partiesWith(party, known);
   return {
     ...sentence,
     companies: sentence.companies.length > 0 ? sentence.companies : companies,
