@@ -11,7 +11,8 @@ import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
-import { companyName, listed, periodLabel } from "./writer/labels";
+import { habitOf } from "./writer/habit";
+import { companyName, listed, partyName, periodLabel } from "./writer/labels";
 import { reasonsOf } from "./writer/reasons";
 import { rowLine } from "./writer/rows";
 import { type Told, tell } from "./writer/tell";
@@ -50,11 +51,18 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
   if (query.value === "share") return shareOf(query, rowsOf, own);
-  const others = [movesOf(query), paidByForms(query, rowsOf), papersOf(query, context)];
+  const others = [
+    movesOf(query),
+    paidByForms(query, rowsOf),
+    papersOf(query, context),
+    ...onInvoices(query, rowsOf, context),
+  ];
   const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
+  const habit = habitOf(query, rowsOf, own);
+  if (habit) return habit;
   const found = run(byCompany(query, own), rowsOf);
   const unbilled = paidInJournal(query, found, rowsOf);
   if (unbilled) return answerQuery(unbilled, context);
@@ -210,6 +218,23 @@ function papersOf({ rows, state, ask, only, time }: Query, { firmClients }: AiCo
   return { rows: ["requests"], state: "done", ask, only: papers, ...(time && { time: { ...time, by: "taxPeriod" } }) };
 }
 
+/** Nobody owes the State under a customer's or a supplier's name: that is the VAT, or what is withheld, on his invoices. */
+function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf: RowsOf, context: AiContext): Query[] {
+  const { party, ...others } = only;
+  const kind = only.kind?.join();
+  if (!party || rows.join() !== "taxes" || value || (ask !== "amount" && ask !== "when")) return [];
+  const onSales: Query = { rows: ["sales"], ask: "amount", only: { ...only, kind: undefined }, ...(time && { time }) };
+  const onPurchases: Query = { ...onSales, rows: ["purchases"] };
+  if (kind === "iva" && ask === "amount") return [onSales, onPurchases].map((one) => ({ ...one, value: "vat" }));
+  if (kind !== "ritenute" || state !== "open") return [];
+  // Once he is paid, what was withheld from him is owed with that of all others.
+  const names = party.map((id) => partyName(id, context));
+  const isOwed = run({ rows, only: others, state, ask: "amount" }, rowsOf).rows.some(({ fields }) =>
+    names.some((name) => fields?.party?.includes(name)),
+  );
+  return isOwed ? [] : [{ ...onPurchases, state, value: "withheld" }];
+}
+
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */
 function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }: AiContext): string | undefined {
   const isOfNext = first?.which === "next" && !state && !only && rows.every((one) => one === "sales");
@@ -310,12 +335,16 @@ function overview({ only, time, against }: Query, rowsOf: RowsOf, context: AiCon
   };
 }
 
-/** "Quanto pesa Rossi sul fatturato?" His part of all that there is of that time. */
+/** "Quanto pesa Rossi sul fatturato?", "quanto incidono gli stipendi sul fatturato?" His part, or what they cost, of all that there is of that time. */
 function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
-  const part = run({ ...query, ask: "amount" }, rowsOf);
+  const { only = {}, rows, time } = query;
+  const whole = run({ ...query, ask: "amount", only: only.company && { company: only.company } }, rowsOf);
+  const asked: Query = { ...query, ask: "amount", time: time ?? whole.query.time };
+  const own = run(asked, rowsOf);
+  const isOfCosts = only.matter && (rows[0] === "result" || own.rows.length === 0);
+  const part = isOfCosts ? run({ ...asked, rows: ["purchases"] }, rowsOf) : own;
   const told = tell(part, context);
-  const { company } = query.only ?? {};
-  const all = sumOf(run({ ...part.query, only: company && { company } }, rowsOf).rows, query);
+  const all = sumOf(whole.rows, query);
   if (told.isEmpty || all <= 0) return told;
   const share = formatPercentOneDecimal((100 * sumOf(part.rows, query)) / all);
   return { ...told, text: `${share} di ${formatEuro(all)}${asksForRest(query) ? "" : " senza IVA"}. ${told.text}` };

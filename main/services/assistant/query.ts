@@ -34,6 +34,8 @@ export type RowState =
   | "unposted"
   | "posted"
   | "done"
+  /** A client's paper that nobody of the firm has looked at yet. */
+  | "toCheck"
   | "missing";
 
 /** What tells the rows of one source apart; a row may be of several kinds. */
@@ -141,6 +143,8 @@ export interface Row {
   fields?: Partial<Record<RowField, string>>;
   /** What it is made of, where that goes onto several accounts. */
   parts?: RowPart[];
+  /** How many of its instalments are paid, where nothing is paid of the next one. */
+  duesPaid?: number;
   /** Its instalments, where it has several: each falls due by itself. */
   dues?: Pick<Row, "id" | "dueDate" | "left" | "states">[];
 }

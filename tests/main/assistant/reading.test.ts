@@ -884,6 +884,18 @@ test.each<[string[], Query]>([
     ["cosa doveva mandarmi Montebello?"],
     { rows: ["requests"], state: "open", ask: "amount", only: { company: ["farm"] } },
   ],
+  [["cosa hanno mandato i clienti?"], { rows: ["requests"], state: "done", ask: "amount" }],
+  [["è arrivato qualcosa da controllare?"], { rows: ["requests"], state: "toCheck", ask: "whether" }],
+  [
+    ["che documenti mancano a Montebello?", "da quanto li aspetto?"],
+    {
+      rows: ["requests"],
+      state: "open",
+      ask: "amount",
+      only: { company: ["farm"] },
+      first: { which: "most", of: "days" },
+    },
+  ],
   [["quanti clienti seguo?", "chi di loro ha crediti scaduti?"], { ...owed, state: "late", per: "company" }],
   [
     ["quanto ha fatturato Montebello a ottobre?", "clienti forfettari"],

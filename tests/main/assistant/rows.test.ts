@@ -301,6 +301,64 @@ test("what clients have handed in is told by the title of the request, and so is
   expect(asked({ rows: ["requests"], state: "open", ask: "amount", only: { ...ofAlfa, matter: ["inventario"] } })).toBe(
     "Non manca nulla. Inventario: caricato il 12/05/2026, da controllare.",
   );
+  // "È arrivato qualche documento?" has neither a yes nor a no where some are still missing.
+  expect(asked({ rows: ["requests"], state: "done", ask: "whether" })).toBe(
+    [
+      "Documenti arrivati: 1 su 2.",
+      "- Alfa S.r.l., Inventario: caricato il 12/05/2026, da controllare",
+      "- Alfa S.r.l., Fatture acquisto aprile: entro il 20/05/2026",
+    ].join("\n"),
+  );
+  expect(asked({ rows: ["requests"], state: "toCheck", ask: "whether" })).toMatch(/^Si\. Alfa S\.r\.l\., Inventario/);
+});
+
+/** Whoever keeps alfa's books has posted it. */
+const soldByAlfa = ({ invoices, movements }: Snapshot) => ({
+  customerId: invoices.find(({ companyId, cycle }) => companyId === "alfa" && cycle === "attiva")!.customerId,
+  accountingMovementId: movements[0]!.id,
+});
+
+test("how somebody usually pays is told by what he has paid, beside what is late today", () => {
+  const firm = firmOn("2026-05-15");
+  const { customerId, accountingMovementId } = soldByAlfa(firm);
+  const told = (state: "inTime" | "delayed", ...dues: [dueDate: string, paidOn?: string][]) => {
+    const invoices = dues.map(([dueDate]) =>
+      invoice({ id: dueDate, customerId, accountingMovementId, issueDate: "2026-01-10", dueDate }),
+    );
+    const archive = keeping({ ...firm, invoices });
+    for (const [invoiceId, date] of dues)
+      if (date) archive.change(settleInvoice, { invoiceId, date, amount: 1220, accountCode: "100.001" }, partner);
+    const query: Query = { rows: ["sales"], state, ask: "whether", only: { party: [customerId] } };
+    return answerQuery(query, contextOf(archive.data, "partner", "alfa")).text.split("\n")[0];
+  };
+  expect(told("inTime", ["2026-02-10", "2026-02-09"])).toMatch(/^Si\. Finora sempre in tempo\. .*1 giorno prima/);
+  expect(told("inTime", ["2026-02-10", "2026-02-09"], ["2026-03-10", "2026-04-09"])).toMatch(
+    /^No\. Ci sono ritardi, 1 volta su 2\./,
+  );
+  expect(told("delayed", ["2026-02-10", "2026-02-09"], ["2026-03-10", "2026-04-09"])).toMatch(
+    /^Ci sono ritardi, 1 volta su 2\./,
+  );
+  expect(told("delayed", ["2026-02-10", "2026-02-09"], ["2026-04-10"])).toMatch(
+    /^Finora sempre in tempo, ora no: in ritardo 1\.220,00/,
+  );
+});
+
+test("nobody owes the State under a customer's name, and of an invoice whose first instalment is paid that is told", () => {
+  const firm = firmOn("2026-05-15");
+  const { customerId, accountingMovementId } = soldByAlfa(firm);
+  const installments = ["2026-04-10", "2026-06-10"].map((dueDate) => ({ id: dueDate, dueDate, amount: 610 }));
+  const archive = keeping({
+    ...firm,
+    invoices: [invoice({ id: "f1", customerId, accountingMovementId, installments })],
+  });
+  archive.change(settleInvoice, { invoiceId: "f1", date: "2026-04-10", amount: 610, accountCode: "100.001" }, partner);
+  const told = (query: Partial<Query>) =>
+    answerQuery({ rows: ["sales"], ask: "whether", ...query }, contextOf(archive.data, "partner", "alfa")).text;
+  const only = { party: [customerId] };
+  expect(told({ rows: ["taxes"], ask: "amount", only: { ...only, kind: ["iva"] } })).toMatch(
+    /^Vendite, .*: 220,00\s€ di IVA/,
+  );
+  expect(told({ state: "paid", only })).toMatch(/^Solo la prima rata\. .*da incassare 610,00/);
 });
 
 test("the codes of one's own taxes are those of the text, by month, by quarter and for the advance", async () => {

@@ -48,8 +48,8 @@ export interface Found {
   lastYear?: Found;
 }
 
-/** States that an invoice has before anybody owes anything for it. */
-const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "refused", "unposted"]);
+/** How a document stands on its way, before anybody owes anything for it. */
+const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "refused", "unposted", "toCheck"]);
 
 /** What arises over time: without a time that is said, this year's counts. */
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
@@ -391,7 +391,10 @@ function judged(all: Row[], state: RowState): { holds?: boolean; decisive: Row[]
   const isSuch = (row: Row) => isInState(row, state) || (state === "paid" && row.states.includes("done"));
   const such = rows.filter(isSuch);
   const others = rows.filter((row) => !isSuch(row));
-  if (isForAll(state)) return { holds: others.length === 0, decisive: others.length > 0 ? others : such };
+  // Whoever asks what came in hears of that, and of what is missing.
+  const isOfPapers = rows.every((row) => row.rows === "requests");
+  if (isForAll(state))
+    return { holds: others.length === 0, decisive: isOfPapers ? rows : others.length > 0 ? others : such };
   // Of a few invoices that aren't late it is told how they stand, of all that there are it isn't.
   const open =
     state === "late" || state === "delayed" ? others.filter(({ states }) => states.includes("open")) : others;

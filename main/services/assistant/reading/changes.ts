@@ -95,7 +95,9 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   if (isOfSameTax(signs, old)) return false;
   const isOfThat = refersBack(sentence);
-  const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign))) : signs;
+  // "Che documenti mancano?" - "da quanto li aspetto?"
+  const isWaited = (sign: string) => old.rows[0] === "requests" && (sign === "want" || sign === "wait");
+  const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign) && !isWaited(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfRegister = old.rows.some((one) => registers.has(one));
   const isOfMoney = isOfRegister

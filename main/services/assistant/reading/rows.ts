@@ -53,6 +53,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["closing !result", { rows: ["work"], state: "open" }],
   // "A che punto è maggio della tipografia?"
   ["progress firm !tax !invoice !paper !compared", { rows: ["work"], state: "open" }],
+  ["check paper|arrive !invoice !tax", { rows: ["requests"], state: "toCheck" }],
   ["todo !customer !supplier !money !invoice !tax !paper", { rows: ["work"], state: "open" }],
 
   // "Chi mi deve mandare la CU?" Whoever has withheld something.
@@ -126,6 +127,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax", { rows: ["taxes"] }],
   // "Quanto guadagna Mario?"
   ["worker !open", { rows: ["payments"], state: "paid" }],
+  // "Quanto incidono gli stipendi sull'utile?"
+  ["weight thing result", { rows: ["result"], value: "share" }],
   ["result kind=creditNote", { rows: ["sales"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],

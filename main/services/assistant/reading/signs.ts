@@ -130,10 +130,11 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Può restare forfettaria?", "ci sta nel forfettario?"
   add("limit", has("kind=forfettario") && ofStaying.test(plain) && !has("thing"));
   // "Chi deve ancora mandarmi le fatture?" is asked of the papers that a firm waits for.
-  const isHandedIn = isOfFirm && (has("to-me") || (companies.length > 0 && !has("invoice", "exchange", "tax")));
+  const isOfClients = companies.length > 0 || has("firm-clients");
+  const isHandedIn = isOfFirm && (has("to-me") || (isOfClients && !has("invoice", "exchange", "tax")));
   const isGiven =
     has("send") ||
-    (has("arrive") && !dealing && companies.length > 0 && !has("invoice", "bills", "matter")) ||
+    (has("arrive") && !dealing && isOfClients && !has("invoice", "bills", "matter")) ||
     (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
   // "Cosa devo ancora avere dal bar?"

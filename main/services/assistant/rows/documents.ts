@@ -95,6 +95,7 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
       purpose: [...new Set(invoice.lines.map(({ description }) => description))].join(", "),
     },
     parts: parts.length > 1 ? parts : undefined,
+    duesPaid: dues[0] && dues[0].open === dues[0].amount ? dues[0].place - 1 : undefined,
     dues:
       dues.length > 0
         ? dues.map((one) => ({

@@ -133,8 +133,11 @@ export function requestRows({ documentRequests }: AiContext): Row[] {
       dueDate,
       paidDate: uploadedAt?.slice(0, 10),
       taxPeriod: month ? monthsPeriod([month]) : undefined,
-      states: isAwaited(request) ? ["missing", ...standing(undefined, dueDate)] : ["done"],
-      reason: isHandedIn(request.status) ? "da controllare" : undefined,
+      states: isAwaited(request)
+        ? ["missing", ...standing(undefined, dueDate)]
+        : isHandedIn(request.status)
+          ? ["done", "toCheck"]
+          : ["done"],
     };
   });
 }

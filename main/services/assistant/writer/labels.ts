@@ -55,6 +55,7 @@ const subjects: Record<RowKind, Subject> = {
     missing: "Documenti che mancano",
     late: "Documenti che mancano e gia scaduti",
     done: "Documenti arrivati",
+    toCheck: "Documenti arrivati da controllare",
   },
   companies: { all: "Aziende" },
   parties: { all: "Clienti e fornitori" },
@@ -152,7 +153,7 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
   const kinds = [...new Set(known)].flatMap((kind) => kindNames[kind] ?? []);
   if (value === "credit") return "Credito IVA";
-  if (value === "withheld") return "Ritenute subite";
+  if (value === "withheld") return rows === "purchases" ? "Ritenute da trattenere" : "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
 }
 
@@ -202,7 +203,11 @@ const questions: Record<RowKind, Subject> = {
   result: { all: "quanto ho guadagnato" },
   money: { all: "quanto ho in banca" },
   work: { all: "cosa ho da fare" },
-  requests: { all: "quali documenti mancano", done: "quali documenti sono arrivati" },
+  requests: {
+    all: "quali documenti mancano",
+    done: "quali documenti sono arrivati",
+    toCheck: "quali documenti devo controllare",
+  },
   companies: { all: "quali aziende ci sono" },
   parties: { all: "chi sono i clienti" },
   reminders: { all: "quali solleciti ho mandato" },

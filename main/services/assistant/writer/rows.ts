@@ -73,7 +73,7 @@ function openOn({ rows, leftOn, left = 0 }: Row): string | undefined {
 
 /** How a row stands: what is left and until when, since when it is paid, why it was refused. */
 function standingText(row: Row): string {
-  const { rows, states, left, paid = 0, paidDate, total, reason } = row;
+  const { rows, states, left, paid = 0, paidDate, total } = row;
   const is = (state: Row["states"][number]) => states.includes(state);
   const sending = sendingText(row);
   if (is("refused"))
@@ -84,7 +84,8 @@ function standingText(row: Row): string {
   const exchange = is("unsent") ? ["non ancora inviata allo SDI", sending].filter(Boolean).join(", ") : "";
   if (rows === "result") return exchange;
   if (rows === "requests" && is("done")) {
-    return [`caricato${paidDate ? ` il ${formatIsoDate(paidDate)}` : ""}`, reason].filter(Boolean).join(", ");
+    const check = is("toCheck") ? ", da controllare" : "";
+    return `caricato${paidDate ? ` il ${formatIsoDate(paidDate)}` : ""}${check}`;
   }
   if (rows === "collections" || rows === "payments") {
     return `${rows === "collections" ? "incassati" : "pagati"} ${paidText(row, row.date)}`;

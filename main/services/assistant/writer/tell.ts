@@ -215,6 +215,10 @@ function fieldLines({ rows: all, query }: Found, fields: RowField[], read: strin
   return [`${read}:`, ...listOf(rows, (row) => owner(row) + line(row), 30)];
 }
 
+function isAwaited({ states }: Row): boolean {
+  return states.includes("missing");
+}
+
 /** What decides it is told at once. */
 function verdict(found: Found, asked: string, context: AiContext): string[] {
   const { rows, query, holds } = found;
@@ -225,7 +229,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     !holds &&
     (asksForDelay(query) ||
       query.state === "sent" ||
-      (isOpen && ["paid", "inTime", "inPart"].includes(query.state ?? "")));
+      (isOpen && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
   const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused";
@@ -237,10 +241,19 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   // "Ha fatto il bonifico?" A first instalment in time is no "no".
   const isInPart = query.state === "paid" && !holds && rows.every(({ states }) => states.includes("inPart"));
   const isLate = rows.some(({ states }) => states.includes("late"));
-  const ofPart = isInPart ? (isLate ? "No, solo in parte. " : "Solo in parte. ") : undefined;
+  const [{ duesPaid = 0 }] = rows as [Row];
+  const paidDues = duesPaid > 1 ? `Solo le prime ${duesPaid} rate. ` : "Solo la prima rata. ";
+  const ofDues = rows.length === 1 && duesPaid > 0 ? paidDues : undefined;
+  const ofPart = isInPart ? (ofDues ?? (isLate ? "No, solo in parte. " : "Solo in parte. ")) : undefined;
   const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(found));
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
+  // "È arrivato qualche documento?", "sono arrivati i documenti?"
+  const arrived = query.state === "done" ? rows.filter((row) => row.rows === "requests" && !isAwaited(row)) : [];
+  if (arrived.length > 0 && !holds) {
+    const inOrder = [...arrived, ...rows.filter(isAwaited)];
+    return [`${asked}: ${arrived.length} su ${rows.length}.`, ...listOf(inOrder, (row) => rowLine(row, context))];
+  }
   const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
   if (query.ask === "amount" && isOpen) {
     return [
