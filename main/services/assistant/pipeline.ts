@@ -34,7 +34,7 @@ import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
 import { tellUnsure } from "./writer/others";
-import { tellSection } from "./writer/section";
+import { tellBriefly, tellSection } from "./writer/section";
 import type { Told } from "./writer/tell";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
@@ -192,9 +192,13 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     return { ...section, text, section: rule, isComplete: true };
   }
   if (asked.is === "section") {
-    const section = textOf(asked.section, await allSections(installation), context);
+    const sections = await allSections(installation);
+    const section = textOf(asked.section, sections, context);
+    const told = tellSection(section, { ...asked, question }, context);
+    const other = asked.or && textOf(asked.or, sections, context);
+    const text = other && other !== section ? `${told.text}\n${tellBriefly(other, question, context)}` : told.text;
     // A model can't carry out an order either.
-    return { ...tellSection(section, { ...asked, question }, context), section, isComplete: asked.isOrder === true };
+    return { ...told, text, section, isComplete: asked.isOrder === true };
   }
   // Below what is asked back no figures stand: they would be taken for the answer.
   const { text, sources } = asked.understood

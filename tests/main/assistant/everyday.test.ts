@@ -42,6 +42,7 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   // Something else is asked for: somebody, a month, an amount, the way, a rule, the day of one tax.
   [undefined, "Prossima LIPE quando scade?", "Quando scade il prossimo F24?"],
   [undefined, "Quali F24 deve pagare Rossi?", "Quali F24 devo pagare a luglio?", "Quanto sono i costi?"],
+  [undefined, "Come registro un pagamento parziale?", "Dove registro un incasso parziale?"],
   [undefined, "Come si corregge una fattura da registrare?", "Prossime scadenze: circolare INPS"],
 ])("everyday question %s", (intent, ...questions) => {
   expect(questions.filter((question) => everydayQuestion(question) !== intent)).toEqual([]);

@@ -346,6 +346,7 @@ describe("a question by itself", () => {
       { ...vat, state: "open", ask: "when", time: taxOfSeptember },
     ],
     // A tax has a balance, too, and it isn't the bank's.
+    ["quando va mandata la lipe?", { rows: ["taxes"], ask: "when", only: { kind: ["lipe"] } }],
     ["entro quando va pagato il saldo irpef?", { ...vat, state: "open", ask: "when", only: { kind: ["irpef"] } }],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
@@ -1069,6 +1070,17 @@ test.each<[string[], object]>([
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
   // The thing itself needs no example.
   [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
+  // What is sold or done says more than to whom.
+  [["che IVA metto su una culla usata presa da un privato?"], { section: "legge-iva/Vendere merce usata" }],
+  [["che IVA metto in fattura per riparare una bici a un privato?"], { section: "legge-iva/IVA sulle riparazioni di oggetti" }],
+  // What fits two texts nearly alike names both.
+  [
+    ["riparo una tenda da sole, che IVA?"],
+    {
+      section: "legge-iva/IVA sui lavori in case, condomini e aziende",
+      or: "legge-iva/IVA sulle riparazioni di oggetti",
+    },
+  ],
   // What one tells of a case is no aside.
   [
     ["sostituisco la frizione a un cliente, quanta IVA?"],

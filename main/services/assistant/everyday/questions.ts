@@ -175,8 +175,8 @@ const smallWords = wordsOf(`
   prossimo prossima prossimi prossime ultimo ultima ultimi ultime attivo corrente attuale momento punto com app telvara
 `);
 
-/** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, or of whom. */
-const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "quanti", "settimana", "clienti"]);
+/** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, a part, or of whom. */
+const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "quanti", "settimana", "clienti", "parziale"]);
 
 function wordsOf(text: string): string[] {
   return text.split(/[ >/^$\n]+/).filter(Boolean);
@@ -191,11 +191,9 @@ function patternOf(alternative: string): string {
   return steps.map((step) => `\\b(?:${step.replaceAll("/", "|")})\\b`).join(".*");
 }
 
-const questions = lines.map(([intent, ...alternatives]) => ({
-  intent,
-  pattern: new RegExp(alternatives.map(patternOf).join("|")),
-  ownWords: anyWord(alternatives.flatMap(wordsOf)),
-}));
+const questions = lines.flatMap(([intent, ...alternatives]) =>
+  alternatives.map((one) => ({ intent, pattern: new RegExp(patternOf(one)), ownWords: anyWord(wordsOf(one)) })),
+);
 
 const knownWords = anyWord([...smallWords, ...lines.flatMap(([, ...alternatives]) => alternatives.flatMap(wordsOf))]);
 

@@ -84,7 +84,7 @@ const ofData = "how first late party company document field others".split(" ");
 
 /** "A che punto sono?", "quanto mi costa?", "vale anche per me?", "posso farlo anche dopo?" */
 const ofItself =
-  /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
+  /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|fino a quanto|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
 
 /** "L'IVA chi la versa?", "metà e metà?": after a text that has all words of it, a question that asks for no figure is asked of that. */
 export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { speaksOf }: Language): boolean {
@@ -163,10 +163,14 @@ type Wish = "order" | "way" | "figure";
 
 function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wish {
   if (isOrderAt(sentence.words[0] === "e" ? 1 : 0, sentence, signs)) return "order";
-  const { rows: [rows] = [], only } = own?.query ?? {};
+  const { rows: [rows] = [], only, ask } = own?.query ?? {};
+  // "Quando va mandata la LIPE?"
+  if (rows === "taxes" && ask === "when") return "figure";
   // "Alfa deve fare la LIPE?"
   const isOfClient = rows === "taxes" && only?.company !== undefined;
-  const isOfDuty = isOfDeed(sentence, signs) && rows !== "requests" && !isOfClient;
+  // "L'F24 lo paga il commercialista o io?"
+  const isOfDoer = /\b(?:o (?:io|noi)|(?:io|noi) o)\b/.test(sentence.plain);
+  const isOfDuty = isOfDoer || (isOfDeed(sentence, signs) && rows !== "requests" && !isOfClient);
   return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
 }
 
@@ -188,9 +192,10 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   const wish = wishOf(sentence, signs, own);
   const isOrder = wish === "order";
   // The law does nothing: "apri la finestra" is no matter of its rates.
-  const text = textsOf(sentence, before, isOfThat, language).find(
+  const texts = textsOf(sentence, before, isOfThat, language).filter(
     ({ label }) => !isOrder || !label.startsWith("legge"),
   );
+  const [text] = texts;
 
   // "L'ultima l'ha pagata?", but not the mere "e i costi?"
   const isAfterText =
@@ -206,12 +211,16 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
     const about = { ...named, ...(kind.length > 0 && { kind }) };
     const spokenOf = before && `${spokenIn(before)} ${monthsSaid(before)}`;
     const late = latePayment(sentence);
+    const isNearly = ({ label, confidence }: TextGuess) =>
+      label !== text.label && label !== notInData && confidence > text.confidence / 2;
+    const other = before || isOrder ? undefined : texts.find(isNearly);
     return {
       is: "section",
       section: text.label,
       about,
       ...(late.time && { late }),
       ...(isOrder && { isOrder }),
+      ...(other && { or: other.label }),
       ...(spokenOf && { spokenOf }),
     };
   }

@@ -306,6 +306,7 @@ export function placeIn({ plain, words }: Sentence): number | "next" | "other" |
 const wordsFor: Partial<Record<Kind | RowKind | RowState | NonNullable<Query["value"]>, string>> = {
   ...{ credit: "credito iva", withheld: "ritenuta trattenuta dal cliente" },
   ...{ iva: "iva", ritenute: "ritenuta", creditNote: "nota di credito", inps: "inps", taxes: "tassa" },
+  ...{ lipe: "lipe", iva_annuale: "dichiarazione iva", cu: "certificazione unica" },
   ...{ sales: "fattura", purchases: "fattura del fornitore", reminders: "sollecito di pagamento" },
   ...{ collections: "incasso", payments: "pagamento a un fornitore", work: "chiusura del mese" },
   ...{ requests: "documento chiesto dallo studio", unsent: "da inviare allo sdi", paid: "pagata in ritardo" },

@@ -51,7 +51,8 @@ const ofThatInvoice =
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 function asksForOwn(question: string, { beside }: KnowledgeSection<string>, about: QueryFilter): boolean {
   // "Entro quando devo mandare la fattura 4?"
-  if (beside.includes("invoicesToSend")) return Boolean(about.document?.length) || ofThatInvoice.test(question);
+  if (beside.includes("invoicesToSend"))
+    return Boolean(about.document?.length || about.party?.length) || ofThatInvoice.test(question);
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
   if (/\bcodic[ei]\b/i.test(question) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
@@ -117,6 +118,12 @@ export function tellSection(
     ...own.flatMap(({ actions: others }) => others),
   ];
   return { text: text.filter(Boolean).join("\n"), named: about, actions };
+}
+
+/** What another text says first, for whoever meant that. */
+export function tellBriefly(section: KnowledgeSection<string>, question: string, { accountingRegime }: AiContext) {
+  const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario");
+  return `Se invece chiedi di altro, "${section.title}": ${content.split("\n")[0]!.replace(/^- /, "")}`;
 }
 
 /** What it says first, and what is overdue. */
