@@ -1072,7 +1072,10 @@ test.each<[string[], object]>([
   [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
   // What is sold or done says more than to whom.
   [["che IVA metto su una culla usata presa da un privato?"], { section: "legge-iva/Vendere merce usata" }],
-  [["che IVA metto in fattura per riparare una bici a un privato?"], { section: "legge-iva/IVA sulle riparazioni di oggetti" }],
+  [
+    ["che IVA metto in fattura per riparare una bici a un privato?"],
+    { section: "legge-iva/IVA sulle riparazioni di oggetti" },
+  ],
   // What fits two texts nearly alike names both.
   [
     ["riparo una tenda da sole, che IVA?"],

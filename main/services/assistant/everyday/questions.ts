@@ -24,8 +24,10 @@ const lines: [OperationalIntent, ...string[]][] = [
     "registr…/inser… > pagament… > fornitor…/fattur… passiv…",
     "fornitor…/fattur… passiv… > registr…/inser… > pagament…",
   ],
-  ["incasso_parziale", "incass… > parzial…", "saldo > parzial… > client…", "incass… > parzial… > come faccio"],
-  ["pagamento_parziale", "pagament… > parzial…", "saldo > parzial… > fornitor…", "pagament… > parzial… > come faccio"],
+  ["incasso_parziale", "incass… > parzial…", "saldo > parzial… > client…"],
+  ["incasso_parziale", "incass… > parzial… > come faccio"],
+  ["pagamento_parziale", "pagament… > parzial…", "saldo > parzial… > fornitor…"],
+  ["pagamento_parziale", "pagament… > parzial… > come faccio"],
   ["partite_aperte", "partit… > apert…", "residuo/scaduto > incass…/pagament…"],
   [
     "dove_registro_incasso",
@@ -175,8 +177,8 @@ const smallWords = wordsOf(`
   prossimo prossima prossimi prossime ultimo ultima ultimi ultime attivo corrente attuale momento punto com app telvara
 `);
 
-/** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, a part, or of whom. */
-const askingWords = new Set(["come", "dove", "posso", "quando", "quanto", "quanti", "settimana", "clienti", "parziale"]);
+/** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, of whom, a part. */
+const askingWords = new Set("come dove posso quando quanto quanti settimana clienti parziale".split(" "));
 
 function wordsOf(text: string): string[] {
   return text.split(/[ >/^$\n]+/).filter(Boolean);
@@ -191,9 +193,11 @@ function patternOf(alternative: string): string {
   return steps.map((step) => `\\b(?:${step.replaceAll("/", "|")})\\b`).join(".*");
 }
 
-const questions = lines.flatMap(([intent, ...alternatives]) =>
-  alternatives.map((one) => ({ intent, pattern: new RegExp(patternOf(one)), ownWords: anyWord(wordsOf(one)) })),
-);
+const questions = lines.map(([intent, ...alternatives]) => ({
+  intent,
+  pattern: new RegExp(alternatives.map(patternOf).join("|")),
+  ownWords: anyWord(alternatives.flatMap(wordsOf)),
+}));
 
 const knownWords = anyWord([...smallWords, ...lines.flatMap(([, ...alternatives]) => alternatives.flatMap(wordsOf))]);
 
