@@ -629,6 +629,13 @@ test.each<[string[], Query]>([
   // The day on which one pays is no due date.
   [["quanto devo a Bruni?", "di quanto faccio il bonifico oggi?"], { ...owing, only: ofFarrier }],
   [["quanto devo al fisco?", "e ai fornitori?"], owing],
+  [["quanto ho fatturato?", "e quanto resta?"], { rows: ["result"], ask: "amount" }],
+  [["ho fatto note di credito?", "quante ne ho fatte?"], { ...sold, ask: "number", only: { kind: ["creditNote"] } }],
+  [["quanto devo ai fornitori?", "chi è il primo da pagare?"], { ...owing, per: "party", first: next }],
+  [
+    ["il canile ha pagato?", "ha mai pagato in ritardo?"],
+    { ...sold, state: "delayed", ask: "whether", only: ofKennel },
+  ],
   // No supplier owes anything, and an invoice has its own customer.
   [["quanto devo al laboratorio?", "quanti soldi mi devono?"], owed],
   [
@@ -919,6 +926,10 @@ test.each<[string[], Query]>([
     },
   ],
   [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
+  [
+    ["che documenti mancano?", "chi è il più in ritardo?"],
+    { rows: ["requests"], state: "late", ask: "amount", per: "company", first: { which: "most", of: "days" } },
+  ],
   [
     ["quanto ha fatturato Montebello?", "da chi compra di più?"],
     { ...spent, per: "party", first: most, only: { company: ["farm"] } },

@@ -9,6 +9,7 @@ import {
   documentSpokenOf,
   hasAny,
   hasOwnTopic,
+  isOfEverybody,
   isOfLeft,
   isOfSameTax,
   ofThatInvoice,
@@ -63,7 +64,11 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Quanto devo a Enel?" - "quanto mi costa pagarla oggi?" Only taxes cost more when they are late.
   if (alone?.query.value === "lateCost" && old.rows[0] === "purchases" && !signs.has("tax"))
     return trimmed({ ...old, ask: "amount" });
-  if (isOfLeft(signs, old)) return trimmed({ ...old, rows: ["money", ...old.rows], ask: "amount" });
+  if (isOfLeft(signs, old))
+    return trimmed({ ...old, rows: [...new Set(["money" as const, ...old.rows])], ask: "amount" });
+  // "Quanto ho fatturato?" - "e quanto resta?"
+  if (isOfRest(signs) && !hasAny(signs, "if", "late", "clients", "suppliers") && isOfEverybody(old))
+    return trimmed({ ...old, rows: ["result"], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against } = alone?.query ?? {};
   const isOfRows = String(rows) === String(old.rows) && !against;
@@ -147,6 +152,8 @@ function withOldParts(
   // "Quanto mi è rimasto in tasca?" Only companies have a result.
   const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";
   const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
+  // "Ho fatto note di credito?" - "quante ne ho fatte?"
+  const isOfThem = /\bne (?:ho|abbiamo|ha|hanno)\b/.test(plain) && String(own.rows) === String(old.rows);
   // "Quanto ho in banca?" - "e se pago tutti i fornitori?"
   const isOfLeft = old.rows[0] === "money" && signs.has("if") && own.state === "open";
   return trimmed({
@@ -156,7 +163,8 @@ function withOldParts(
     value: own.value ?? (old.value === "vat" && !own.state ? "vat" : undefined),
     only: {
       ...whom,
-      kind: own.rows[0] === "taxes" ? only.kind : undefined,
+      kind: own.rows[0] === "taxes" || isOfThem ? only.kind : undefined,
+      matter: isOfThem ? only.matter : undefined,
       ...said,
       ...(hasAny(signs, "except", "others") && {
         party: undefined,
@@ -244,7 +252,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
 const ofAll: Change = (query, { sentence, signs, spoken }) => {
   if (/\b(?:qualcuno|nessuno)\b/.test(sentence.plain)) return { ...query, time: undefined, only: undefined };
-  if (Object.keys(spoken).length > 0 || !/(?<!\b(?:da|a|di|con|per) )\bchi\b/.test(sentence.plain)) return query;
+  if (Object.keys(spoken).length > 0 || !/(?<!\b(?:da|a|di|con|per|verso) )\bchi\b/.test(sentence.plain)) return query;
   const { kind, matter } = query.only ?? {};
   const isOfDay = signs.has("dated") && query.rows[0] === "taxes" && !refersBack(sentence);
   return { ...query, only: isOfDay ? undefined : { kind, matter } };
@@ -362,7 +370,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   // "Quando scadeva?" - "di solito è puntuale?" is asked of all that he had to pay.
   const { document: _, ...only } = before.only ?? {};
   const isOfHabit =
-    hasAny(signs, "in-time", "late") && /\b(?:di solito|sempre|in genere|normalmente)\b/.test(sentence.plain);
+    hasAny(signs, "in-time", "late") && /\b(?:di solito|sempre|mai|in genere|normalmente)\b/.test(sentence.plain);
   const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
@@ -439,11 +447,14 @@ const asked: Change = (query, { sentence, signs }) => {
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
-  const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per) )?(?:chi|qual[ei]|(?:che )?cosa)\b/.test(sentence.plain);
+  const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per|verso) )?(?:chi|qual[ei]|(?:che )?cosa)\b/.test(sentence.plain);
   return isWho || hasAny(signs, "first", "of") ? { ...query, ask: "amount" } : query;
 };
 
-const inOrder: Change = (query, { sentence, signs, known }) => {
+const inOrder: Change = (before, { sentence, signs, known, spoken: { company } }) => {
+  // "Quale cliente ha più debiti?" - "verso chi?"
+  const isOfHis = company && before.per === "company" && signs.has("per=party");
+  const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first: said } = orderOf(query, sentence, signs, known);
@@ -454,7 +465,10 @@ const inOrder: Change = (query, { sentence, signs, known }) => {
   // "La più vecchia?" - "quante sono?", but "quanto era?" is asked of that one.
   const ask = askSaid(sentence);
   const isOfAll = isTotal(sentence) || (ask === "number" && query.first && !signs.has("invoice"));
-  const isOfTotal = !per && !first && (isOfAll || (ask === "amount" && (!query.first || sentence.past !== undefined)));
+  // "Chi mi deve più di mille euro?" - "quanto in tutto?" Who they are goes by what each of them owes.
+  const isBound = query.atLeast !== undefined || query.atMost !== undefined;
+  const isSum = isOfAll || (ask === "amount" && (!query.first || sentence.past !== undefined));
+  const isOfTotal = !per && !first && !isBound && isSum;
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
   const isOfInvoice = first && /\bla (?:piu|meno)\b/.test(sentence.plain);

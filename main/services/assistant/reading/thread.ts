@@ -38,7 +38,7 @@ const ofThat = [
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:ma )?(?:(?:e|era|sono|erano|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:ma )?(?:(?:e|era|sono|erano|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )(?!debit|credit|fattur)\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
@@ -106,12 +106,12 @@ const ofItsOwn =
 
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
-  const isOwing = state === "open" && rows?.every((one) => one === "purchases" || one === "taxes");
+  const isOwing = state === "open" && rows?.every((one) => one === "purchases" || one === "taxes" || one === "money");
   return signs.has("left") && !hasAny(signs, "except", "costs", "result", "dated") && isOwing === true;
 }
 
 /** What all have bought or paid, and not on a single day. */
-function isTotal({ rows, state, per, only, time }: Partial<Query> = {}): boolean {
+export function isOfEverybody({ rows, state, per, only, time }: Partial<Query> = {}): boolean {
   const isOfDay = time?.periods.some(({ from, to }) => from === to) === true;
   return rows?.every((one) => ofDocuments.has(one)) === true && !state && !per && !only && !isOfDay;
 }
@@ -122,7 +122,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isAfterText = asked.is === "section";
   const isOfLast = signs.has("invoice") && signs.has("first=last") && signs.has("party");
   // "Quanto ho incassato ad aprile?" - "aprile è andato meglio di marzo?"
-  const isHeld = signs.has("compared") && isTotal(queryIn(asked));
+  const isHeld = signs.has("compared") && isOfEverybody(queryIn(asked));
   // "Per cosa era?"
   const isOfField = signs.has("of-row") && !hasAny(signs, "party", "document", "invoice") && words.length <= 5;
   if (isOfLeft(signs, queryIn(asked)) || (isOfField && !isAfterText)) return true;
@@ -164,8 +164,10 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Da che mese ha smesso di pagare?"
   if (own && isOfSameTax(signs, queryIn(asked))) return words.length <= 9;
   if (own && hasRows) return isBegun && words.length <= 9;
-  // "È più o meno di marzo?", "qual è il più in ritardo?"
-  const isBare = !hasNoun && hasAny(signs, "late", "first") && !hasAny(signs, ...ofOwnMatter);
+  // "È più o meno di marzo?", "qual è il più in ritardo?", "chi è il più in ritardo?" after papers that are missing
+  const isOwn =
+    isOfTax && queryIn(asked)?.rows[0] !== "result" ? hasAny(signs, "tax", "money") : hasAny(signs, ...ofOwnMatter);
+  const isBare = !hasNoun && hasAny(signs, "late", "first") && !isOwn;
   return (
     isBegun ||
     words.length <= 5 ||
@@ -182,7 +184,7 @@ const ofThird =
   /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Chi ha comprato?" and "quali clienti pagano?" are asked of somebody, "da chi compra?" of whoever was spoken of. */
 const ofAnybody =
-  /\b(?:(?<!\b(?:da|a|di|con|per) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
+  /\b(?:(?<!\b(?:da|a|di|con|per|verso) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
 /** Of an accountant: "clienti forfettari", but not "ha clienti che non pagano?" */
 const ofMyself =
   /^(?!.*\b(?:ha|deve|aspetta|incassa)\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|mi|elenco)\b/;
@@ -276,7 +278,7 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
   const rows = query.rows.filter((one) => ofDocuments.has(one));
   const isOfUsual =
     query.value === "days" ||
-    /\b(?:qualcuno|nessuno)\b/.test(plain) ||
+    /\b(?:qualcuno|nessuno|mai|sempre)\b/.test(plain) ||
     query.first?.after !== undefined ||
     /\bquell[ei]\b/.test(plain);
   // "Quanto mi trattengono su quella?" stands on it, paid or not.

@@ -1,16 +1,5 @@
-import { addDaysIso, todayUtc, yearStart } from "../../../../shared/dates";
-import {
-  type AskedPeriod,
-  asOne,
-  isOfMonths,
-  isYear,
-  joined,
-  monthsFrom,
-  monthsOf,
-  moved,
-  ofDays,
-  shifted,
-} from "./periods";
+import { addDaysIso, daysBetween, todayUtc, yearStart } from "../../../../shared/dates";
+import { type AskedPeriod, asOne, isOfMonths, isYear, joined, monthsFrom, moved, ofDays, shifted } from "./periods";
 import { around, type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
 
 // What a question as a whole says of time: one, several, from one to another, or one held against another.
@@ -182,7 +171,8 @@ function held(period: AskedPeriod, other: AskedPeriod): Held {
 
 /** What was spoken of, if it is another time as long. */
 function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undefined {
-  const isLike = before && before.from !== other.from && monthsOf(before).length === monthsOf(other).length;
+  const lengthOf = ({ from, to }: AskedPeriod) => daysBetween(from, to);
+  const isLike = before && before.from !== other.from && Math.abs(lengthOf(before) - lengthOf(other)) < 4;
   return isLike ? before : undefined;
 }
 
