@@ -322,7 +322,12 @@ export function isInvoiceSettlementMovement(movement: Pick<AccountingMovement, "
 
 /** What lines of the journal add up to on each side. */
 export function sidesOf(lines: readonly Pick<MovementLine, "debit" | "credit">[]): { debit: number; credit: number } {
-  return { debit: sumMoney(lines, ({ debit }) => debit), credit: sumMoney(lines, ({ credit }) => credit) };
+  const sum = { debit: 0, credit: 0 };
+  for (const { debit, credit } of lines) {
+    sum.debit += debit;
+    sum.credit += credit;
+  }
+  return { debit: roundMoney(sum.debit), credit: roundMoney(sum.credit) };
 }
 
 /** What a movement moves: the larger of its two sides. */

@@ -12,9 +12,15 @@ import { isValidIsoDate } from "../../../shared/dates";
 import { isAmount, isPositiveAmount, roundTogether } from "../../../shared/money";
 import { accountingProtocol } from "../../../shared/registration";
 import { stands } from "../../../shared/reversal";
+import { remembered } from "../../storage/remember";
 import { appendOperationalAudit } from "../common/audit";
 import { primaryCompanyId, reachedRecord, selectedByCompany } from "../common/company-scope";
 import { assertKnownAccounts, nextMovementIdentity, storeMovement } from "./movements";
+
+/** What a journal adds up to on each side. */
+export const journalSides = remembered((movements: readonly AccountingMovement[]) =>
+  sidesOf(movements.map(({ lines }) => sidesOf(lines))),
+);
 
 export function listAccountingMovements(
   snapshot: Snapshot,

@@ -1,8 +1,9 @@
 import type { AccountingMovement, AuditIssue, Invoice, Priority } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
+import { journalSides } from "../accounting/journal";
 import type { AiContext } from "./context";
-import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, journalSides, unclassifiedLines } from "./figures";
+import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, unclassifiedLines } from "./figures";
 import { anyOf, conciseAnswer, normalizeQuestion } from "./text";
 
 /** How far a question may be dealt with without a professional: a traffic light. */

@@ -2,7 +2,6 @@ import { sidesOf, totalsOfParts } from "../../../shared/amounts";
 import type { AccountingMovement, BalanceReport, Invoice, InvoiceLine } from "../../../shared/contracts";
 import { isUnclassified, isUndelivered } from "../../../shared/invoices";
 import { agree } from "../../../shared/money";
-import { remembered } from "../../../shared/remember";
 
 // What several parts of the assistant read off the data.
 
@@ -31,11 +30,6 @@ export function hasInvoiceTotalsMismatch(invoice: Invoice): boolean {
 export function unclassifiedLines(invoices: readonly Invoice[]): InvoiceLine[] {
   return invoices.flatMap(({ lines }) => lines.filter(isUnclassified));
 }
-
-/** What a journal adds up to on each side. One question asks several times. */
-export const journalSides = remembered((movements: readonly AccountingMovement[]) =>
-  sidesOf(movements.map(({ lines }) => sidesOf(lines))),
-);
 
 /** The movements whose sides don't add up to the same. */
 export function unbalancedMovements(movements: readonly AccountingMovement[]): AccountingMovement[] {

@@ -1,15 +1,16 @@
-import { sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, BalanceReport, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
+import { journalSides } from "../accounting/journal";
 import { accountCodes } from "../common/accounts";
 import type { Check, Finding } from "./check";
 
-const journalTotals = remembered((accounts: LedgerAccount[], movements: AccountingMovement[]) => {
-  const lines = movements.flatMap((movement) => movement.lines);
+const linesOnUnknownAccounts = remembered((accounts: LedgerAccount[], movements: AccountingMovement[]): number => {
   const chart = accountCodes(accounts);
-  return { ...sidesOf(lines), unknown: lines.filter(({ accountCode }) => !chart.has(accountCode)).length };
+  let unknown = 0;
+  for (const { lines } of movements) for (const { accountCode } of lines) if (!chart.has(accountCode)) unknown += 1;
+  return unknown;
 });
 
 /** The year before, until its closing is saved; then the present one. A year without movements has none. */
@@ -24,7 +25,8 @@ function yearToClose(movements: AccountingMovement[], closings: BalanceReport[])
 export const checkBalance: Check = ({ accounts, movements, balanceReports }, company) => {
   const entity = { entityType: "balance", entityId: company.id } as const;
   const findings: Finding[] = [];
-  const { debit, credit, unknown } = journalTotals(accounts, movements);
+  const { debit, credit } = journalSides(movements);
+  const unknown = linesOnUnknownAccounts(accounts, movements);
   if (differs(debit, credit)) {
     findings.push({
       severity: "critical",

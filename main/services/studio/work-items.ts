@@ -1,4 +1,3 @@
-import { sidesOf } from "../../../shared/amounts";
 import type {
   ClosureArea,
   Company,
@@ -27,6 +26,7 @@ import {
   vatLeft,
   vatPeriodLabel,
 } from "../../../shared/vat";
+import { journalSides } from "../accounting/journal";
 import { isShownTo } from "../common/access";
 import { bookCollections } from "../common/figures";
 import { resultOfMonth } from "../management/management";
@@ -393,7 +393,7 @@ function purchases({ invoices }: Sources, company: Company): Work[] {
 }
 
 function journal({ movements }: Sources, company: Company): Work[] {
-  const { debit, credit } = sidesOf(movements.flatMap(({ lines }) => lines));
+  const { debit, credit } = journalSides(movements);
   if (debit === credit) return [];
   return [
     {

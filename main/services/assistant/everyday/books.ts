@@ -1,8 +1,9 @@
 import { sidesOf } from "../../../../shared/amounts";
 import { formatEuro } from "../../../../shared/format";
 import { agree, roundMoney, sumMoney } from "../../../../shared/money";
+import { journalSides } from "../../accounting/journal";
 import type { AiContext } from "../context";
-import { journalSides, unbalancedMovements, yearResult } from "../figures";
+import { unbalancedMovements, yearResult } from "../figures";
 import { openBankItems } from "../open-work";
 import { entered } from "./counted";
 import { firstOf, type OperationalAnswerParts } from "./frame";

@@ -2,8 +2,9 @@ import type { BalanceIndex, BalanceLine, BalanceReport } from "../../../../share
 import { formatAmount, formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
 import { differs, sumMoney } from "../../../../shared/money";
+import { journalSides } from "../../accounting/journal";
 import type { AiContext } from "../context";
-import { journalSides, yearResult } from "../figures";
+import { yearResult } from "../figures";
 import { conciseAnswer } from "../text";
 import { auditSummaryLine, numbersLine } from "./lines";
 

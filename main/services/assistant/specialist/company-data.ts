@@ -3,14 +3,9 @@ import { formatEuro } from "../../../../shared/format";
 import { isToReplace } from "../../../../shared/invoices";
 import { differs } from "../../../../shared/money";
 import { closeSentence } from "../../../../shared/text";
+import { journalSides } from "../../accounting/journal";
 import type { AiContext } from "../context";
-import {
-  countOpenActiveInvoices,
-  hasInvoiceTotalsMismatch,
-  issuedInvoices,
-  journalSides,
-  unclassifiedLines,
-} from "../figures";
+import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, issuedInvoices, unclassifiedLines } from "../figures";
 import { openDeadlines } from "../open-work";
 import { hasModule } from "../roles";
 import { conciseAnswer } from "../text";

@@ -4,9 +4,10 @@ import { formatAmount } from "../../../../shared/format";
 import { isToReplace, isUndelivered } from "../../../../shared/invoices";
 import { sumMoney } from "../../../../shared/money";
 import { isUrgent } from "../../../../shared/studio";
+import { journalSides } from "../../accounting/journal";
 import { hasAttachment } from "../../common/attachments";
 import type { AiContext } from "../context";
-import { journalSides, unbalancedMovements } from "../figures";
+import { unbalancedMovements } from "../figures";
 import { places } from "../knowledge/places";
 import { isOverdue, openBankItems, openCards, openDeadlines, openF24, openRequests, unprovenF24 } from "../open-work";
 

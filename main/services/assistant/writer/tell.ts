@@ -388,10 +388,12 @@ function overdue({ query, arrears }: Found): string[] {
 }
 
 /** The balance has only what is posted, costs and revenues have all documents. */
-function ofBalance({ query, rows }: Found, { balance }: AiContext): string | undefined {
+function ofBalance({ query, rows }: Found, context: AiContext): string | undefined {
   const { rows: kinds, ask, only, time, per } = query;
+  if (ask !== "amount" || only || per || kinds.some((kind) => kind !== "result")) return;
+  const { balance } = context;
   const result = balance && yearResult(balance);
-  if (result === undefined || ask !== "amount" || only || per || kinds.some((kind) => kind !== "result")) return;
+  if (result === undefined) return;
   const isOfYear = time?.periods.every(
     ({ from, to }) => `${from} ${to}` === `${balance!.year}-01-01 ${balance!.year}-12-31`,
   );
