@@ -81,6 +81,9 @@ export function recordsOfCompany<Item extends Owned>(records: Item[], companyId:
 
 /** The records under their ids, for whoever looks up many of them. */
 export const recordsById = remembered(
-  <Item extends { id: string }>(records: Item[]): ReadonlyMap<string | undefined, Item> =>
-    new Map(records.map((record) => [record.id, record])),
+  <Item extends { id: string }>(records: Item[]): ReadonlyMap<string | undefined, Item> => {
+    const byId = new Map<string | undefined, Item>();
+    for (const record of records) byId.set(record.id, record);
+    return byId;
+  },
 );

@@ -121,20 +121,36 @@ export function documentsOf(data: Settled, invoiceId: string): string[] {
   return [...withReplaced(data, invoiceId), ...notes.map(({ note }) => note.id)];
 }
 
+const amountsSettled = remembered(
+  (
+    invoices: Invoice[],
+    movements: AccountingMovement[],
+    studioSettlements: BankMatch[],
+    invoiceId: string,
+  ): SettledAmounts => {
+    const data = { invoices, movements, studioSettlements };
+    const ids = documentsOf(data, invoiceId);
+    const settlements = ids.flatMap((id) => settlementMovements(movements).get(id) ?? []);
+    const matches = ids.flatMap((id) => matchesByInvoice(studioSettlements).get(id) ?? []);
+    const withoutMovement = matches.filter(
+      ({ accountingMovementId }) => !recordsById(movements).has(accountingMovementId),
+    );
+    const ofInstallments = settlements.filter(({ installmentId }) => installmentId);
+    const onInstallments = groupBy(ofInstallments, (movement) => settledInstallment(data, invoiceId, movement));
+    onInstallments.delete(undefined);
+    return {
+      paid: roundMoney(sumMoney(settlements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
+      credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
+      installments: Object.fromEntries(
+        [...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)]),
+      ),
+    };
+  },
+);
+
 /** Collections or payments, reconciliations without a movement, credit notes. */
 export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
-  const ids = documentsOf(data, invoiceId);
-  const movements = ids.flatMap((id) => settlementMovements(data.movements).get(id) ?? []);
-  const matches = ids.flatMap((id) => matchesByInvoice(data.studioSettlements).get(id) ?? []);
-  const journal = recordsById(data.movements);
-  const withoutMovement = matches.filter(({ accountingMovementId }) => !journal.has(accountingMovementId));
-  const onInstallments = groupBy(movements, (movement) => settledInstallment(data, invoiceId, movement));
-  onInstallments.delete(undefined);
-  return {
-    paid: roundMoney(sumMoney(movements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
-    credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
-    installments: Object.fromEntries([...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)])),
-  };
+  return amountsSettled(data.invoices, data.movements, data.studioSettlements, invoiceId);
 }
 
 /** What has come in or gone out for an invoice, less what was paid back. */

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { isTaxNumber } from "../../../shared/companies";
 import type { Counterparty, CounterpartyKind, Invoice, Snapshot } from "../../../shared/contracts";
-import { recordById } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
 import { numberedId } from "./numbers";
 
@@ -29,5 +28,6 @@ export function kindWith(
 }
 
 export function invoiceCounterpartyName(data: Pick<Snapshot, "customers">, invoice: Invoice): string {
-  return invoice.supplierName || recordById(data.customers, invoice.customerId)?.denominazione || invoice.customerId;
+  const { supplierName, customerId } = invoice;
+  return supplierName || recordsById(data.customers).get(customerId)?.denominazione || customerId;
 }

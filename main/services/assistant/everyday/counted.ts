@@ -4,7 +4,7 @@ import { exceeds } from "../../../../shared/money";
 import { isVatAdvance } from "../../../../shared/studio";
 import type { AiContext } from "../context";
 import type { Kind, Row } from "../query";
-import { invoiceRow } from "../rows/documents";
+import { invoiceRows } from "../rows/documents";
 import { standing } from "../rows/standing";
 import { formatIsoDate } from "../text";
 
@@ -32,7 +32,7 @@ interface Entry extends Item {
 const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
 
 export function invoicesCounted(invoices: readonly Invoice[], context: AiContext): Row[] {
-  return invoices.map((invoice) => invoiceRow(invoice, context));
+  return invoiceRows(invoices, context);
 }
 
 /** Something that is only to be done. */

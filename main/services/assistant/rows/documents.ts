@@ -10,15 +10,18 @@ import {
 import { cashDocumentTypeLabel, openCashAmount } from "../../../../shared/cash";
 import type {
   CashLedgerDocument,
+  Counterparty,
   F24Row,
   Invoice,
   InvoiceCycle,
+  InvoiceLine,
+  LedgerAccount,
   ManagementItem,
   SettledInvoice,
 } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { invoiceTitle, isFlatRateInvoice, isToReplace, isToSend, lastDayToSend } from "../../../../shared/invoices";
-import { groupBy } from "../../../../shared/lists";
+import { concatenated, groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { f24Rows, f24Total, isOfVat } from "../../../../shared/taxes";
@@ -47,26 +50,38 @@ function statesOf(invoice: Invoice, left: number, dueDate: string, paid = 0): Ro
   return [...exchange, ...money, ...(canPostInvoiceAccounting(invoice) ? (["unposted"] as const) : [])];
 }
 
-const knownRows = new WeakMap<Invoice, { grounds: unknown[]; row: Row }>();
+/** The rows made before, while all that they tell is the same: there may be many thousands. */
+const knownRows = remembered(
+  (_customers: Counterparty[], _accounts: LedgerAccount[], _today: string) =>
+    new WeakMap<Invoice, { settled: SettledInvoice | undefined; row: Row }>(),
+);
 
-/** The row made before, while all that it tells is the same: there may be many thousands. */
-export function invoiceRow(invoice: Invoice, context: AiContext): Row {
-  const settled = recordsById(context.settledInvoices).get(invoice.id);
-  const reason = context.refusals.get(invoice.id)?.message;
-  const grounds = [settled, reason, context.customers, context.accounts, todayUtc()];
-  const known = knownRows.get(invoice);
-  if (known && grounds.every((one, place) => one === known.grounds[place])) return known.row;
-  const row = { ...newInvoiceRow(invoice, settled, context), reason };
-  knownRows.set(invoice, { grounds, row });
-  return row;
+export function invoiceRows(invoices: readonly Invoice[], context: AiContext): Row[] {
+  const { refusals } = context;
+  const known = knownRows(context.customers, context.accounts, todayUtc());
+  const settledInvoices = recordsById(context.settledInvoices);
+  return invoices.map((invoice) => {
+    const settled = settledInvoices.get(invoice.id);
+    const reason = refusals.get(invoice.id)?.message;
+    const last = known.get(invoice);
+    if (last && last.settled === settled && last.row.reason === reason) return last.row;
+    const row = newInvoiceRow(invoice, settled, reason, context);
+    known.set(invoice, { settled, row });
+    return row;
+  });
 }
 
-function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, context: AiContext): Row {
+function newInvoiceRow(
+  invoice: Invoice,
+  settled: SettledInvoice | undefined,
+  reason: string | undefined,
+  context: AiContext,
+): Row {
   const { id, companyId, cycle, type, number, issueDate, dueDate, installments, causale = "" } = invoice;
   const left = openAmount(invoice, settled);
   const sign = invoiceAccountingSign(invoice);
   const party = invoiceCounterpartyName(context, invoice);
-  const parts = partsOf(invoice, context);
+  const booked = bookedOn(invoice, context);
   const dues = installments.length > 1 && left > 0 ? openInstallments(invoice, settled, left) : [];
   return {
     rows: cycle === "attiva" ? "sales" : "purchases",
@@ -76,7 +91,7 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     companyId,
     partyId: invoice.customerId || party,
     partyName: party,
-    matter: [...parts.flatMap(({ matter }) => matter), causale],
+    matter: concatenated([...booked.map(wordsOf), [causale]]),
     kind: [kindOfType[type] ?? "invoice"],
     date: issueDate,
     dueDate: dues[0]?.dueDate ?? dueDate,
@@ -88,13 +103,14 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
     states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate, settled?.paid),
     withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
+    reason,
     fields: {
       number,
       party,
-      account: parts.map(({ account }) => account).join(", "),
+      account: booked.map(({ account }) => account).join(", "),
       purpose: [...new Set(invoice.lines.map(({ description }) => description))].join(", "),
     },
-    parts: parts.length > 1 ? parts : undefined,
+    parts: booked.length > 1 ? booked.map((one) => partOf(invoice, one)) : undefined,
     duesPaid: dues[0] && dues[0].open === dues[0].amount ? dues[0].place - 1 : undefined,
     dues:
       dues.length > 0
@@ -108,25 +124,29 @@ function newInvoiceRow(invoice: Invoice, settled: SettledInvoice | undefined, co
   };
 }
 
-/** What an invoice puts on each account. Its VAT is shared out by their amounts. */
-function partsOf(invoice: Invoice, context: AiContext): RowPart[] {
-  const sign = invoiceAccountingSign(invoice);
+interface Booked {
+  account: string;
+  lines: InvoiceLine[];
+}
+
+/** The accounts that an invoice goes onto. */
+function bookedOn({ lines }: Invoice, context: AiContext): Booked[] {
+  const [first] = lines;
+  if (lines.every(({ accountCode }) => accountCode === first?.accountCode))
+    return [{ account: accountLabel(context, first?.accountCode), lines }];
+  const groups = groupBy(lines, ({ accountCode }) => accountCode);
+  return [...groups].map(([code, own]) => ({ account: accountLabel(context, code), lines: own }));
+}
+
+function wordsOf({ account, lines }: Booked): string[] {
+  return [account].concat(lines.map(({ description }) => description));
+}
+
+/** What an invoice puts on one of its accounts. Its VAT is shared out by their amounts. */
+function partOf(invoice: Invoice, booked: Booked): RowPart {
   const withVat = invoice.imponibile === 0 ? 1 : invoice.totale / invoice.imponibile;
-  const [first] = invoice.lines;
-  const isOfOne = invoice.lines.every(({ accountCode }) => accountCode === first?.accountCode);
-  const groups = isOfOne
-    ? [[first?.accountCode, invoice.lines] as const]
-    : groupBy(invoice.lines, ({ accountCode }) => accountCode);
-  return [...groups].map(([code, lines]) => {
-    const net = sign * sumMoney(lines, invoiceLineTaxable);
-    const account = accountLabel(context, code);
-    return {
-      account,
-      matter: [account, ...lines.map(({ description }) => description)],
-      net,
-      total: roundMoney(net * withVat),
-    };
-  });
+  const net = invoiceAccountingSign(invoice) * sumMoney(booked.lines, invoiceLineTaxable);
+  return { account: booked.account, matter: wordsOf(booked), net, total: roundMoney(net * withVat) };
 }
 
 /** What was bought or sold without an invoice: receipts, a shop's takings, what is entered by hand. */
@@ -164,7 +184,10 @@ const itemDocuments = remembered(
 function documentRows(cycle: InvoiceCycle, context: AiContext): Row[] {
   const type = cycle === "attiva" ? "ricavo" : "costo";
   return [
-    ...context.invoices.filter((invoice) => invoice.cycle === cycle).map((invoice) => invoiceRow(invoice, context)),
+    ...invoiceRows(
+      context.invoices.filter((invoice) => invoice.cycle === cycle),
+      context,
+    ),
     ...context.costRevenueItems
       .filter((item) => item.type === type)
       .map((item) => itemRow(item, itemDocuments(context.cashDocuments).get(item.id), context)),
@@ -223,32 +246,32 @@ function wasLate(date: string, dueDate: string | undefined): RowState[] {
 
 /** Each payment of an invoice. */
 export function invoicePayments(invoices: readonly Invoice[], context: AiContext): Row[] {
-  return invoices
-    .filter((invoice) => context.payments.has(invoice.id))
-    .flatMap((invoice) => {
-      const { dueDate, title, date: billedOn, ...row } = invoiceRow(invoice, context);
-      return context.payments.get(invoice.id)!.map(
-        ({ date, amount }, place): Row => ({
-          ...row,
-          rows: invoice.cycle === "attiva" ? "collections" : "payments",
-          id: `${invoice.id} ${place}`,
-          title,
-          date,
-          billedOn,
-          dueDate,
-          paidDate: date,
-          net: amount,
-          total: amount,
-          // A customer keeps it back when he pays.
-          withheld: roundMoney(((row.withheld ?? 0) * amount) / (invoice.amountDue || amount)),
-          left: undefined,
-          dues: undefined,
-          parts: undefined,
-          isApart: false,
-          states: ["paid", ...wasLate(date, dueDate), ...(exceeds(row.left ?? 0, 0) ? (["inPart"] as const) : [])],
-        }),
-      );
-    });
+  const { payments } = context;
+  const paid = invoices.filter(({ id }) => payments.has(id));
+  return invoiceRows(paid, context).flatMap(({ dueDate, title, date: billedOn, ...row }, index) => {
+    const invoice = paid[index]!;
+    return payments.get(invoice.id)!.map(
+      ({ date, amount }, place): Row => ({
+        ...row,
+        rows: invoice.cycle === "attiva" ? "collections" : "payments",
+        id: `${invoice.id} ${place}`,
+        title,
+        date,
+        billedOn,
+        dueDate,
+        paidDate: date,
+        net: amount,
+        total: amount,
+        // A customer keeps it back when he pays.
+        withheld: roundMoney(((row.withheld ?? 0) * amount) / (invoice.amountDue || amount)),
+        left: undefined,
+        dues: undefined,
+        parts: undefined,
+        isApart: false,
+        states: ["paid", ...wasLate(date, dueDate), ...(exceeds(row.left ?? 0, 0) ? (["inPart"] as const) : [])],
+      }),
+    );
+  });
 }
 
 /** Money that came in or went out for invoices, receipts and taxes. */
