@@ -2,7 +2,8 @@ type Key<Item> = (item: Item) => string | number;
 
 function compareBy<Item>(keys: Key<Item>[], left: Item, right: Item): number {
   for (const key of keys) {
-    const [one, other] = [key(left), key(right)];
+    const one = key(left);
+    const other = key(right);
     if (one !== other) return one < other ? -1 : 1;
   }
   return 0;
@@ -37,9 +38,10 @@ export function concatenated<Item>([first = [], ...others]: Item[][]): Item[] {
 export function groupBy<Item, GroupKey>(items: readonly Item[], key: (item: Item) => GroupKey): Map<GroupKey, Item[]> {
   const groups = new Map<GroupKey, Item[]>();
   for (const item of items) {
-    const group = groups.get(key(item));
+    const own = key(item);
+    const group = groups.get(own);
     if (group) group.push(item);
-    else groups.set(key(item), [item]);
+    else groups.set(own, [item]);
   }
   return groups;
 }

@@ -116,42 +116,47 @@ export function creditNotesOn(data: Settled, invoiceId: string): Invoice[] {
  * All documents on which money may have moved for an invoice: a note was paid back before it was linked, for example. Of
  * several invoices of a note that money belongs to the related one.
  */
-export function documentsOf(data: Settled, invoiceId: string): string[] {
+export function documentsOf(data: Pick<Snapshot, "invoices">, invoiceId: string): string[] {
   const notes = creditsOn(data, invoiceId).filter((credit) => credit.invoiceId === credit.note.relatedInvoiceId);
-  return [...withReplaced(data, invoiceId), ...notes.map(({ note }) => note.id)];
+  return withReplaced(data, invoiceId).concat(notes.map(({ note }) => note.id));
 }
 
-const amountsSettled = remembered(
-  (
-    invoices: Invoice[],
-    movements: AccountingMovement[],
-    studioSettlements: BankMatch[],
-    invoiceId: string,
-  ): SettledAmounts => {
-    const data = { invoices, movements, studioSettlements };
-    const ids = documentsOf(data, invoiceId);
-    const settlements = ids.flatMap((id) => settlementMovements(movements).get(id) ?? []);
-    const matches = ids.flatMap((id) => matchesByInvoice(studioSettlements).get(id) ?? []);
-    const withoutMovement = matches.filter(
-      ({ accountingMovementId }) => !recordsById(movements).has(accountingMovementId),
-    );
-    const ofInstallments = settlements.filter(({ installmentId }) => installmentId);
-    const onInstallments = groupBy(ofInstallments, (movement) => settledInstallment(data, invoiceId, movement));
-    onInstallments.delete(undefined);
-    return {
-      paid: roundMoney(sumMoney(settlements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
-      credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
-      installments: Object.fromEntries(
-        [...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)]),
-      ),
-    };
-  },
-);
+/** The collections and payments on some documents. */
+function settlementsOn(documentIds: string[], { movements }: Pick<Snapshot, "movements">): AccountingMovement[] {
+  const byInvoice = settlementMovements(movements);
+  return documentIds.flatMap((id) => byInvoice.get(id) ?? []);
+}
+
+/** What was paid on single instalments. */
+function settledInstallments(data: Settled, invoiceId: string, settlements: AccountingMovement[]) {
+  const ofOne = settlements.filter(({ installmentId }) => installmentId);
+  if (ofOne.length === 0) return {};
+  const onInstallments = groupBy(ofOne, (movement) => settledInstallment(data, invoiceId, movement));
+  onInstallments.delete(undefined);
+  return Object.fromEntries([...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)]));
+}
 
 /** Collections or payments, reconciliations without a movement, credit notes. */
 export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
   return amountsSettled(data.invoices, data.movements, data.studioSettlements, invoiceId);
 }
+
+const amountsSettled = remembered(
+  (invoices: Invoice[], movements: AccountingMovement[], studioSettlements: BankMatch[], invoiceId: string) => {
+    const data = { invoices, movements, studioSettlements };
+    const ids = documentsOf(data, invoiceId);
+    const settlements = settlementsOn(ids, data);
+    const matches = ids.flatMap((id) => matchesByInvoice(studioSettlements).get(id) ?? []);
+    const withoutMovement = matches.filter(
+      ({ accountingMovementId }) => !recordsById(movements).has(accountingMovementId),
+    );
+    return {
+      paid: roundMoney(sumMoney(settlements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
+      credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
+      installments: settledInstallments(data, invoiceId, settlements),
+    };
+  },
+);
 
 /** What has come in or gone out for an invoice, less what was paid back. */
 export function paidAmount(data: Settled, invoiceId: string): number {
@@ -171,9 +176,7 @@ export function settleableOn(data: Settled, invoice: Invoice, date: string): num
   if (isReplaced(invoice)) return 0;
   const residual = invoiceResidual(data, invoice);
   const later = creditsOn(data, invoice.id).filter(({ note }) => note.issueDate > date);
-  const refunds = documentsOf(data, invoice.id)
-    .flatMap((id) => settlementMovements(data.movements).get(id) ?? [])
-    .filter(({ cause }) => cause === refundCause);
+  const refunds = settlementsOn(documentsOf(data, invoice.id), data).filter(({ cause }) => cause === refundCause);
   const withoutThem = residual + sumMoney(later, ({ amount }) => amount) - sumMoney(refunds, accountingMovementAmount);
   return Math.max(0, residual, roundMoney(withoutThem));
 }
@@ -190,13 +193,8 @@ const settledInvoices = companyFigures(["invoices", "movements", "studioSettleme
     if (creditsAnother(invoice)) return [];
     const settled = settledAmounts(data, id);
     if (settled.paid === 0 && settled.credited === 0) return [];
-    const dates = documentsOf(data, id).flatMap(
-      (one) =>
-        settlementMovements(data.movements)
-          .get(one)
-          ?.map(({ date }) => date) ?? [],
-    );
-    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn: latest(dates) })];
+    const lastPaidOn = latest(settlementsOn(documentsOf(data, id), data).map(({ date }) => date));
+    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn })];
   }),
 );
 
