@@ -156,7 +156,7 @@ export interface SettledAmounts {
   paid: number;
   /** Taken back by credit notes. */
   credited: number;
-  /** What of it was paid on single instalments, under their ids. */
+  /** What was paid on single instalments, under their ids, until all of it is settled. */
   installments: Record<string, number>;
 }
 

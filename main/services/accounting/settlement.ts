@@ -22,7 +22,7 @@ import { latest } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { creditsAnother, isReplaced } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
-import { exceeds, roundMoney, sumMoney } from "../../../shared/money";
+import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { recordById } from "../../storage/draft";
 import { recordsById, remembered } from "../../storage/remember";
@@ -129,9 +129,7 @@ function settlementsOn(documentIds: string[], { movements }: Pick<Snapshot, "mov
 
 /** What was paid on single instalments. */
 function settledInstallments(data: Settled, invoiceId: string, settlements: AccountingMovement[]) {
-  const ofOne = settlements.filter(({ installmentId }) => installmentId);
-  if (ofOne.length === 0) return {};
-  const onInstallments = groupBy(ofOne, (movement) => settledInstallment(data, invoiceId, movement));
+  const onInstallments = groupBy(settlements, (movement) => settledInstallment(data, invoiceId, movement));
   onInstallments.delete(undefined);
   return Object.fromEntries([...onInstallments].map(([id, paid]) => [id, sumMoney(paid, settledByMovement)]));
 }
@@ -150,11 +148,14 @@ const amountsSettled = remembered(
     const withoutMovement = matches.filter(
       ({ accountingMovementId }) => !recordsById(movements).has(accountingMovementId),
     );
-    return {
+    const whole = {
       paid: roundMoney(sumMoney(settlements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
       credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
-      installments: settledInstallments(data, invoiceId, settlements),
+      installments: {},
     };
+    const invoice = recordsById(invoices).get(invoiceId);
+    const isWhole = invoice && !differs(whole.paid + whole.credited, invoicePayableAmount(invoice));
+    return isWhole ? whole : { ...whole, installments: settledInstallments(data, invoiceId, settlements) };
   },
 );
 

@@ -147,7 +147,8 @@ const goodsOf = remembered((invoices: readonly Invoice[]) => {
   const wordsOf = (cycle: InvoiceCycle) => {
     const lines = invoices.filter((one) => one.cycle === cycle).flatMap((one) => one.lines);
     const texts = new Set(lines.map(({ description }) => description));
-    return new Set([...texts].flatMap((text) => normalizeQuestion(wordsIn(text)).split(" ").map(stemOf)));
+    const words = new Set(normalizeQuestion([...texts].map(wordsIn).join(" ")).split(" "));
+    return new Set([...words].map(stemOf));
   };
   return { attiva: wordsOf("attiva"), passiva: wordsOf("passiva") };
 });

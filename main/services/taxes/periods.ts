@@ -18,10 +18,9 @@ import {
   vatPeriodMonths,
   vatTotals,
 } from "../../../shared/vat";
-import { onlyCompany } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone, isSaidNotOwed, lastSaidDone } from "../common/resolutions";
-import { computeVatRegisters, entriesForVatPeriod, vatKnownAt } from "../vat/registers";
+import { entriesForVatPeriod, vatKnownAt, vatOfPeriods } from "../vat/registers";
 import { type CreditUse, openVatCredit, type VatCredit, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { withLaterVat } from "./later-documents";
@@ -42,13 +41,10 @@ interface Account {
 
 const noAccount: Account = { rows: new Map(), periods: [] };
 
-const companyVatAccount = companyFigures(bookCollections, (data, companyId): Account => {
+const companyVatAccount = companyFigures(bookCollections, (data): Account => {
   const [company] = data.companies;
   if (!company) return noAccount;
-  const entries = groupBy(computeVatRegisters(data, onlyCompany(companyId)), ({ date }) =>
-    vatPeriodEnd(company, date.slice(0, 7)),
-  );
-  const totals = new Map([...entries].map(([period, ofPeriod]) => [period, vatTotals(ofPeriod)]));
+  const totals = vatOfPeriods(data, company);
   // What was paid on a document that was refused or taken back is credit, even if its period has no other one.
   const gone = [
     ...data.invoices.filter(isRejected).map(({ issueDate }) => issueDate),

@@ -26,7 +26,7 @@ import { addsOnlyVat, documentName, integratesPurchase, isFlatRateInvoice } from
 import { descending, groupBy } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
-import { vatPeriodMonths, vatTotals } from "../../../shared/vat";
+import { vatPeriodEnd, vatPeriodMonths, vatTotals } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { scopeForCompanySelection } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
@@ -173,6 +173,13 @@ export function entriesForVatPeriod(data: Books, company: Company, period: strin
   return vatPeriodMonths(company, period)
     .toReversed()
     .flatMap((month) => byMonth.get(month) ?? []);
+}
+
+/** What the entries of each period come to, the newest first. */
+export function vatOfPeriods(data: Books, company: Company): Map<string, ReturnType<typeof vatTotals>> {
+  const months = [...entriesByMonth(companyRegisters(data, company.id)).keys()];
+  const periods = new Set(months.map((month) => vatPeriodEnd(company, month)));
+  return new Map([...periods].map((period) => [period, vatTotals(entriesForVatPeriod(data, company, period))]));
 }
 
 /** What the VAT of a period came to by the documents that were there at a time: above zero it was owed. */
