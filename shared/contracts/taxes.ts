@@ -58,7 +58,7 @@ export interface TaxAccount extends TaxId {
   title: string;
   /** By when it is to be paid: a small amount may wait for the next period. */
   dueDate: string;
-  /** None where neither documents nor a form nor the firm tell it: then the tax is open until something is paid for it. */
+  /** None where neither documents nor forms nor the firm tell it: then the tax is open until something is paid for it. */
   owed?: number;
   /** Whether more may be owed than is known: for a period that still runs, or for wages that are kept elsewhere. */
   isMinimum?: true;

@@ -167,11 +167,13 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
 function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const told = tell(found, context);
   const { rows, state, ask, only = {}, value } = query;
+  const isOfInps = only.kind?.join() === "inps";
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
-  const isOfNone = found.rows.length === 0 && only.kind?.join() === "inps";
+  const isOfNone = found.rows.length === 0 && isOfInps;
   const isOfRest = rows.every((one) => one === "taxes") && (!state || state === "open") && ask !== "whether";
   const isAsked = (isOfNone || isOfRest) && !value;
-  const isUnknown = found.rows.every(({ left }) => left === undefined);
+  // What is known of INPS tells nothing of the taxes on the income.
+  const isUnknown = found.rows.every(({ left, kind }) => left === undefined || (!isOfInps && kind.includes("inps")));
   const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;

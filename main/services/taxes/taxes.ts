@@ -262,7 +262,20 @@ function owedOf(company: Company, asked: AskedTax, paid: number, known: Known): 
   if (asked.tax === "ritenute") return owedOnWithholdings(company, asked, paid, known);
   if (asked.amount !== undefined) return { owed: asked.amount };
   const said = Math.max(known.prepared.get(taxKey(asked)) ?? 0, paid);
-  return { owed: said > 0 ? said : undefined, isToldByForms: true };
+  return { owed: said > 0 ? said : lastInstalment(asked, known), isToldByForms: true };
+}
+
+/**
+ * The fixed contributions of craftsmen and traders come in equal parts: the last one that was paid tells what is late, and
+ * the next. Those after it are still far.
+ */
+function lastInstalment({ tax, period, dueDate }: AskedTax, { payments }: Known): number | undefined {
+  if (monthsAfter(dueDate, -3) + dueDate.slice(7) > todayUtc()) return undefined;
+  const monthOf = (name: string) => /^inps-(\d\d) (\d{4})$/.exec(name)?.slice(1).reverse().join("-") ?? "";
+  const month = monthOf(taxKey({ tax, period }));
+  const earlier = [...payments.keys()].filter((name) => monthOf(name) && monthOf(name) < month);
+  const last = earlier.sort(ascending(monthOf)).at(-1);
+  return last ? sumMoney(payments.get(last)!, ({ amount }) => amount) : undefined;
 }
 
 /**

@@ -351,7 +351,9 @@ test("what falls due later is not called overdue where nothing is", async () => 
   } as const;
   const app = application({ invoices: ["1", "2"].map((id) => invoice({ ...owed, id, number: id })) });
   const { content } = await app.command("admin", "ai.ask", { question: "Ci sono pagamenti scaduti?" });
-  expect(content.replaceAll("\u00a0", " ")).toMatch(/^Nessun ritardo\. Da pagare ai fornitori: restano 2\.440,00 €/);
+  expect(content.replaceAll("\u00a0", " ")).toMatch(
+    /^Nessun ritardo tra i versamenti di importo noto\. Da pagare ai fornitori \+ Da versare: restano 2\.440,00 €/,
+  );
 });
 
 test.each<[userId: string, intent: OperationalIntent, situation: RegExp]>([

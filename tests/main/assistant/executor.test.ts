@@ -281,6 +281,14 @@ test("whether it was late is asked of the days, and whether the last one was pai
   expect(holds([open, later], { state: "paid" })).toBe(false);
 });
 
+test("a tax that is due in months hasn't been left unpaid", () => {
+  const may = vat("may", month("2026-05"), "2026-05-18", 0, { states: ["paid"], total: 900 });
+  const next = vat("next", month("2026-11"), "2026-11-16", 900);
+  const soon = vat("soon", month("2026-08"), "2026-09-16", 900);
+  const isPaid = (rows: Row[]) => run({ rows: ["taxes"], ask: "whether", state: "paid" }, () => rows).holds;
+  expect([[may, next], [may, soon, next], [next]].map(isPaid)).toEqual([true, false, false]);
+});
+
 test("who was in time until now is told from who wasn't, and what nobody owed is never late", () => {
   const kept = sale("kept", "verdi", "2026-05-01", 100, {
     ...{ states: paid, left: 0, dueDate: "2026-05-31", paidDate: "2026-05-30" },

@@ -98,6 +98,9 @@ describe("a question by itself", () => {
     ["buogniorno, quanti soldi sono entarti a ottobre?", { ...received, time: october }],
     ["quanto mi deve la scuderia valvedre?", { ...owed, only: ofStable }],
     ["quanto devo in tutto di arretrato?", { rows: ["purchases", "taxes"], state: "late", ask: "amount" }],
+    // Whoever names nobody may have forgotten a tax as well as a bill.
+    ["mi sono dimenticato qualche pagamento?", { rows: ["purchases", "taxes"], state: "late", ask: "whether" }],
+    ["ho pagato tutto?", { rows: ["purchases", "taxes"], state: "paid", ask: "whether" }],
     // Some names look like verbs, and an invoice may be called by its amount.
     ["belvedere ha pagato la 12?", { ...sold, state: "paid", ask: "whether", only: { party: ["inn"], ...of12 } }],
     ["la fattura da 610 è pagata?", { ...sold, rows: both, state: "paid", ask: "whether", only: of12 }],
@@ -582,7 +585,7 @@ describe("a question by itself", () => {
     ["siamo a credito con l'iva?", { ...vat, value: "credit", ask: "whether" }],
     ["siamo in attivo o in passivo?", { rows: ["result"], ask: "whether" }],
     ["quanto devo tra fornitori e stato?", { state: "open", rows: ["purchases", "taxes"], ask: "amount" }],
-    ["siamo riusciti a pagare tutto?", { state: "paid", rows: ["purchases"], ask: "whether" }],
+    ["siamo riusciti a pagare tutto?", { state: "paid", rows: ["purchases", "taxes"], ask: "whether" }],
     ["se pago i fornitori scaduti quanto mi resta?", { state: "late", rows: ["money", "purchases"], ask: "amount" }],
     ["quale studio ci dà più lavoro?", { ...sold, per: "party", first: most }],
     [

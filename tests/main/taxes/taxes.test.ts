@@ -211,6 +211,18 @@ test("the amount that the firm enters for a tax of the calendar is asked for onc
   expect(asked({ ...inps, amount: undefined })).toHaveLength(4);
 });
 
+test("a fixed contribution is as much as the last one that was paid, until its own is", () => {
+  const craftsman = { ...company, inpsManagement: "artigiani", clientSince: "2026-01-01" } as Company;
+  const { pay, left } = client({ companies: [craftsman] });
+  const instalments = ["inps-02 2026", "inps-05 2026", "inps-08 2026", "inps-11 2026"];
+  expect(left(...instalments)).toEqual(["?", "?", "?", "?"]);
+  pay(f24Row("inps-02 2026", 1130.34));
+  // That of May is late, August comes next.
+  expect(left(...instalments)).toEqual([0, 1130.34, 1130.34, "?"]);
+  pay(f24Row("inps-05 2026", 1128));
+  expect(left(...instalments)).toEqual([0, 0, 1128, "?"]);
+});
+
 test("what is withheld is due in the month after each payment, until it is paid", () => {
   vi.setSystemTime("2026-09-20");
   const parts = client({ movements: [feePaid("2026-04-20", 200), feePaid("2026-06-20", 600)] });

@@ -338,7 +338,12 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   if (ask === "whether" && state === "inPart")
     return owed.length > 0 ? judged(owed, state) : judged(candidates, "paid");
   if (ask === "whether" || ask === "why") {
-    const found = judged(candidates, state === "late" && isOver ? "delayed" : state);
+    // "Ho pagato l'INPS?" Nobody has paid what isn't due for more than a month.
+    const soon = addDaysIso(todayUtc(), 31);
+    const isFar = ({ rows, states, dueDate = "" }: Row) =>
+      rows === "taxes" && states.includes("open") && dueDate > soon;
+    const due = state === "paid" && !time ? candidates.filter((row) => !isFar(row)) : candidates;
+    const found = judged(due.length > 0 ? due : candidates, state === "late" && isOver ? "delayed" : state);
     // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
     const isOfAny = ofExchange.has(state) && !isForAll(state) && !only && !query.first;
     return isOfAny && !found.holds ? { ...found, decisive: [] } : found;

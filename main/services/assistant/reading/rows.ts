@@ -156,10 +156,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["late moved in ask=why", { rows: ["collections"], state: "late" }],
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
-  // "Quanto deve Alfa di arretrato?" A firm's client may owe suppliers and taxes.
-  ["late out company !supplier !suppliers !thing !invoice !document", { rows: due, state: "late" }],
-  // "Quanto devo in tutto di arretrato?"
-  ["late out owe me ask=amount !supplier !suppliers !thing !bills !invoice !document", { rows: due, state: "late" }],
+  // "Ho dimenticato di pagare qualcosa?", "quanto deve Alfa di arretrato?" Suppliers and taxes may be owed.
+  ["late out !supplier !suppliers !party !thing !bills !invoice !document !per=party", { rows: due, state: "late" }],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
   // "Chi non è in regola?" An accountant's clients are late with their taxes.
   ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
@@ -177,6 +175,10 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["falls|deadline", { rows: due, state: "open" }],
   // "Quando ha pagato la fattura di marzo?"
   ["moved ask=when invoice !first !dated", { rows: "documents", state: "paid" }],
+  [
+    "moved all out !supplier !suppliers !party !thing !bills !invoice !document !sum !dated",
+    { rows: due, state: "paid" },
+  ],
   ["moved all !sum !takings !payments", { rows: "documents", state: "paid" }],
   ["moved dated|sum|some", { rows: "moves" }],
   // "Sono arrivati soldi questo mese?"

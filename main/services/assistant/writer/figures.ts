@@ -106,7 +106,8 @@ function figureOf(given: readonly Row[], query: Query): string {
       const { penalty, interest } = lateCostOf(row, query.paidOn);
       return penalty + interest;
     });
-    const ofDelay = exceeds(extra, 0) ? `, di cui ${formatEuro(extra)} di sanzioni e interessi` : "";
+    const ofInps = rows.some(({ kind }) => kind.includes("inps")) ? ", senza le sanzioni dell'INPS" : "";
+    const ofDelay = exceeds(extra, 0) ? `, di cui ${formatEuro(extra)} di sanzioni e interessi` : ofInps;
     return `${amount}${ofDelay}, se paghi ${query.paidOn ? `il ${formatIsoDate(query.paidOn)}` : "oggi"}`;
   }
   if (query.value === "credit" || query.rows.every((kind) => kind === "money")) return amount;

@@ -27,6 +27,7 @@ export const figures: Record<
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
   suffered: { rows: ["collections"], value: "withheld", ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
+  nextContributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "when" },
   lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
   vatAdvance: { rows: ["taxes"], state: "open", only: { kind: ["iva"], matter: ["acconto"] }, ask: "when" },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
@@ -42,7 +43,7 @@ export const figures: Record<
 
 /** What a text tells how to work out, and when to pay: whoever asks how much or when it is hears that first. */
 const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance"];
-const days = ["flatRateTaxes", "vatAdvance", "vatToPay"];
+const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions"];
 
 /** "Entro quando la devo mandare?", "entro che giorno?", but not "entro quando si manda una fattura?" */
 const ofThatInvoice =
@@ -63,7 +64,7 @@ function asksForOwn(question: string, { beside }: KnowledgeSection<string>, abou
       ? [...sums, "suffered"]
       : isOfRule
         ? []
-        : sums;
+        : [...sums, "nextContributions"];
   return beside.some((name) => asked.includes(name));
 }
 

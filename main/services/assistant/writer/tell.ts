@@ -55,11 +55,17 @@ function asksForDelay({ state }: Query): boolean {
 
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
 function yesOrNo({ holds, query, apart }: Found): string {
-  // Of what is overdue without an amount nobody knows whether it was paid.
-  const none = apart.some(isForgotten) ? "Nessun ritardo tra i versamenti di importo noto. " : "Nessun ritardo. ";
-  if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : none;
+  if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : noDelay(apart);
   if ((query.state === "open" || query.state === "sent") && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? "Si. " : "No. ";
+}
+
+/** Of what is overdue without an amount nobody knows whether it was paid. Fixed contributions are owed in any case. */
+function noDelay(apart: readonly Row[]): string {
+  const unknown = apart.filter(isForgotten);
+  const [owed] = unknown.filter(({ kind }) => kind.includes("inps")).sort(descending(({ dueDate = "" }) => dueDate));
+  if (owed) return `Non risulta versata: ${owed.title}, scaduta il ${formatIsoDate(owed.dueDate!)}. `;
+  return unknown.length > 0 ? "Nessun ritardo tra i versamenti di importo noto. " : "Nessun ritardo. ";
 }
 
 const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail", "irpef", "ires", "irap"]);
