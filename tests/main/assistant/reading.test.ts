@@ -351,6 +351,18 @@ describe("a question by itself", () => {
     // A tax has a balance, too, and it isn't the bank's.
     ["quando va mandata la lipe?", { rows: ["taxes"], ask: "when", only: { kind: ["lipe"] } }],
     ["entro quando va pagato il saldo irpef?", { ...vat, state: "open", ask: "when", only: { kind: ["irpef"] } }],
+    // Beside the month in which it is paid "of the quarter" only tells how often.
+    [
+      "quanta iva del trimestre devo versare a dicembre?",
+      { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    ],
+    ["quanto mi fanno pagare di solito di affitto?", { ...spent, ask: "average", only: expect.anything() }],
+    ["di solito quanto incasso?", { ...received, ask: "average", per: "month" }],
+    ["di quanti giorni tardano di solito i clienti?", { ...received, ask: "average", value: "days" }],
+    [
+      "dove se ne vanno più soldi?",
+      { ...spent, ask: "amount", per: "account", first: { which: "most", of: "amount" } },
+    ],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],

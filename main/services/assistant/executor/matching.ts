@@ -155,8 +155,8 @@ function wanted({ rows }: Row): string | undefined {
 }
 
 /**
- * What is owed for a time. Of a company that pays by quarter a month's VAT is that of its quarter once that is over,
- * else of the last one that had fallen due when that month's did.
+ * What is owed for a time. Of a company that pays by quarter a month's VAT is the one that fell due in it, else that of
+ * its quarter once that is over, else of the last one that had fallen due when that month's did.
  */
 function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
   const whole = rows.filter(
@@ -165,6 +165,8 @@ function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
   const answered = new Set(whole.map(({ companyId }) => companyId));
   // Wages are paid for one month alone.
   const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
+  const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
+  if (inIt.length > 0 && period.from.slice(0, 7) === period.to.slice(0, 7)) return [...whole, ...inIt];
   // A spring is part of two quarters.
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);

@@ -305,89 +305,24 @@ export function filterOf(
 
 export const owed = new Set<Query["state"]>(["open", "late"]);
 
-const ofQuarter = /\b(?:prim|second|terz|quart)o trimestre\b/;
-
-/** What has happened is told by its own day, what is owed by the day on which it falls due. */
-export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: Signs): Query["time"] {
+/** What has happened is told by its own day, what is owed by the day on which it falls due, a tax by the time that it is for. */
+export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  const today = todayUtc();
+  const { rows, state, only } = query;
   // "A chi mando un sollecito oggi?", "di quanto faccio il bonifico a Enel oggi?" It falls due whenever it does.
   const isOfDeed =
     state === "late" ||
     signs.has("paying") ||
     (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
-  if (isOfDeed && due.period.from === today) return undefined;
+  if (isOfDeed && due.period.from === todayUtc()) return undefined;
   const dated = rows.filter((one) => one !== "money");
   const isOfTaxes = dated.length > 0 && dated.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
-  const isOf =
-    !due.isUntil && /^(?:di|d|del|dell|della|dello|dei|degli|delle|su|sul|sull|fattur[ae])$/.test(past.preposition);
-  const isOfVat = only?.kind?.join() === "iva";
-  const isRunning = past.period.from <= today && past.period.to >= today;
-  const isQuarter = daysBetween(past.period.from, past.period.to) > 85 && !isYear(past.period);
-  // What a quarter's VAT comes to is paid in the middle of the next one.
-  const isPaidByNow = isOfVat && (isQuarter ? daysBetween(past.period.from, today) > 48 : today.slice(8) > "16");
-  // "Quanta IVA devo pagare per questo trimestre?" That of the one before is paid by now.
-  const isOfQuarter =
-    isOfVat &&
-    isRunning &&
-    isQuarter &&
-    state !== "paid" &&
-    !/^(?:in|nell?|entro)$/.test(past.preposition) &&
-    (isPaidByNow || ofQuarter.test(sentence.plain));
-  // "Quanto devo per agosto?", but "cosa c'è da preparare per il mese prossimo?"
-  // "Quanta IVA devo per agosto finora?", "perché devo tanta IVA a settembre?" once that is over
-  const isSoFar = isRunning && /\b(?:finora|fin qui|fin ora|per (?:ora|adesso|il momento))\b/.test(sentence.plain);
-  const isOver = past.period.to < today && state === "open" && /\bdev(?:o|e|ono)|dobbiamo\b/.test(sentence.plain);
-  const isForPast = past.preposition === "per" && (past.period.to < today || (isRunning && isPaidByNow));
-  // "A marzo quanto ho di IVA?", "le tasse di gennaio quanto saranno?" What falls due soon is meant.
-  const isSoon = due.period.from > today && daysBetween(today, due.period.from) < 100;
-  const isOfNext =
-    isSoon && (/^(?:ad?|al|in|nell?)$/.test(past.preposition) || /\bsara(?:nno)?\b/.test(sentence.plain));
-  const isOfWholeMonths = (past.period.parts ?? [past.period]).some(isOfMonths);
-  // December's advance is paid in December, and until the 16th "l'IVA del mese" is the one to be paid.
-  // Only what still runs is estimated.
-  const isOfDue =
-    isOfVat &&
-    !signs.has("vat-credit") &&
-    (isOf || past.preposition === "questo") &&
-    isRunning &&
-    !isYear(past.period) &&
-    !ofQuarter.test(sentence.plain) &&
-    !isPaidByNow &&
-    !/\bstima/.test(sentence.plain);
-  // "L'INPS di maggio" is what is paid then of the year's.
-  const isOfInstalment = signs.has("instalment") || (only?.kind?.join() === "inps" && !isYear(past.period));
-  const isOfPaying = signs.has("advance") || isOfInstalment || isOfDue;
-  if (isOfTaxes && isOfWholeMonths && !isOfPaying && !isOfNext && (isOf || !only?.kind?.includes("f24"))) {
-    // "L'F24 di aprile" has April's VAT, as its title says.
-    // "Quanta IVA a ottobre?"
-    const isOfNoDay = state !== "paid" && (!owed.has(state) || past.period.to < today);
-    // "IVA novembre da versare", "agosto, l'IVA quando scade?", "va pagato il terzo trimestre IVA?"
-    // So is what a tax of a time that has begun is asked when for: "quando versano il quarto trimestre?"
-    const isOfBegun = signs.has("ask=when") && past.period.from <= today;
-    const isNamed =
-      !/^(?:quest\w|ad?|in|nell?|entro|per|fino)$/.test(past.preposition) &&
-      (isOfBegun || /^xtempo|(?:iva|liquidazione|ritenut[ae]) xtempo|xtempo (?:l )?iva/.test(sentence.words.join(" ")));
-    // "Le scadenze di settembre" fall due then, "la scadenza dell'IVA di settembre" is that of its tax.
-    // "Le tasse di giugno" are those that fall due then.
-    const isOfAll = /\b(?:tasse|imposte) d\w* xtempo/.test(sentence.words.join(" ")) && !isYear(past.period);
-    const isOfTime = isOfVat || (!signs.has("deadline") && !isOfAll);
-    const isOfPeriod = (isOf || isForPast || isOfQuarter || (isOfVat && (isSoFar || isOver))) && isOfTime;
-    if (
-      isOfPeriod ||
-      (isOfVat && isOfNoDay) ||
-      ((only?.kind?.length === 1 || isOfBegun) && isNamed) ||
-      signs.has("closing") ||
-      signs.has("progress")
-    )
-      // "L'IVA del trimestre l'ho già versata?" is asked of the last one that is over.
-      return {
-        periods: periodsOf((state === "paid" || state === "done") && isRunning ? before(past) : past),
-        by: "taxPeriod",
-      };
+  if (isOfTaxes) {
+    const period = taxPeriodOf(query, sentence, signs);
+    if (period) return { periods: periodsOf({ ...past, period }), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
   const isOfDay = isOfTaxes || signs.has("all") || signs.has("instalment") || signs.has("deadline");
@@ -395,6 +330,8 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   const isOfIssue = /\b(?:fatt|emess|ricevut|inviat|mandat)[aei] (?:ad?|in|nel|il) xtempo\b/.test(
     sentence.words.join(" "),
   );
+  const isOf = !due.isUntil && /^(?:d|d[ei]\w*|su\w*|fattur[ae])$/.test(past.preposition);
+  const isForPast = past.preposition === "per" && past.period.to < todayUtc();
   const isOwn = !isOfDay && (isMoved || isOf || isForPast || isOfIssue || !owed.has(state));
   const time = isOwn ? past : due;
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
@@ -403,15 +340,40 @@ export function timeOf({ rows, state, only }: Query, sentence: Sentence, signs: 
   return { periods: time.isUntil && !isOwn ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
 }
 
+/**
+ * A tax is paid after the time that it is for. "Di agosto", "per agosto", "agosto" are said of the tax, "ad agosto",
+ * "questo mese", "l'anno scorso" of its payment, if that is asked for or still to come.
+ */
+function taxPeriodOf({ rows, state, only }: Query, { past, due, plain }: Sentence, signs: Signs) {
+  const { period, preposition } = past!;
+  const today = todayUtc();
+  const isVat = only?.kind?.join() === "iva";
+  // "L'INPS di maggio" is what is paid then of the year's; so are "le tasse di giugno" and "le scadenze di giugno".
+  const isOfAll = !isVat && (signs.has("deadline") || /\b(?:tasse|imposte) d/.test(plain));
+  const isPart = signs.has("advance") || signs.has("instalment") || only?.kind?.join() === "inps" || isOfAll;
+  if (!(period.parts ?? [period]).some(isOfMonths) || due!.isUntil || (isPart && !isYear(period))) return undefined;
+
+  // In October "l'IVA di novembre" is what falls due next month, not that of a year ago.
+  const next = due!.period.from;
+  const isAhead = next > today && daysBetween(today, next) < 100 && next.slice(4) === period.from.slice(4);
+  if (isAhead && state !== "paid") return undefined;
+  const isOfPayment = !isVat || state === "paid" || (owed.has(state) && due!.period.to >= today);
+  const isOfYear = isYear(period) && rows[0] === "taxes" && !/^(?:d\w*|su\w*|per)$/.test(preposition);
+  if (isOfPayment && (isOfYear || /^(?:ad?|al|in|nell?|da\w*|questo)$/.test(preposition))) return undefined;
+  // "L'IVA del mese" is the one that is paid in it, until it is, "l'IVA del trimestre" the last one that is over.
+  const isRunning = period.from <= today && period.to >= today && !isYear(period);
+  const isQuarter = daysBetween(period.from, period.to) > 85;
+  const isToPay = isVat && isRunning && daysBetween(period.from, today) < (isQuarter ? 48 : 16);
+  const isOfLast = isToPay && !/\b(?:stim\w+|finora|(?:prim|second|terz|quart)o trimestre)\b/.test(plain);
+  if (isOfLast && !isQuarter) return undefined;
+  return isOfLast || (isRunning && state === "paid") ? shifted(period, -1) : period;
+}
+
 /** "Quanto ci dovevano al 31 dicembre?", "a fine anno?" What was still to be paid on a day that is past. */
 function wasStanding({ plain }: Sentence, { period, preposition, isUntil }: AskedTime): boolean {
   // "Chi doveva pagare il 30 novembre?" is asked of what fell due then.
   const isDay = period.from === period.to && /^al?$/.test(preposition);
   return period.to < todayUtc() && !isUntil && (isDay || /\bfine\b/.test(plain));
-}
-
-function before(time: AskedTime): AskedTime {
-  return { ...time, period: shifted(time.period, -1) };
 }
 
 function upTo({ period }: AskedTime): Period {
@@ -495,9 +457,11 @@ export function orderOf(
     if (isFirm(known) && companies.length !== 1) return { per: "company", first };
     return { per: rows.some((one) => withoutParties.has(one)) ? undefined : "party", first };
   }
-  // "Quando ho incassato di più?", "in media quanto guadagno?"
-  const isOfMonths =
-    rows[0] === "result" && !sentence.past?.comparedWith && (isRanked || askSaid(sentence) === "average");
+  // "Quando ho incassato di più?", "in media quanto guadagno?", "di solito quanto spendo?"
+  const isMean =
+    askSaid(sentence) === "average" &&
+    !has("thing", "party", "invoice", "bills", "kind", "of=days", "clients", "suppliers");
+  const isOfMonths = !sentence.past?.comparedWith && (isMean || (rows[0] === "result" && isRanked));
   const isOfTime = isOfMonths || (isRanked && askSaid(sentence) === "when");
   // "Cosa mi costa di più?" No single invoice, but what it is for.
   const isOfCosts = isRanked && has("costs", "buy") && !has("invoice", "bills", "thing", "party", "open");

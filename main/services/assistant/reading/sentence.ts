@@ -76,7 +76,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
     plain,
-    phrases: withSettling(withoutSince(withoutOwner(phrasesIn(whom.words, lexicon))), whom.words),
+    phrases: withSettling(withSum(withoutOwner(phrasesIn(whom.words, lexicon))), whom.words),
     bought: traded("passiva"),
     sold: traded("attiva"),
     workers,
@@ -119,9 +119,13 @@ function withoutOwner(phrases: readonly Said[]): readonly Said[] {
 }
 
 /** "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it. */
-function withoutSince(phrases: readonly Said[]): readonly Said[] {
-  const isOfSum = phrases.some(({ meanings }) => meanings.includes("ask=amount") || meanings.includes("ask=number"));
-  return phrases.map((one) => (isOfSum && one.meanings.includes("since") ? { ...one, meanings: ["-"] } : one));
+const besideSum: Record<string, string> = { since: "-", usual: "ask=average" };
+
+/** Words that mean something else where one asks how much or how many. */
+function withSum(phrases: readonly Said[]): readonly Said[] {
+  const isOfSum = phrases.some(({ meanings }) => /^of=days|\bask=(?:amount|number)/.test(meanings.join(" ")));
+  if (!isOfSum) return phrases;
+  return phrases.map((one) => ({ ...one, meanings: one.meanings.map((meaning) => besideSum[meaning] ?? meaning) }));
 }
 
 /** Months are closed; with a customer, a supplier or an invoice one settles. */

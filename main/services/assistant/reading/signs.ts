@@ -95,6 +95,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
+  // "Quanto tardano in media?"
+  add("of=days", has("late") && has("ask=average"));
   add("open", has("late") && !has("moved"));
   add("owing", has("owe") && !has("give"));
   // "Ho pagato tutti a giugno?" is asked of what fell due then.

@@ -20,16 +20,20 @@ export interface AskedTime {
 const timeMark = "xtempo";
 
 const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
-const shortBefore = /\b(di|d|del|a|in|per|entro) *$/;
+/** "Questo mese", "l'anno scorso": what is called from today needs no preposition. */
+const fromToday = /^(?:quest|st[oa] |(?:mese|trimestre|anno) (?:scors|passat|prossim|corrent|in cors))/;
+const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? *$/;
 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   const moment = { direction, before, isCompared: compares.test(text), today: todayUtc() };
-  const mentions = mentionsIn(text, moment);
+  const said = mentionsIn(text, moment);
+  // "A novembre chi versa l'IVA del trimestre?" Beside another time that is only how often it is paid.
+  const mentions = said.filter(({ end }) => said.length === 1 || !/\bdel trimestre$/.test(text.slice(0, end)));
   // "Se verso oggi l'IVA di agosto" is asked of August.
   const first = mentions.find(({ period }) => isOfMonths(period)) ?? mentions[0];
   const opening = text.slice(0, first?.start ?? 0);
-  const isNow = text.startsWith("quest", first?.start);
+  const isNow = first !== undefined && fromToday.test(text.slice(first.start));
   const held =
     mentions.length > 0 ? timeIn(text, mentions, moment) : grows.test(text) ? recently(text, moment) : undefined;
   return {
