@@ -37,9 +37,10 @@ function isWithinYears(date: string): boolean {
  * makes of the year "26", nor 9999-12-31.
  */
 export function isValidIsoDate(value: unknown): value is string {
-  if (typeof value !== "string" || !/^\d{4}-\d{2}-\d{2}$/.test(value) || !isWithinYears(value)) return false;
-  const time = Date.parse(value);
-  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value);
+  if (typeof value !== "string" || !/^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/.test(value)) return false;
+  if (!isWithinYears(value)) return false;
+  // Every month has 28 days.
+  return value.slice(8) <= "28" || new Date(`${value}T00:00Z`).toISOString().startsWith(value);
 }
 
 export function isValidPeriod(value: unknown): value is string {

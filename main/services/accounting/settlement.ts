@@ -77,9 +77,10 @@ const creditsByInvoice = remembered((invoices: Invoice[]) =>
   ),
 );
 
-const replacedIds = remembered(
-  (invoices: Invoice[]) => new Map(invoices.map(({ id, replacesInvoiceId }) => [id, replacesInvoiceId])),
-);
+const replacedIds = remembered((invoices: Invoice[]) => {
+  const replacing = invoices.filter(({ replacesInvoiceId }) => replacesInvoiceId);
+  return new Map(replacing.map(({ id, replacesInvoiceId }) => [id, replacesInvoiceId]));
+});
 
 /**
  * An invoice and the refused ones in whose place it stands: what was collected on them is collected on it, and the notes
@@ -136,28 +137,18 @@ function settledInstallments(data: Settled, invoiceId: string, settlements: Acco
 
 /** Collections or payments, reconciliations without a movement, credit notes. */
 export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
-  return amountsSettled(data.invoices, data.movements, data.studioSettlements, invoiceId);
+  const ids = documentsOf(data, invoiceId);
+  const settlements = settlementsOn(ids, data);
+  const matches = ids.flatMap((id) => matchesByInvoice(data.studioSettlements).get(id) ?? []);
+  const withoutMovement = matches.filter(
+    ({ accountingMovementId }) => !recordsById(data.movements).has(accountingMovementId),
+  );
+  const paid = roundMoney(sumMoney(settlements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount));
+  const credited = sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount);
+  const invoice = recordsById(data.invoices).get(invoiceId);
+  const isWhole = invoice && !differs(paid + credited, invoicePayableAmount(invoice));
+  return { paid, credited, installments: isWhole ? {} : settledInstallments(data, invoiceId, settlements) };
 }
-
-const amountsSettled = remembered(
-  (invoices: Invoice[], movements: AccountingMovement[], studioSettlements: BankMatch[], invoiceId: string) => {
-    const data = { invoices, movements, studioSettlements };
-    const ids = documentsOf(data, invoiceId);
-    const settlements = settlementsOn(ids, data);
-    const matches = ids.flatMap((id) => matchesByInvoice(studioSettlements).get(id) ?? []);
-    const withoutMovement = matches.filter(
-      ({ accountingMovementId }) => !recordsById(movements).has(accountingMovementId),
-    );
-    const whole = {
-      paid: roundMoney(sumMoney(settlements, settledByMovement) + sumMoney(withoutMovement, ({ amount }) => amount)),
-      credited: sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount),
-      installments: {},
-    };
-    const invoice = recordsById(invoices).get(invoiceId);
-    const isWhole = invoice && !differs(whole.paid + whole.credited, invoicePayableAmount(invoice));
-    return isWhole ? whole : { ...whole, installments: settledInstallments(data, invoiceId, settlements) };
-  },
-);
 
 /** What has come in or gone out for an invoice, less what was paid back. */
 export function paidAmount(data: Settled, invoiceId: string): number {
@@ -187,7 +178,8 @@ export function listOpenInstallments(data: Settled, invoice: Invoice): OpenInsta
   return openInstallments(invoice, settledAmounts(data, invoice.id));
 }
 
-const settledInvoices = companyFigures(["invoices", "movements", "studioSettlements"], (data) =>
+/** Those invoices of a company on which something was collected, paid or credited. */
+export const settledInvoices = companyFigures(["invoices", "movements", "studioSettlements"], (data) =>
   data.invoices.flatMap((invoice): SettledInvoice[] => {
     const { id, companyId } = invoice;
     // What moved on a note counts on its invoice.

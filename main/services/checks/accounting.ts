@@ -7,16 +7,16 @@ import {
 } from "../../../shared/amounts";
 import type { AccountingMovement, Company, Invoice, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
+import { addsOnlyVat, creditsAnother, documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import { standing } from "../../../shared/reversal";
 import { isToPost } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
-import { paidAmount } from "../accounting/settlement";
+import { paidAmount, settledInvoices } from "../accounting/settlement";
 import { accountCodes } from "../common/accounts";
-import type { Check, Checked, Finding } from "./check";
+import type { Check, Finding } from "./check";
 
 /** Whether the journal is sound, and in step with the invoices. */
 export const checkAccounting: Check = (data, company) => {
@@ -30,10 +30,14 @@ export const checkAccounting: Check = (data, company) => {
   const settlements = groupBy(ofInvoices.filter(isInvoiceSettlementMovement), ({ invoiceId }) => invoiceId!);
   const known = recordsById(invoices);
   const journal = recordsById(movements);
+  const settled = recordsById(settledInvoices(data, company.id));
+  // A note is settled with its invoice.
+  const paidOn = (invoice: Invoice) =>
+    creditsAnother(invoice) ? paidAmount(data, invoice.id) : (settled.get(invoice.id)?.paid ?? 0);
   return [
     ...checkMovements(accounts, movements),
     ...[...postings].flatMap(([invoiceId, posted]) => checkPostings(invoiceId, posted)),
-    ...[...settlements].flatMap(([invoiceId, settled]) => checkSettlements(data, known.get(invoiceId), settled)),
+    ...[...settlements].flatMap(([invoiceId, own]) => checkSettlements(known.get(invoiceId), own, paidOn)),
     ...invoices.flatMap((invoice) => checkInvoice(company, invoice, journal)),
   ];
 };
@@ -110,7 +114,11 @@ function checkPostings(invoiceId: string, postings: AccountingMovement[]): Findi
   ];
 }
 
-function checkSettlements(data: Checked, invoice: Invoice | undefined, settlements: AccountingMovement[]): Finding[] {
+function checkSettlements(
+  invoice: Invoice | undefined,
+  settlements: AccountingMovement[],
+  paidOn: (invoice: Invoice) => number,
+): Finding[] {
   if (!invoice) {
     return [
       {
@@ -125,7 +133,7 @@ function checkSettlements(data: Checked, invoice: Invoice | undefined, settlemen
     ];
   }
   // What a note has credited since is no mistake: it stands among the open items until it is paid back.
-  const paid = paidAmount(data, invoice.id);
+  const paid = paidOn(invoice);
   const payable = invoicePayableAmount(invoice);
   if (isRejected(invoice) || !exceeds(paid, payable)) return [];
   return [

@@ -25,7 +25,9 @@ export const checkVat: Check = (data, company) => {
   return [
     ...data.invoices.flatMap((invoice) => checkInvoice(invoice, isFlatRateInvoice(company, invoice))),
     ...ifAny(
-      data.invoices.filter((invoice) => mayDeductTooMuch(data, company, invoice)),
+      purchasesSince(yearStart(addDaysIso(todayUtc(), -120)), data).filter((invoice) =>
+        mayDeductTooMuch(data, company, invoice),
+      ),
       tooMuchDeducted,
     ),
     ...ifAny(needless, needlessLiquidations),
@@ -97,13 +99,17 @@ function checkLine(
   ].flatMap((finding) => finding || []);
 }
 
+function purchasesSince(day: string, { invoices }: Checked): Invoice[] {
+  return invoices.filter(({ cycle, issueDate }) => cycle === "passiva" && issueDate >= day);
+}
+
 /**
  * Earlier versions have deducted the VAT of every purchase whole. Until the return of the year is due, in April, that can
  * still be put right.
  */
 function mayDeductTooMuch({ vatLiquidations, accounts }: Checked, company: Company, invoice: Invoice): boolean {
-  const { cycle, issueDate, lines } = invoice;
-  if (cycle !== "passiva" || issueDate < yearStart(addDaysIso(todayUtc(), -120)) || isRejected(invoice)) return false;
+  const { issueDate, lines } = invoice;
+  if (isRejected(invoice)) return false;
   const propose = proposedShare(company, accounts);
   const isDoubtful = lines.some(
     (line) => line.vatRecoverabilityPercent === undefined && line.vatRate > 0 && propose(line) < 100,
