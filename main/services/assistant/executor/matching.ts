@@ -119,9 +119,14 @@ function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = fals
   return [...rows.filter((row) => !isOfThings(row)), ...about.map((row) => narrowed(row, matter))];
 }
 
-export function matchingRows(rows: readonly Row[], { only = {}, state, time, per, value }: Query): Row[] {
+const everything: QueryFilter = {};
+
+/** One question looks at the same rows again for another year, or for what is next to its time. */
+const rowsThatMeet = remembered((rows: readonly Row[], only: QueryFilter) => rows.filter((row) => meets(row, only)));
+
+export function matchingRows(rows: readonly Row[], { only = everything, state, time, per, value }: Query): Row[] {
   const found = ofMatter(
-    rows.filter((row) => meets(row, only) && (value !== "withheld" || row.withheld)),
+    rowsThatMeet(rows, only).filter((row) => value !== "withheld" || row.withheld),
     only.matter,
     // Several things are told account by account.
     per === "account",

@@ -152,7 +152,8 @@ function isOfWhole({ taxPeriod }: Row, periods: readonly Period[]): boolean {
 
 function runIn(asked: Query, rowsOf: RowsOf): Found {
   const closed = asked.rows.filter((rows) => rowsOf(rows) === undefined);
-  const all = asked.rows.flatMap((rows) => rowsOf(rows, asked.time) ?? []);
+  const sources = asked.rows.map((rows) => rowsOf(rows, asked.time) ?? []);
+  const all = sources.length === 1 ? sources[0]! : sources.flat();
   const query = withKnownMatter(all, asked);
   const matching = matchingRows(all, query);
   const isNamed = Boolean(query.only?.document?.length);

@@ -248,30 +248,28 @@ function wasLate(date: string, dueDate: string | undefined): RowState[] {
 export function invoicePayments(invoices: readonly Invoice[], context: AiContext): Row[] {
   const { payments } = context;
   const paid = invoices.filter(({ id }) => payments.has(id));
-  return invoiceRows(paid, context).flatMap(({ dueDate, title, date: billedOn, ...row }, index) => {
-    const invoice = paid[index]!;
-    return payments.get(invoice.id)!.map(
-      ({ date, amount }, place): Row => ({
+  return invoiceRows(paid, context).flatMap((row, place) =>
+    payments.get(row.id)!.map(({ date, amount }, number): Row => {
+      const isInPart = exceeds(row.left ?? 0, 0);
+      return {
         ...row,
-        rows: invoice.cycle === "attiva" ? "collections" : "payments",
-        id: `${invoice.id} ${place}`,
-        title,
+        rows: row.rows === "sales" ? "collections" : "payments",
+        id: `${row.id} ${number}`,
         date,
-        billedOn,
-        dueDate,
+        billedOn: row.date,
         paidDate: date,
         net: amount,
         total: amount,
         // A customer keeps it back when he pays.
-        withheld: roundMoney(((row.withheld ?? 0) * amount) / (invoice.amountDue || amount)),
+        withheld: roundMoney(((row.withheld ?? 0) * amount) / (paid[place]!.amountDue || amount)),
         left: undefined,
         dues: undefined,
         parts: undefined,
         isApart: false,
-        states: ["paid", ...wasLate(date, dueDate), ...(exceeds(row.left ?? 0, 0) ? (["inPart"] as const) : [])],
-      }),
-    );
-  });
+        states: ["paid", ...wasLate(date, row.dueDate), ...(isInPart ? (["inPart"] as const) : [])],
+      };
+    }),
+  );
 }
 
 /** Money that came in or went out for invoices, receipts and taxes. */
