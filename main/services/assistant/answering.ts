@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import type { AiContext } from "./context";
@@ -51,11 +51,16 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
   if (query.value === "share") return shareOf(query, rowsOf, own);
+  // "La fattura di Rossi perché non va?"
+  const isOfTrouble = query.ask === "why" && !query.state && !query.against && query.rows.join() === "sales";
+  const isRefused = isOfTrouble && run({ ...query, state: "refused", ask: "amount" }, rowsOf).rows.length > 0;
   const others = [
+    isRefused ? { ...query, state: "refused" as const } : undefined,
     movesOf(query),
     paidByForms(query, rowsOf),
     papersOf(query, context),
     ...onInvoices(query, rowsOf, context),
+    lastOfThem(query, rowsOf),
   ];
   const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
@@ -225,16 +230,35 @@ function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf:
   const { party, ...others } = only;
   const kind = only.kind?.join();
   if (!party || rows.join() !== "taxes" || value || (ask !== "amount" && ask !== "when")) return [];
-  const onSales: Query = { rows: ["sales"], ask: "amount", only: { ...only, kind: undefined }, ...(time && { time }) };
+  const onSales: Query = { rows: ["sales"], ask: "amount", only: { ...only, kind: undefined } };
   const onPurchases: Query = { ...onSales, rows: ["purchases"] };
-  if (kind === "iva" && ask === "amount") return [onSales, onPurchases].map((one) => ({ ...one, value: "vat" }));
-  if (kind !== "ritenute" || state !== "open") return [];
-  // Once he is paid, what was withheld from him is owed with that of all others.
+  if (kind === "iva" && ask === "amount")
+    return [onSales, onPurchases].map((one) => ({ ...one, value: "vat", ...(time && { time }) }));
+  if (kind !== "ritenute" || (state && state !== "open")) return [];
+  // Once he is paid, what was withheld from him is owed, maybe with that of others.
   const names = party.map((id) => partyName(id, context));
-  const isOwed = run({ rows, only: others, state, ask: "amount" }, rowsOf).rows.some(({ fields }) =>
-    names.some((name) => fields?.party?.includes(name)),
-  );
-  return isOwed ? [] : [{ ...onPurchases, state, value: "withheld" }];
+  const owed = run({ rows, only: others, state: "open", ask: "amount" }, rowsOf).rows;
+  const isOfHim = ({ fields }: Row) =>
+    names.some((name) => (ask === "when" ? fields?.party?.includes(name) : fields?.party === name));
+  if (owed.some(isOfHim)) return [];
+  const withheld: Query = { ...onPurchases, value: "withheld" };
+  const last: Query = {
+    ...withheld,
+    ...(time ? { time: { ...time, by: "own" } } : { first: { which: "last", of: "date" } }),
+  };
+  return [{ ...withheld, state: "open" }, ...(ask === "when" ? [] : [last])];
+}
+
+/** "Quella delle suore l'ho mandata?" An old invoice has the word, but its customer is meant, and what he has got since. */
+function lastOfThem({ only, time, ...query }: Query, rowsOf: RowsOf): Query | undefined {
+  const { rows, state, ask } = query;
+  const isOfOne = ask === "whether" && (state === "sent" || state === "paid") && rows.join() === "sales";
+  // Words that the list knows have others beside them: they are things.
+  if (!isOfOne || only?.matter?.length !== 1 || only.party || only.document || time) return undefined;
+  const found = run({ rows, only, ask: "amount", time: { periods: [{ from: "", to: "" }], by: "own" } }, rowsOf).rows;
+  const parties = [...new Set(found.map(({ partyId }) => partyId))];
+  const isOld = found.every(({ date = "" }) => date < addDaysIso(todayUtc(), -90));
+  return parties[0] && parties.length === 1 && isOld ? { ...query, only: { party: [parties[0]] } } : undefined;
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */

@@ -675,6 +675,11 @@ test.each<[string[], Query]>([
     { ...owed, rows: ["requests"], state: "done", ask: "whether" },
   ],
   [["il canile mi ha dato 500 euro a settembre?", "quanto resta?"], { ...owed, only: ofKennel }],
+  [
+    ["quanto mi deve il canile?", "e la scuderia?", "in due quanto mi devono?"],
+    { ...owed, only: { party: ["stable", "kennel"] } },
+  ],
+  [["il canile paga sempre così tardi?"], { ...sold, state: "delayed", ask: "whether", only: ofKennel }],
   [["quanto mi ha pagato il canile?", "paga puntuale?"], { ...sold, state: "inTime", ask: "whether", only: ofKennel }],
   [
     ["ho pagato l'iva di settembre?", "la prossima quando la pago?"],

@@ -361,6 +361,17 @@ test("nobody owes the State under a customer's name, and of an invoice whose fir
   expect(told({ state: "paid", only })).toMatch(/^Solo la prima rata\. .*da incassare 610,00/);
 });
 
+test("whoever is known by a word of an old invoice is asked about as if he had been named", () => {
+  const firm = firmOn("2026-05-15");
+  const { customerId } = soldByAlfa(firm);
+  const old = invoice({ id: "old", customerId, issueDate: "2025-09-17", causale: "Lavori dalle suore" });
+  const last = invoice({ id: "new", number: "21", customerId, state: "xml_generato", sdiState: "non_inviata" });
+  const context = contextOf({ ...firm, invoices: [old, last] }, "partner", "alfa");
+  // "Quella delle suore l'ho mandata?"
+  const query: Query = { rows: ["sales"], state: "sent", ask: "whether", only: { matter: ["suore"] } };
+  expect(answerQuery(query, context).text).toMatch(/^No\. Fattura 21\/2026 .*non ancora inviata/);
+});
+
 test("the codes of one's own taxes are those of the text, by month, by quarter and for the advance", async () => {
   const sections = await allSections({ resourcesDir: "resources" });
   const { content } = sections.find(({ beside }) => beside.includes("taxCodes"))!;

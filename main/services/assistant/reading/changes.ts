@@ -6,6 +6,7 @@ import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { partiesWith, type Side, sideOfNamed } from "./signs";
 import {
+  areBoth,
   documentSpokenOf,
   hasAny,
   hasOwnTopic,
@@ -74,7 +75,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const isOfRows = String(rows) === String(old.rows) && !against;
   // "Chi è indietro con l'IVA?" - "e con l'INPS?"
   const isOfKind = rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^e /.test(plain);
-  const isSame = isOfRows && ((state === old.state && !only) || isOfKind);
+  const isSame = areBoth.test(plain) || (isOfRows && ((state === old.state && !only) || isOfKind));
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.
@@ -101,7 +102,7 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   if (isOfSameTax(signs, old)) return false;
   const isOfThat = refersBack(sentence);
   // "Che documenti mancano?" - "da quanto li aspetto?"
-  const isWaited = (sign: string) => old.rows[0] === "requests" && (sign === "want" || sign === "wait");
+  const isWaited = (sign: string) => old.rows[0] === "requests" && /^(?:want|wait|of)\b/.test(sign);
   const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign) && !isWaited(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfRegister = old.rows.some((one) => registers.has(one));
@@ -243,9 +244,6 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   const kind = signs.has("company-kind")
     ? [...(rest.kind ?? []).filter((one) => !ofCompanies.has(one)), ...said.kind!]
     : said.kind;
-  // "E la nota di credito di quanto era?" is no part of an invoice.
-  if (kind?.includes("creditNote"))
-    return { ...query, state: undefined, time: undefined, only: { ...rest, party, kind } };
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
@@ -498,8 +496,20 @@ const within: Change = (query, { sentence }) => {
   return bounded;
 };
 
+/** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "e insieme a Bianchi?" */
+const ofBoth: Change = (query, { sentence, known, language, before: { besides, asked } }) => {
+  const { only = {} } = queryIn(asked)!;
+  const key = (["party", "matter", "company"] as const).find((one) => only[one]);
+  if (!key || !areBoth.test(sentence.plain)) return query;
+  const said = filterOf(sentence, query, known, language.lexicon.things);
+  const other = [said[key], besides?.[key]].find((one) => one && !one.some((id) => only[key]!.includes(id)));
+  const both = { ...ofOne(query), only: { ...only, [key]: [...only[key]!, ...(other ?? [])] } };
+  // Things are told one by one.
+  return key === "matter" ? { ...both, per: "account", ask: "amount" } : both;
+};
+
 const changes: Change[] = [
   ...[ofAll, ofOthers, ofOtherSide, inItsPlace, ofThatOne],
   ...[compared, inState, when],
-  ...[asked, inOrder, within],
+  ...[asked, inOrder, within, ofBoth],
 ];

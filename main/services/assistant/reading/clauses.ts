@@ -18,7 +18,7 @@ const telling = "(?<!\\p{L})(?:dic(?:e|ono)|(?:lament|reclam|afferm|protest|insi
 const wanting = "(?<!\\p{L})(?:[mc]i serve|(?:chied|pretend|vuol|vogli)(?:e|ono)|vorrebbe(?:ro)?|(?:ha|hanno) chiesto)";
 /** Without a comma, "che" begins a reason where its verb has an object: "che lo chiamo", "che faccio il bonifico". */
 const reasoning =
-  "(?:(?:perch[eé] (?!è |e' |ha |hanno |non |sono |risulta )|cos[iì] )\\p{L}+|che (?:(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)))(?!\\p{L})";
+  "(?:(?:perch[eé] (?!è |e' |ha |hanno |non |sono |risulta )|cos[iì] (?!alt|bass|mal|poc|tant|tard))\\p{L}+|che (?:(?:l[oaie]|gli) (?!ho |abbiamo |hanno )\\p{L}+o|(?:faccio|preparo|mando|devo fare) \\p{L}+|devo \\p{L}+r(?:l[oaie]|gli)))(?!\\p{L})";
 const boundary = new RegExp(
   [
     "(?<=[,:;!?…]|\\.{2}|:-?\\)|\\p{Extended_Pictographic}\\uFE0F?|\\p{L}{4}(?<!dott|prof|geom|arch|spett)\\.)\\s+(?=\\p{L})",

@@ -51,9 +51,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["closing closed !not !open !todo", { rows: ["work"], state: "done" }],
   ["closing whether|way !open !todo !result", { rows: ["work"], state: "done" }],
   ["closing !result", { rows: ["work"], state: "open" }],
-  // "A che punto è maggio della tipografia?"
-  ["progress firm !tax !invoice !paper !compared", { rows: ["work"], state: "open" }],
-  ["check paper|arrive !invoice !tax", { rows: ["requests"], state: "toCheck" }],
+  ["check paper|arrive|clients !invoice !tax", { rows: ["requests"], state: "toCheck" }],
   ["todo !customer !supplier !money !invoice !tax !paper", { rows: ["work"], state: "open" }],
 
   // "Chi mi deve mandare la CU?" Whoever has withheld something.
@@ -79,21 +77,16 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Sono arrivati 940 euro in banca, di chi sono?"
   ["sum arrive|receive !supplier !tax +bank", { rows: ["collections"] }],
 
-  // What there is, and what it is needed for.
-  // "Quanto mi resta se pago tutti?"
-  ["left if give tax late !in +bank", { rows: ["money", "taxes"], state: "late" }],
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
   ["left if give late suppliers|supplier +bank", { rows: ["money", "purchases"], state: "late" }],
   ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
   ["left if give !in !party +bank", { rows: ["money", ...due], state: "open" }],
   ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],
   ["bank|enough tax +way +if", { rows: ["money", "taxes"], state: "open" }],
-  ["bank customer !if !moved", { rows: ["sales"], state: "open" }],
   ["bank in if", { rows: ["money", "sales"], state: "open" }],
   ["bank moved !if !enough", { rows: "moves" }],
   ["bank|enough suppliers|supplier +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["enough|out bank|enough +way +if", { rows: ["money", ...due], state: "open" }],
-  ["paying left suppliers +if", { rows: ["money", "purchases"], state: "open" }],
   ["paying left debts +if", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
   ["paying tax late ask=amount +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
@@ -127,18 +120,12 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax", { rows: ["taxes"] }],
   // "Quanto guadagna Mario?"
   ["worker !open", { rows: ["payments"], state: "paid" }],
-  // "Quanto incidono gli stipendi sull'utile?"
-  ["weight thing result", { rows: ["result"], value: "share" }],
   ["result kind=creditNote", { rows: ["sales"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
   ["result customer !firm", { rows: ["sales"] }],
   // "La cartiera quanto avanza?"
   ["result supplier", { rows: ["purchases"], state: "open" }],
-  // "Chi ha perso fatturato?"
-  ["result sell compared", { rows: ["sales"] }],
-  // "Le rose quanto rendono?" No single thing has a result.
-  ["result thing !out !company !firm", { rows: ["sales"] }],
   ["result", { rows: ["result"] }],
 
   // "Quanto incide l'affitto sui costi?"

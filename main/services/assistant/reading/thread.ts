@@ -16,6 +16,8 @@ export interface Turn {
   named?: Named;
   /** What the last answer with several of them has named: "e l'altra?" */
   listed?: QueryFilter;
+  /** Whom and what the question before was about: "insieme quanto mi devono?" */
+  besides?: QueryFilter;
   /** The time of the question before: "e ad agosto?" - "è andata meglio?" */
   earlier?: AskedPeriod;
   /** The figures that a text was asked of. */
@@ -26,8 +28,11 @@ export interface Turn {
 
 /** "È arrivato" is no "and". */
 const connective = /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|piu) )|ed|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
+/** "In due quanto mi devono?" */
+export const areBoth = /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b/;
 /** Said of what was spoken of. */
 const ofThat = [
+  areBoth,
   // "Quella di luglio", "chi di questi?"
   /\bquell[aeio] (?:d\w*|al?|con|per)\b|\b(?:tra|fra|di) (?:loro|quest[ei]|quell[ei])\b/,
   // "Dove lo segno?", "posso usarlo?", "lo scarico?"

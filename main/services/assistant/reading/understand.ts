@@ -114,6 +114,10 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const turn = (read: Asked): Turn => {
     const asked: Asked =
       before && read.is === "query" ? { ...read, query: ofThatDocument(read.query, alone, said, before) } : read;
+    // "La fattura di Rossi è partita?" - "entro quando devo mandarla?"
+    const { document } = before?.named ?? {};
+    if (asked.is === "section" && document?.length === 1 && refersBack(alone) && alone.parties.length === 0)
+      asked.about = { document, ...asked.about };
     const about = aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken });
     const isText = asked.is === "section";
     const earlier = before && timeBefore(before.asked);
@@ -122,6 +126,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
       text,
       about,
       earlier,
+      besides: before && queryIn(before.asked)?.only,
       figures: isText && figures && isAskedOf(figures, said) ? figures : undefined,
     };
   };

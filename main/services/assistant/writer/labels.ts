@@ -153,7 +153,7 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
   const kinds = [...new Set(known)].flatMap((kind) => kindNames[kind] ?? []);
   if (value === "credit") return "Credito IVA";
-  if (value === "withheld") return rows === "purchases" ? "Ritenute da trattenere" : "Ritenute subite";
+  if (value === "withheld") return rows === "purchases" ? "Ritenute sulle fatture dei fornitori" : "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
 }
 
@@ -167,7 +167,8 @@ function conditionsOf(query: Query, context: AiContext): string[] {
   const whose =
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
-    matter.length > 0 && `"${matter[0]}"`,
+    // The others mean the same, unless each is told by itself.
+    matter.length > 0 && listed(matter.slice(0, query.per === "account" ? 3 : 1).map((one) => `"${one}"`)),
     // One may be entered as customer and as supplier.
     party.length > 0 && names(party),
     // Of an invoice that isn't meant nobody has to hear the number.

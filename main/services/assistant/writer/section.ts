@@ -47,13 +47,16 @@ const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions"];
 
 /** "Entro quando la devo mandare?", "entro che giorno?", but not "entro quando si manda una fattura?" */
 const ofThatInvoice =
-  /^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\b(?:l[ae] (?:dev|mand|invi|posso)\w*|(?:mand|invi)ar(?:la|le)|(?:mand|invi)are l[ae]) /i;
+  /^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bl[ae] (?:dev|mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 function asksForOwn(question: string, { beside }: KnowledgeSection<string>, about: QueryFilter): boolean {
   // "Entro quando devo mandare la fattura 4?"
   if (beside.includes("invoicesToSend"))
     return Boolean(about.document?.length || about.party?.length) || ofThatInvoice.test(question);
+  // "Quanto trattengo all'avvocato Bruni?"
+  const isOfNamed = about.document?.length || (about.party?.length && !/\d/.test(question));
+  if (isOfNamed && /\b(?:quant\w+|quando|entro)\b/i.test(question)) return true;
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
   if (/\bcodic[ei]\b/i.test(question) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
