@@ -117,6 +117,11 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const all = answerQuery({ ...query, state: undefined, time: { ...time!, by: "own" } }, context);
     if (!all.isEmpty) return { ...all, text: `Non resta nulla. ${all.text}` };
   }
+  // "Quanto verso per i dipendenti?" No supplier gets it.
+  if (rows.join() === "purchases" && state === "open" && only.matter && !only.party) {
+    const ofTaxes = answerQuery({ ...query, rows: ["taxes"], only: { ...only, matter: [only.matter[0]!] } }, context);
+    if (!ofTaxes.isEmpty) return ofTaxes;
+  }
   // Who has to withhold nothing means what is withheld from him.
   if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
     const own = time && { ...time, by: "own" as const };

@@ -98,6 +98,15 @@ describe("a question by itself", () => {
     ["buogniorno, quanti soldi sono entarti a ottobre?", { ...received, time: october }],
     ["quanto mi deve la scuderia valvedre?", { ...owed, only: ofStable }],
     ["quanto devo in tutto di arretrato?", { rows: ["purchases", "taxes"], state: "late", ask: "amount" }],
+    [
+      "quanto pago di inps per i dipendenti?",
+      {
+        rows: ["taxes"],
+        state: "open",
+        ask: "amount",
+        only: { kind: ["inps"], matter: expect.arrayContaining(["dipendenti"]) },
+      },
+    ],
     // Whoever names nobody may have forgotten a tax as well as a bill.
     ["mi sono dimenticato qualche pagamento?", { rows: ["purchases", "taxes"], state: "late", ask: "whether" }],
     ["ho pagato tutto?", { rows: ["purchases", "taxes"], state: "paid", ask: "whether" }],

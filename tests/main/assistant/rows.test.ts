@@ -31,6 +31,21 @@ test("an F24 that was entered by hand is owed until it is paid", () => {
   expect(taxRows(having(paid)).some(({ id }) => id === "paid")).toBe(false);
 });
 
+test("what wages owe is paid in one, but each part answers for itself", () => {
+  const amounts = { "650.001": 1580, "650.002": 950, "280.001": -1300, "260.010": -280, "270.001": -950 };
+  const lines = Object.entries(amounts).map(([accountCode, amount]) => {
+    return { id: accountCode, accountCode, debit: Math.max(0, amount), credit: Math.max(0, -amount) };
+  });
+  const movements = [{ id: "wages", companyId: "alfa", date: "2026-04-27", description: "Paghe di aprile", lines }];
+  const context = contextOf({ ...firmOn("2026-05-15"), movements } as unknown as Snapshot, "partner", "alfa");
+  const told = (query: Partial<Query>) =>
+    answerQuery({ rows: ["taxes"], state: "open", ask: "amount", ...query }, context).text.replaceAll("\u00a0", " ");
+  expect(told({ only: { kind: ["inps"], matter: ["dipendenti"] } })).toMatch(/: 950,00 € \(1 versamento\)/);
+  expect(told({ only: { kind: ["ritenute"], matter: ["dipendenti"] } })).toMatch(/: 280,00 € \(1 versamento\)/);
+  // "Quanto verso per i dipendenti?"
+  expect(told({ rows: ["purchases"], only: { matter: ["dipendenti"] } })).toMatch(/: 1\.230,00 € \(2 versamenti\)/);
+});
+
 test("beside what documents have earned in a year stands its balance, as long as something isn't posted", () => {
   const told = (...costRevenueItems: object[]) => {
     const data = {

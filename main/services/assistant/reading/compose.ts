@@ -95,9 +95,9 @@ function isOfThing({ meanings }: Said): boolean {
 /** Of what a thing can be asked for: "quanto ho speso di farina", but not "quanto ho in banca di farina". */
 const withoutThings = new Set<RowKind>(["taxes", "money", "result", "parties", "companies", "reminders"]);
 
-/** "La ritenuta dell'avvocato": it is known from whose bills it was withheld. */
+/** "La ritenuta dell'avvocato", "l'INPS dei dipendenti": it is known from whom it was withheld. */
 function isOfThings({ rows, only }: Pick<Query, "rows" | "only">): boolean {
-  return rows.some((one) => !withoutThings.has(one)) || only?.kind?.join() === "ritenute";
+  return rows.some((one) => !withoutThings.has(one)) || /^(?:ritenute|inps)\b/.test(only?.kind?.join() ?? "");
 }
 
 function partsOf(

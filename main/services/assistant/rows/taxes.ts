@@ -129,7 +129,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
 function withWagesApart(row: Row, { wages, period, paidOn }: TaxAccount): Row[] {
   if (!wages) return [row];
   const { withheld, contributions } = wages;
-  const months = `${monthLabel(period)} (stipendi di ${monthLabel(monthsAfter(period, -1))})`;
+  const months = `${monthLabel(period)} (paghe di ${monthLabel(monthsAfter(period, -1))})`;
   const part = (own: Partial<Row>, total: number, left: number): Row => ({
     ...{ ...row, ...own, net: total, total, left, paid: roundMoney(total - left) },
     paidDate: left === 0 ? paidOn : undefined,
