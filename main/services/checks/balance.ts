@@ -1,17 +1,18 @@
 import type { AccountingMovement, BalanceReport, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { differs } from "../../../shared/money";
-import { remembered } from "../../../shared/remember";
 import { journalSides } from "../accounting/journal";
 import { accountCodes } from "../common/accounts";
+import { bookedCodes } from "../common/figures";
 import type { Check, Finding } from "./check";
 
-const linesOnUnknownAccounts = remembered((accounts: LedgerAccount[], movements: AccountingMovement[]): number => {
+/** How many lines are on accounts that the chart doesn't have. */
+function linesOffChart(accounts: LedgerAccount[], movements: AccountingMovement[]): number {
   const chart = accountCodes(accounts);
-  let unknown = 0;
-  for (const { lines } of movements) for (const { accountCode } of lines) if (!chart.has(accountCode)) unknown += 1;
-  return unknown;
-});
+  const unknown = new Set([...bookedCodes(movements)].filter((code) => !chart.has(code)));
+  if (unknown.size === 0) return 0;
+  return movements.flatMap(({ lines }) => lines).filter(({ accountCode }) => unknown.has(accountCode)).length;
+}
 
 /** The year before, until its closing is saved; then the present one. A year without movements has none. */
 function yearToClose(movements: AccountingMovement[], closings: BalanceReport[]): number | undefined {
@@ -26,7 +27,7 @@ export const checkBalance: Check = ({ accounts, movements, balanceReports }, com
   const entity = { entityType: "balance", entityId: company.id } as const;
   const findings: Finding[] = [];
   const { debit, credit } = journalSides(movements);
-  const unknown = linesOnUnknownAccounts(accounts, movements);
+  const unknown = linesOffChart(accounts, movements);
   if (differs(debit, credit)) {
     findings.push({
       severity: "critical",

@@ -43,69 +43,69 @@ function checkInvoice(invoice: Invoice, known: ReadonlyMap<string | undefined, I
   const { relatedInvoiceId, relatedInvoiceNumber } = invoice;
   const number = documentName(invoice);
   const name = `${type === "TD04" ? "nota di credito" : type === "TD05" ? "nota di debito" : "fattura"} ${number}`;
-  const checks: [found: boolean, finding: Omit<Finding, "entityType" | "entityId">][] = [
+  const checks: [found: boolean, finding: () => Omit<Finding, "entityType" | "entityId">][] = [
     [
       isAdjustmentNote(invoice) && !relatedInvoiceNumber && !known.has(relatedInvoiceId),
-      {
+      () => ({
         severity: "critical",
         title: "Nota senza fattura collegata",
         detail: `La ${name} non riporta la fattura originaria.`,
         impact: "Nota di credito/debito senza riferimento indebolisce tracciato XML, audit e giustificazione fiscale.",
         action: "Collega la fattura originaria o annulla e ricrea la nota dal dettaglio della fattura rettificata.",
-      },
+      }),
     ],
     [
       Boolean(relatedInvoiceId) && !known.has(relatedInvoiceId),
-      {
+      () => ({
         severity: "critical",
         title: "Fattura collegata non trovata",
         detail: `La ${name} punta a un documento originario non presente nel fascicolo cliente.`,
         impact: "Il collegamento documentale non e verificabile.",
         action: "Importa o ripristina la fattura originaria oppure correggi il riferimento della nota.",
-      },
+      }),
     ],
     [
       !isValidIsoDate(issueDate) || !isValidIsoDate(dueDate),
-      {
+      () => ({
         severity: "critical",
         title: "Date documento non valide",
         detail: `Fattura ${number} con data emissione/scadenza non valida.`,
         impact: "XML e scadenziario possono essere errati.",
         action: "Correggi le date della fattura.",
-      },
+      }),
     ],
     [
       lines.length === 0,
-      {
+      () => ({
         severity: "critical",
         title: "Fattura senza righe",
         detail: `La fattura ${number} non ha righe beni/servizi.`,
         impact: "XML non generabile correttamente.",
         action: "Inserisci almeno una riga documento.",
-      },
+      }),
     ],
     [
       state !== "bozza" && isOwnDocument(invoice) && sdiState === "non_inviata",
-      {
+      () => ({
         severity: "warning",
         title: "Fattura emessa non inviata allo SDI",
         detail: `Fattura ${number} emessa ma non ancora inviata/consegnata.`,
         impact: "Il ciclo fiscale non e chiuso.",
         action: "Invia allo SDI o collega ricevuta/export tracciato.",
-      },
+      }),
     ],
     [
       state !== "bozza" && !xmlHash,
-      {
+      () => ({
         severity: "warning",
         title: "Hash XML assente",
         detail: `Fattura ${number} senza hash XML salvato.`,
         impact: "Manca una prova tecnica locale del documento generato.",
         action: "Genera o valida XML e conserva hash.",
-      },
+      }),
     ],
   ];
   return checks.flatMap(([found, finding]) =>
-    found ? [{ ...finding, entityType: "invoice" as const, entityId: invoice.id }] : [],
+    found ? [{ ...finding(), entityType: "invoice" as const, entityId: invoice.id }] : [],
   );
 }

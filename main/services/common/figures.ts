@@ -32,7 +32,7 @@ function companyOnly(companies: Company[]): (companyId: string) => Company[] {
 }
 
 /** The codes of the accounts that movements are booked on. */
-const bookedCodes = remembered((movements: AccountingMovement[]): ReadonlySet<string> => {
+export const bookedCodes = remembered((movements: AccountingMovement[]): ReadonlySet<string> => {
   const codes = new Set<string>();
   for (const { lines } of movements) for (const { accountCode } of lines) codes.add(accountCode);
   return codes;
