@@ -48,7 +48,6 @@ const words = {
   weekday: weekdays.join("|"),
   day: "\\d{1,2}|primo(?: di)?",
   first: "\\d{1,2}|primo",
-  date: "\\d{1,2}[/.-](?:0?[1-9]|1[0-2])(?:[/.-](?:20)?\\d\\d)?(?![\\d/.,-])",
   holiday: Object.keys(holidays).join("|"),
   month: [...monthNames, ...abbreviations, "sett"].join("|"),
   number: "0?[1-9]|1[0-2]",
@@ -66,7 +65,7 @@ const words = {
   year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|2[4-9](?=$| (?:quant|ho|abbiamo|rispetto))|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo))|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
   nowadays:
-    "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento)|oggi|ora|adesso)",
+    "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento|mese|trimestre)|oggi|ora|adesso)|stess[oa] (?:periodo|mese|trimestre)",
   limit: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
   of: "di |del ",
 };
@@ -74,14 +73,16 @@ type Said = Partial<Record<keyof typeof words | "whole", string>>;
 
 /** "Negli ultimi mesi" are some. */
 const countOf = (said: string | undefined, unit = "mesi") =>
-  said ? (spokenNumber(said) ?? (Number(said) || 1)) : unit.startsWith("g") ? 7 : 3;
+  said ? (spokenNumber(said) ?? (Number(said) || 1)) : ({ giorni: 7, mesi: 3, settimane: 3, anni: 3 }[unit] ?? 1);
 const placeOf = (said: string) => places.findIndex((forms) => new RegExp(`^(?:${forms})$`).test(said)) + 1;
 const isBack = (said: string) => /scors|passat|ultim|altr|prima|precedent/.test(said);
 const isOn = (said: string) => /prossim|viene|entrante|dopo|successiv|seguent/.test(said);
 
 /** How many months a unit has; days and weeks have none. */
 function monthsIn(unit: string): number {
-  return unit.startsWith("sett") ? 0 : ({ mes: 1, tri: 3, qua: 4, sem: 6, met: 6, ann: 12 }[unit.slice(0, 3)] ?? 0);
+  return unit.startsWith("sett")
+    ? 0
+    : ({ mes: 1, q: 3, tri: 3, qua: 4, sem: 6, met: 6, ann: 12 }[unit.slice(0, 3)] ?? 0);
 }
 
 /** The day, week, month, quarter or year that a day lies in. */
@@ -108,32 +109,45 @@ export function latestYear(today: string): AskedPeriod {
 
 // Which year, which month, which day
 
+/** Of what returns the last one that has begun, or the next; "scorso" and "prossimo" pass over the one that runs. */
+function nearest(
+  at: (turn: number) => AskedPeriod,
+  said = "",
+  { direction, today }: Moment,
+  late = today,
+): AskedPeriod {
+  const those = [-2, -1, 0, 1, 2].map(at);
+  if (isBack(said)) return those.findLast(({ to }) => to < today)!;
+  if (isOn(said)) return those.find(({ from }) => from > today)!;
+  return (direction === "last" ? those.findLast(({ from }) => from <= today) : those.find(({ to }) => to >= late))!;
+}
+
 /** Months that return each year: those of the year that is said, or meant. */
-function eachYear(first: number, length: number, said = "", { direction, before, today }: Moment): AskedPeriod {
+function eachYear(first: number, length: number, said = "", moment: Moment): AskedPeriod {
+  const { before, today } = moment;
   const at = (year: number) => ofMonths(year, first, first + length - 1);
-  const [year, current] = yearAndMonth(today);
   const [, digits] = /\b(?:20)?(2\d)\b/.exec(said) ?? [];
   if (digits) return at(2000 + Number(digits));
-  const isFromSpoken = before && /prima|precedente/.test(said);
-  const beside = isBack(said) ? -1 : isOn(said) ? 1 : 0;
-  if (said.includes("anno")) return at(beside + (isFromSpoken ? yearAndMonth(before.to)[0] : year));
+  if (said.includes("anno"))
+    return at(
+      yearAndMonth(besideOf("anno", said, { ...moment, before: before ?? ofDays(today), isBeside: true }).from)[0],
+    );
   // After "quanto ho fatturato nel 2025?" "e a marzo?" is one of that year.
   const isOfSpoken = before && !before.isAssumed && before.to < (isYear(before) ? today : monthsFrom(today, -12));
+  if (isOfSpoken && !said) return at(yearAndMonth(before.to)[0]);
+  const [year] = yearAndMonth(today);
   // What falls due may be three months late.
-  const ahead = direction === "last" ? first + 11 - current : first + length + 2 - current;
-  const usual = at(isOfSpoken ? yearAndMonth(before.to)[0] : year - Math.floor(ahead / 12));
-  if (beside > 0) return usual.from > today ? usual : moved(usual, 12);
+  const usual = nearest((turn) => at(year + turn), said, moment, monthsFrom(today, -3));
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
-  return beside < 0 && (usual.to >= today || isSpokenOf) ? moved(usual, -12) : usual;
+  return isBack(said) && isSpokenOf ? moved(usual, -12) : usual;
 }
 
 /** "Di ottobre", "del mese prossimo": without a name it is the one that runs, or one beside it. */
-function monthSaid({ month, year, side }: Said, moment: Moment): AskedPeriod {
-  const said = year ?? side;
-  return month
-    ? eachYear(abbreviations.indexOf(month.slice(0, 3)) + 1, 1, said, moment)
-    : besideOf("mese", said, moment);
+function monthSaid({ month, number, year, digits, side }: Said, moment: Moment): AskedPeriod {
+  const said = year ?? digits ?? side;
+  if (!month && !number) return besideOf("mese", said, moment);
+  return eachYear(Number(number) || abbreviations.indexOf(month!.slice(0, 3)) + 1, 1, said, moment);
 }
 
 /** "Il 20": that day of a month. */
@@ -142,10 +156,9 @@ function dayIn({ from, to }: AskedPeriod, day: string): string {
   return said > to ? to : said;
 }
 
-/** "Il 20", "venerdi": the last of those that return, or the next. */
-function nearest(at: (turn: number) => string, { direction, today }: Pick<Moment, "direction" | "today">): AskedPeriod {
-  const those = [-1, 0, 1].map(at);
-  return ofDays((direction === "last" ? those.findLast((day) => day <= today) : those.find((day) => day >= today))!);
+/** "Il 16 dicembre", "la settimana del 14 ottobre" */
+function daySaid(said: Said, moment: Moment): AskedPeriod {
+  return around(dayIn(monthSaid(said, moment), said.day!), said.span ?? "giorno");
 }
 
 /** After October "l'anno scorso" and "un anno fa" are the October before, and then "quest'anno" is this October. */
@@ -158,11 +171,15 @@ function inOtherYear(count: number, unit: string, { before, isBeside, today }: M
 }
 
 /** The one beside that which runs, or beside the one spoken of. */
-function besideOf(unit: string, said = "", moment: Moment): AskedPeriod {
+function besideOf(
+  unit: string,
+  said = "",
+  moment: Moment,
+  count = isBack(said) ? -1 : isOn(said) ? 1 : 0,
+): AskedPeriod {
   const { today, before = latestYear(today) } = moment;
-  const count = isBack(said) ? -1 : isOn(said) ? 1 : 0;
   const spoken = around(before.from, unit);
-  const isFromToday = count === 0 || before.to > spoken.to || /scors|passat|ultim|prossim/.test(said);
+  const isFromToday = count === 0 || before.to > spoken.to || /scors|passat|ultim|prossim|fa/.test(said);
   return (
     inOtherYear(count, unit, moment) ?? (isFromToday ? around(away(today, count, unit), unit) : shifted(spoken, count))
   );
@@ -177,19 +194,22 @@ function lately({ count, unit = "mesi" }: Said, { today, isCompared }: Moment): 
 /** "La seconda settimana di ottobre", "meta mese" */
 function partOfMonth({ count = "10", place = "prima", whole, ...said }: Said, moment: Moment): AskedPeriod {
   const { from, to } = monthSaid(said, moment);
-  const turn = placeOf(place) - 1;
-  if (whole!.includes("giorni")) return ofDays(from, addDaysIso(from, countOf(count) - 1));
   if (whole!.startsWith("ultima")) return ofDays(addDaysIso(to, -6), to);
-  if (whole!.includes("settimana")) return ofDays(addDaysIso(from, 7 * turn), addDaysIso(from, 7 * turn + 6));
   // What falls due "a meta dicembre" falls due on the 16th.
-  const middle = addDaysIso(from, moment.direction === "last" ? 14 : 15);
-  return turn > 0 ? ofDays(addDaysIso(middle, 1), to) : ofDays(from, middle);
+  const half = moment.direction === "last" ? 15 : 16;
+  const length = whole!.includes("giorni") ? countOf(count) : whole!.includes("settimana") ? 7 : half;
+  const start = addDaysIso(from, length * (placeOf(place) - 1));
+  return ofDays(start, length === half && start > from ? to : addDaysIso(start, length - 1));
 }
 
-/** "Il secondo trimestre", "il primo semestre" */
-function partOfYear({ place, part = "trimestre", year }: Said, moment: Moment): AskedPeriod {
-  const length = monthsIn(part);
-  return eachYear((placeOf(place!) - 1) * length + 1, length, year, moment);
+/** "Il secondo trimestre", "il primo semestre", and after one of them "il secondo" */
+function partOfYear({ place, part, year }: Said, moment: Moment): AskedPeriod | undefined {
+  const { before } = moment;
+  const length = part ? monthsIn(part) : before ? monthsOf(before).length : 0;
+  const said = year ?? (part ? undefined : before?.from);
+  return length === 3 || length === 4 || length === 6
+    ? eachYear((placeOf(place!) - 1) * length + 1, length, said, moment)
+    : undefined;
 }
 
 /**
@@ -200,25 +220,19 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   // Days. "A oggi" is none but how things stand, "da marzo a oggi" has one.
   "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:(?<!fino )ad?|data di) ){today}": ({ today: said }, { today }) =>
     ofDays(addDaysIso(today, days[said!]!)),
-  "[dal? ]{first} ?(?:-|al?) ?{day} {month}[ {year}] / tra il {first} e il {day} {month}[ {year}]": (said, moment) =>
-    ofDays(dayIn(monthSaid(said, moment), said.first!), dayIn(monthSaid(said, moment), said.day!)),
-  "[{weekday} ]{day} (?:{month}|del mese)[ {year}]": (said, moment) =>
-    ofDays(dayIn(monthSaid(said, moment), said.day!)),
-  "{date}": ({ date }, moment) => {
-    const [day, month, year] = date!.split(/\D/);
-    return ofDays(dayIn(eachYear(Number(month), 1, year && `20${year.slice(-2)}`, moment), day!));
-  },
-  "{number}/{digits}": ({ number, digits }) => ofMonths(Number(digits), Number(number)),
+  // "Dal 1 al 15 ottobre" has the month behind the second one.
+  "[{span} del ][{weekday} ]{day} (?:{month}|del mese)[ {year}] / {day}(?= ?(?:-|al?|e il) ?{first} {month}[ {year}]) / {day}[/.-]{number}(?:[/.-](?:20)?(?<digits>\\d\\d))?(?![\\d/.,-])":
+    daySaid,
   // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
-  "(?:{weekday} |(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al) ))(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
-    ({ day }, moment) => nearest((turn) => dayIn(shifted(around(moment.today, "mese"), turn), day!), moment),
-  "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side = "", beside = side }, moment) => {
-    const { today } = moment;
-    const ahead = (weekdays.indexOf(weekday!) - new Date(today).getUTCDay() + 7) % 7;
-    const at = (turn: number) => addDaysIso(today, ahead + 7 * turn);
-    // On a Friday "venerdi" is today, "venerdi prossimo" isn't.
-    if (isOn(beside)) return nearest(at, { direction: "next", today: addDaysIso(today, 1) });
-    return nearest(at, isBack(beside) ? { direction: "last", today: addDaysIso(today, -1) } : moment);
+  "(?:{weekday} |{span} del |(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al) ))(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
+    ({ day, span = "giorno" }, moment) =>
+      around(
+        nearest((turn) => ofDays(dayIn(shifted(around(moment.today, "mese"), turn), day!)), "", moment).from,
+        span,
+      ),
+  "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side, beside = side }, moment) => {
+    const ahead = weekdays.indexOf(weekday!) - new Date(moment.today).getUTCDay();
+    return nearest((turn) => ofDays(addDaysIso(moment.today, ahead + 7 * turn)), beside, moment);
   },
   // Of what was sold Christmas is the month, of what falls due it is the day.
   "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]": (
@@ -229,30 +243,24 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
     return around(dayIn(eachYear(month, 1, year, moment), String(day)), span ?? (isMonth ? "mese" : "giorno"));
   },
-  "settimana del {day}[ {month}]": (said, moment) => around(dayIn(monthSaid(said, moment), said.day!), "settimana"),
   "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]":
     partOfMonth,
   // As seen from today, or from what was spoken of
-  "anno (?:scorso|passato) {nowadays} / {nowadays} [l |dell ]anno (?:scorso|passato) / stesso (?:mese|periodo|trimestre) {year} / {year} (?:(?:nel)?lo )?stesso (?:mese|periodo|trimestre)":
-    ({ whole }, { before, today }) => {
-      const [unit = "anno"] = /\b(?:mese|trimestre)\b/.exec(whole!) ?? [];
-      const { from, to } = before ?? around(today, unit);
-      return moved(ofDays(from, from <= today && to > today ? today : to), -12);
-    },
-  // "L'anno scorso quanto avevo fatturato a quest'ora?"
-  "{nowadays}": (_, { before, today }) =>
-    before && isYear(before) ? ofDays(before.from, `${before.to.slice(0, 4)}${today.slice(4)}`) : undefined,
-  "(?:ultimo|all|in un) anno(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )annu(?:o|a|ale|almente)":
-    (_, moment) => lately({ unit: "anno", count: "1" }, moment),
+  "{year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {
+    if (!year && !(before && isYear(before))) return undefined;
+    const [unit = "anno"] = /\b(?:mese|trimestre)\b/.exec(whole!) ?? [];
+    const { from, to } = before ?? around(today, unit);
+    const end = from <= today && to > today ? today : `${to.slice(0, 4)}${today.slice(4)}`;
+    return year ? moved(ofDays(from, from <= today && to > today ? today : to), -12) : ofDays(from, end);
+  },
+  "(?:ultimo|all|in un) (?<unit>anno)(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )(?<unit>annu(?:o|a|ale|almente))":
+    lately,
   "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}": ({ side, span, unit, beside }, moment) =>
     besideOf((unit ?? span)!, (side ?? beside)!, moment),
   "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi": lately,
   "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": ({ count, unit }, { today }) =>
     ofDays(today, away(today, countOf(count, unit!), unit!)),
-  "{count} {unit} fa": ({ count, unit }, moment) => {
-    const back = -countOf(count!);
-    return inOtherYear(back, unit!, moment) ?? around(away(moment.today, back, unit!), unit!);
-  },
+  "{count} {unit} fa": ({ count, unit }, moment) => besideOf(unit!, "fa", moment, -countOf(count)),
   // "Gli ultimi tre mesi meglio dei tre prima"
   "{count} [{unit} ](?:prima|precedenti)": ({ count, unit = "mesi" }, { before }) =>
     before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
@@ -260,18 +268,12 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / q{place}[ {year}]": partOfYear,
-  // "E nel secondo?"
-  "(?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
-    ({ place, year }, moment) => {
-      const { from = "", to = "" } = moment.before ?? {};
-      const part = from && { 3: "trimestre", 6: "semestre" }[monthsOf({ from, to }).length];
-      return part ? partOfYear({ place, part, year: year ?? from }, moment) : undefined;
-    },
+  "{place} {part}[ {year}] / (?<part>q){place}[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
+    partOfYear,
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
-  [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month}`]:
+  [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month} / {number}/{digits}`]:
     monthSaid,
   "[anno |esercizio ]{digits} / (?<=\\bnel )2\\d": ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12),
   // "Cosa scade a fine mese?" is asked of its last days, "entro fine mese" of all until then.

@@ -82,7 +82,7 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
 const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod> = {
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
   [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #(?!.*\\b${risen})`]: stretch,
-  "# fino a\\w* #": ({ from }, { to }) => ofDays(from, to),
+  "# ?(?:-|fino a\\w*) ?#": ({ from }, { to }) => ofDays(from, to),
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
   [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`]: ({ to }, _, { today }) =>
