@@ -299,7 +299,7 @@ const written = (form: string) =>
     .replace(/\[([^\]]*[ }][^\]]*)\]/g, "(?:$1)?")
     .replace(/\{(\w+)\}/g, (_, name: string) => `(?<${name}>${words[name as keyof typeof words]})`);
 const compiled = Object.entries(forms).flatMap(([said, which]) =>
-  said.split(" / ").map((form) => [new RegExp(`\\b(?:${written(form)})(?![a-z0-9])`, "g"), which] as const),
+  said.split(" / ").map((form) => [new RegExp(`\\b(?:${written(form)})(?![a-z0-9])`, "y"), which] as const),
 );
 
 export interface Mention {
@@ -308,29 +308,21 @@ export interface Mention {
   period: AskedPeriod;
 }
 
-/** Nobody names more times in one question. */
-const mostMentions = 12;
-
 /** The times of a text in their order; each may speak of those before it: "dicembre rispetto all'anno prima". */
 export function mentionsIn(text: string, moment: Moment): Mention[] {
   const found: Mention[] = [];
-  while (found.length < mostMentions) {
-    const before = found.length > 0 ? asOne(joined(found.map(({ period }) => period))) : moment.before;
-    const next = firstIn(text, found.at(-1)?.end ?? 0, { ...moment, before, isBeside: found.length > 0 });
-    if (!next) break;
-    found.push(next);
+  for (const { index: start } of text.matchAll(/\b\w/g)) {
+    if (start < (found.at(-1)?.end ?? 0)) continue;
+    const isBeside = found.length > 0;
+    const before = isBeside ? asOne(joined(found.map(({ period }) => period))) : moment.before;
+    for (const [form, which] of compiled) {
+      form.lastIndex = start;
+      const said = form.exec(text);
+      const period = said && which({ ...said.groups, whole: said[0] }, { ...moment, before, isBeside });
+      if (!period) continue;
+      found.push({ start, end: start + said[0].length, period });
+      break;
+    }
   }
   return found;
-}
-
-function firstIn(text: string, from: number, moment: Moment): Mention | undefined {
-  let first: Mention | undefined;
-  for (const [form, which] of compiled) {
-    form.lastIndex = from;
-    const said = form.exec(text);
-    if (!said || (first && said.index >= first.start)) continue;
-    const period = which({ ...said.groups, whole: said[0] }, moment);
-    if (period) first = { start: said.index, end: said.index + said[0].length, period };
-  }
-  return first;
 }
