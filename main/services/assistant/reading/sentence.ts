@@ -3,11 +3,11 @@ import { descending } from "../../../../shared/lists";
 import { stemOf } from "../executor/matching";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { customerMark, isMark, isNameWord, isStandIn, type KnownNames, supplierMark, whomIn } from "./names";
-import { documentMark, type Numbers, readNumbers } from "./numbers";
+import { isMark, isNameWord, isStandIn, type KnownNames, whomIn } from "./names";
+import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
-import { plainText, spellOut, withoutGreeting, withWhatIsPaid, withWholeVerbs } from "./words";
+import { plainText, spellOut, withoutGreeting, withWhatIsPaid } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
@@ -57,7 +57,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
   const isOfClients = known.companies.length > 1 && !known.chosen;
   const plain = withWhatIsPaid(
-    spellOut(withWholeVerbs(usual), { vocabulary, isName, isLikeKnown, beginnings: lexicon.beginnings }),
+    spellOut(usual, { vocabulary, isName, isLikeKnown, beginnings: lexicon.beginnings }),
     isOfClients,
   );
   const { rest, ...numbers } = readNumbers(plain);
@@ -76,7 +76,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
     plain,
-    phrases: withSettling(withSum(withoutOwner(phrasesIn(whom.words, lexicon))), whom.words),
+    phrases: besideOthers(phrasesIn(whom.words, lexicon), whom.words),
     bought: traded("passiva"),
     sold: traded("attiva"),
     workers,
@@ -109,29 +109,23 @@ const namedBySum =
 
 const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 
-/** "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several. */
-function withoutOwner(phrases: readonly Said[]): readonly Said[] {
-  const isOfSeveral = phrases.some(({ meanings }) =>
-    meanings.some((one) => /^(?:late|first=(?:most|least|worst))$/.test(one)),
-  );
-  const isOwner = ({ meanings }: Said) => isOfSeveral && meanings.includes("field=party");
-  return phrases.map((one) => (isOwner(one) ? { ...one, meanings: ["per=party"] } : one));
-}
+/** What a phrase means where others or a mark stand beside it. */
+const besides: [beside: RegExp, meaning: string, instead: string][] = [
+  // "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several.
+  [/ (?:late|first=(?:most|least|worst)) /, "field=party", "per=party"],
+  // "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it.
+  [/ (?:ask=(?:amount|number)|of=days) /, "since", "-"],
+  [/ (?:ask=(?:amount|number)|of=days) /, "usual", "- ask=average"],
+  // Months are closed; with a customer, a supplier or an invoice one settles.
+  [/ x(?:cliente|fornitore|numero) /, "closing", "give"],
+];
 
-/** "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it. */
-const besideSum: Record<string, string> = { since: "-", usual: "ask=average" };
-
-/** Words that mean something else where one asks how much or how many. */
-function withSum(phrases: readonly Said[]): readonly Said[] {
-  const isOfSum = phrases.some(({ meanings }) => /^of=days|\bask=(?:amount|number)/.test(meanings.join(" ")));
-  if (!isOfSum) return phrases;
-  return phrases.map((one) => ({ ...one, meanings: one.meanings.map((meaning) => besideSum[meaning] ?? meaning) }));
-}
-
-/** Months are closed; with a customer, a supplier or an invoice one settles. */
-function withSettling(phrases: readonly Said[], words: readonly string[]): readonly Said[] {
-  if (!words.some((word) => word === documentMark || word === customerMark || word === supplierMark)) return phrases;
-  return phrases.map((one) => (one.meanings[0] === "closing" ? { ...one, meanings: ["give"] } : one));
+function besideOthers(phrases: readonly Said[], words: readonly string[]): readonly Said[] {
+  const all = ` ${[...words, ...phrases.flatMap(({ meanings }) => meanings)].join("  ")} `;
+  return phrases.map((one) => {
+    const [, , instead] = besides.find(([beside, meaning]) => one.meanings.includes(meaning) && beside.test(all)) ?? [];
+    return instead ? { ...one, meanings: instead.split(" ") } : one;
+  });
 }
 
 const isOver =
@@ -164,8 +158,6 @@ export function unknownWords({
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
   // "Quanto ho incassato con le lezioni?"
   const isOfSales = phrases.some(({ meanings }) => meanings.some((meaning) => ofSales.has(meaning)));
-  // "Spesa mensile farina"
-  const isBrief = words.length <= 4 && !phrases.some(({ meanings }) => meanings.includes("ask=amount"));
   let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
   return words.flatMap((word, place) => {
     if (phrases.some(({ from, to }) => place >= from && place < to)) return [];
@@ -180,11 +172,8 @@ export function unknownWords({
       bought.has(word) ||
       workers.includes(word) ||
       (isOfSales && sold.has(word)) ||
-      (isOfTrade && (isBrief || article.test(before))) ||
+      (isOfTrade && article.test(before)) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
-      // "Etichette o volantini?"
-      (words[place + 1] === "o" &&
-        phrases.some(({ from, meanings }) => from === place + 2 && meanings[0] === "matter")) ||
       // "E insegne?", "e la potatura?"
       (words[0] === "e" && (words.length === 2 || sold.has(word)));
     if (!isThing && verb.test(word) && !ofNoun.test(before)) return [];

@@ -42,6 +42,9 @@ const days: Record<string, number> = {
   ...{ ieri: -1, "l altro ieri": -2, altroieri: -2, "ieri l altro": -2, "avant ieri": -2 },
 };
 
+const side =
+  "quest[oaie]?|st[oa]|corrente|scors[oaie]|passat[oaie]|ultim[oaie]|altr[oaie]?|precedent[ei]|prossim[oaie]|entrante|successiv[oaie]|seguent[ei]";
+
 /** What stands in braces in a form. */
 const words = {
   today: Object.keys(days).join("|"),
@@ -57,10 +60,8 @@ const words = {
   count: "\\d{1,3}|una?|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|dodici|quindici|venti|trenta|sessanta|novanta",
   unit: "weekend|fine settimana|giorn[oi]|settiman[ae]|mes[ei]|trimestr[ei]|semestr[ei]|ann[oi]",
   span: "weekend|fine settimana|settimana|sett|mese|trimestre|semestre|anno",
-  side: "quest[oa]?|st[oa]|scors[oa]|passat[oa]|ultim[oa]|altr[oa]?|prossim[oa]",
-  beside:
-    "in corso|corrente|scors[oa]|passat[oa]|prossim[oa]|che viene|entrante|prima|precedente|dopo|successiv[oa]|seguente",
-  gone: "scors[oaie]|passat[oaie]|ultim[oaie]|quest[ie]",
+  side,
+  beside: `${side}|in corso|che viene|prima|dopo`,
   digits: "20[0-4]\\d",
   year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|2[4-9](?=$| (?:quant|ho|abbiamo|rispetto))|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo))|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
@@ -128,10 +129,8 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   const at = (year: number) => ofMonths(year, first, first + length - 1);
   const [, digits] = /\b(?:20)?(2\d)\b/.exec(said) ?? [];
   if (digits) return at(2000 + Number(digits));
-  if (said.includes("anno"))
-    return at(
-      yearAndMonth(besideOf("anno", said, { ...moment, before: before ?? ofDays(today), isBeside: true }).from)[0],
-    );
+  const spoken = { ...moment, before: before ?? ofDays(today), isBeside: true };
+  if (said.includes("anno")) return at(yearAndMonth(besideOf("anno", said, spoken).from)[0]);
   // After "quanto ho fatturato nel 2025?" "e a marzo?" is one of that year.
   const isOfSpoken = before && !before.isAssumed && before.to < (isYear(before) ? today : monthsFrom(today, -12));
   if (isOfSpoken && !said) return at(yearAndMonth(before.to)[0]);
@@ -185,10 +184,16 @@ function besideOf(
   );
 }
 
-/** "Gli ultimi tre mesi": up to today, but whole ones where they are held against others. */
-function lately({ count, unit = "mesi" }: Said, { today, isCompared }: Moment): AskedPeriod {
-  const end = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
-  return ofDays(away(end, -countOf(count, unit), unit), addDaysIso(end, -1));
+/** "Il mese scorso", "gli ultimi tre mesi", "i prossimi due mesi", "i tre mesi prima" */
+function besideUnits({ beside = "", side = beside, count, unit = "mesi" }: Said, moment: Moment): AskedPeriod {
+  const { before, isCompared, today } = moment;
+  if (!count && !/(?:i|settimane)$/.test(unit)) return besideOf(unit, side, moment);
+  const length = countOf(count, unit);
+  if (isOn(side)) return ofDays(today, away(today, length, unit));
+  // Up to today, but whole ones where they are held against others.
+  const latest = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
+  const end = before && /^pr/.test(side) ? before.from : latest;
+  return ofDays(away(end, -length, unit), addDaysIso(end, -1));
 }
 
 /** "La seconda settimana di ottobre", "meta mese" */
@@ -204,12 +209,10 @@ function partOfMonth({ count = "10", place = "prima", whole, ...said }: Said, mo
 
 /** "Il secondo trimestre", "il primo semestre", and after one of them "il secondo" */
 function partOfYear({ place, part, year }: Said, moment: Moment): AskedPeriod | undefined {
-  const { before } = moment;
-  const length = part ? monthsIn(part) : before ? monthsOf(before).length : 0;
-  const said = year ?? (part ? undefined : before?.from);
-  return length === 3 || length === 4 || length === 6
-    ? eachYear((placeOf(place!) - 1) * length + 1, length, said, moment)
-    : undefined;
+  const { from = "", to = "" } = moment.before ?? {};
+  const length = part ? monthsIn(part) : from && monthsOf({ from, to }).length % 12;
+  if (!length || length < 3) return undefined;
+  return eachYear((placeOf(place!) - 1) * length + 1, length, year ?? (part ? undefined : from), moment);
 }
 
 /**
@@ -225,45 +228,38 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     daySaid,
   // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
   "(?:{weekday} |{span} del |(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al) ))(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
-    ({ day, span = "giorno" }, moment) =>
-      around(
-        nearest((turn) => ofDays(dayIn(shifted(around(moment.today, "mese"), turn), day!)), "", moment).from,
-        span,
-      ),
+    ({ day, span = "giorno" }, moment) => {
+      const month = around(moment.today, "mese");
+      return around(nearest((turn) => ofDays(dayIn(shifted(month, turn), day!)), "", moment).from, span);
+    },
   "[{side} ]{weekday}(?! \\d)[ {beside}]": ({ weekday, side, beside = side }, moment) => {
     const ahead = weekdays.indexOf(weekday!) - new Date(moment.today).getUTCDay();
     return nearest((turn) => ofDays(addDaysIso(moment.today, ahead + 7 * turn)), beside, moment);
   },
   // Of what was sold Christmas is the month, of what falls due it is the day.
-  "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]": (
-    { span, limit, holiday, year },
-    moment,
-  ) => {
-    const [month, day] = holidays[holiday!]!;
-    const isMonth = holiday === "natale" && moment.direction === "last" && !limit;
-    return around(dayIn(eachYear(month, 1, year, moment), String(day)), span ?? (isMonth ? "mese" : "giorno"));
+  "(?:{span} di |(?<=\\b(?:{limit}|a|alla|per|sotto|di|il|la|questo) (?:la )?)){holiday}[ {year}]": (said, moment) => {
+    const [month, day] = holidays[said.holiday!]!;
+    const isMonth = said.holiday === "natale" && moment.direction === "last" && !said.limit;
+    const { span = isMonth ? "mese" : "giorno" } = said;
+    return around(dayIn(eachYear(month, 1, said.year, moment), String(day)), span);
   },
   "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]":
     partOfMonth,
   // As seen from today, or from what was spoken of
   "{year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {
-    if (!year && !(before && isYear(before))) return undefined;
     const [unit = "anno"] = /\b(?:mese|trimestre)\b/.exec(whole!) ?? [];
     const { from, to } = before ?? around(today, unit);
-    const end = from <= today && to > today ? today : `${to.slice(0, 4)}${today.slice(4)}`;
-    return year ? moved(ofDays(from, from <= today && to > today ? today : to), -12) : ofDays(from, end);
+    if (year) return moved(ofDays(from, from <= today && to > today ? today : to), -12);
+    return before && isYear(before) ? ofDays(from, `${to.slice(0, 4)}${today.slice(4)}`) : undefined;
   },
   "(?:ultimo|all|in un) (?<unit>anno)(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )(?<unit>annu(?:o|a|ale|almente))":
-    lately,
-  "[{edge}]{side} ?{span} / [{edge}]{unit} {beside}": ({ side, span, unit, beside }, moment) =>
-    besideOf((unit ?? span)!, (side ?? beside)!, moment),
-  "{gone} [{count} ]{unit} / [{count} ]{unit} {gone} / di recente / recentemente / ultimamente / ultimi tempi": lately,
-  "prossim[ie] [{count} ]{unit} / (?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": ({ count, unit }, { today }) =>
-    ofDays(today, away(today, countOf(count, unit!), unit!)),
+    ({ unit }, moment) => besideUnits({ unit, count: "1" }, moment),
+  "[{edge}]{side} ?[{count} ]{unit} / [{edge}][{count} ]{unit} {beside}": besideUnits,
+  "{count} (?<beside>prima|precedenti)": (said, moment) => moment.before && besideUnits(said, moment),
+  "di recente / recentemente / ultimamente / ultimi tempi": besideUnits,
+  "(?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": (said, moment) =>
+    besideUnits({ ...said, side: "prossimi" }, moment),
   "{count} {unit} fa": ({ count, unit }, moment) => besideOf(unit!, "fa", moment, -countOf(count)),
-  // "Gli ultimi tre mesi meglio dei tre prima"
-  "{count} [{unit} ](?:prima|precedenti)": ({ count, unit = "mesi" }, { before }) =>
-    before && ofDays(away(before.from, -countOf(count!), unit), addDaysIso(before.from, -1)),
   // "E quello prima?", "e la prossima quanto viene?"
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),

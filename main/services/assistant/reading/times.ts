@@ -40,10 +40,7 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
     time: held && {
       ...held,
       preposition: (isNow ? shortBefore : wordBefore).exec(opening)?.[1] ?? (isNow ? "questo" : ""),
-      isUntil: (direction === "last"
-        ? /\bentro(?: \w{1,2})? *$/
-        : /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/
-      ).test(opening),
+      isUntil: /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/.test(opening),
     },
     rest: withMarks(text, mentions, () => timeMark),
   };

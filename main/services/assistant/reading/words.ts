@@ -69,13 +69,12 @@ export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginn
     if (noun && !isLikeKnown(word) && (isKnown(noun) || isLikeKnown(noun))) return `${article} ${noun}`;
     if (word.length < 6) return word;
     const alike = [...vocabulary].filter(([known]) => known[0] === word[0] && isSlipOf(known, word));
+    // "Entarti" begins like "entrat…".
+    const beginning = beginnings.find((one) => one.length > 4 && isSwapped(one, word.slice(0, one.length)));
+    if (beginning && !isLikeKnown(word)) return beginning + word.slice(beginning.length);
     // Two letters that have changed places are a slip, however seldom the word is.
     const swapped = alike.filter(([known]) => isSwapped(known, word));
     const usual = alike.filter(([known, count]) => count > 2 && !isInflected(known, word));
-    // "Entarti" has "entrat…" in it.
-    const isBegun = beginnings.some((one) => one.length > 3 && word.startsWith(one));
-    const beginning = beginnings.find((one) => one.length > 4 && isSwapped(one, word.slice(0, one.length)));
-    if (swapped.length === 0 && beginning && !isBegun) return beginning + word.slice(beginning.length);
     const meant = swapped.length > 0 ? swapped : isLikeKnown(word) ? [] : usual;
     return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
   });
@@ -125,18 +124,6 @@ const corrected =
 export function withoutGreeting(asked: string): string {
   const said = asked.replace(corrected, "e ").replace(besides, "").replace(opening, "");
   return withoutAsking(said) || said || asked;
-}
-
-const participle = "(?=(?:gia |mai |ancora )?[a-z]+(?:[aiu]t|tt|es|rs)[oaie]\\b)";
-/** How people type verbs without their "h". */
-const typedVerbs: [RegExp, string][] = [
-  [new RegExp(`(?<=^|\\b(?:quant\\w|quando|cosa|che|chi|non|gia|se|perche|l) )o ${participle}`, "g"), "ho "],
-  [new RegExp(`(?<=\\b(?:mi|ci|gli|le|non|chi|gia|l|quanto|quando|x\\w+) )a ${participle}`, "g"), "ha "],
-  [/\blo (?=[a-z]+[aiu]t[ae]\b)/g, "l ho "],
-];
-
-export function withWholeVerbs(plain: string): string {
-  return typedVerbs.reduce((text, [form, verb]) => text.replace(form, verb), plain);
 }
 
 const taxTime = `(?:(?:${monthNames.join("|")})\\b|(?:il )?\\w+ trimestre)`;
