@@ -112,16 +112,16 @@ const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 /** What a phrase means where others or a mark stand beside it. */
 const besides: [beside: RegExp, meaning: string, instead: string][] = [
   // "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several.
-  [/ (?:late|first=(?:most|least|worst)) /, "field=party", "per=party"],
+  [/\b(?:late|first=(?:most|least|worst))\b/, "field=party", "per=party"],
   // "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it.
-  [/ (?:ask=(?:amount|number)|of=days) /, "since", "-"],
-  [/ (?:ask=(?:amount|number)|of=days) /, "usual", "- ask=average"],
+  [/\(of=days|\bask=(?:amount|number)\b/, "since", "-"],
+  [/\(of=days|\bask=(?:amount|number)\b/, "usual", "- ask=average"],
   // Months are closed; with a customer, a supplier or an invoice one settles.
-  [/ x(?:cliente|fornitore|numero) /, "closing", "give"],
+  [/\bx(?:cliente|fornitore|numero)\b/, "closing", "give"],
 ];
 
 function besideOthers(phrases: readonly Said[], words: readonly string[]): readonly Said[] {
-  const all = ` ${[...words, ...phrases.flatMap(({ meanings }) => meanings)].join("  ")} `;
+  const all = [...words, ...phrases.map(({ meanings }) => `(${meanings.join(" ")})`)].join(" ");
   return phrases.map((one) => {
     const [, , instead] = besides.find(([beside, meaning]) => one.meanings.includes(meaning) && beside.test(all)) ?? [];
     return instead ? { ...one, meanings: instead.split(" ") } : one;

@@ -185,11 +185,15 @@ function besideOf(
 }
 
 /** "Il mese scorso", "gli ultimi tre mesi", "i prossimi due mesi", "i tre mesi prima" */
-function besideUnits({ beside = "", side = beside, count, unit = "mesi" }: Said, moment: Moment): AskedPeriod {
+function besideUnits(
+  { beside = "", side = beside, count, unit = "mesi" }: Said,
+  moment: Moment,
+): AskedPeriod | undefined {
   const { before, isCompared, today } = moment;
   if (!count && !/(?:i|settimane)$/.test(unit)) return besideOf(unit, side, moment);
   const length = countOf(count, unit);
-  if (isOn(side)) return ofDays(today, away(today, length, unit));
+  // "Se la pago 10 giorni dopo" is counted from its day, not from today.
+  if (isOn(side)) return side === "dopo" ? undefined : ofDays(today, away(today, length, unit));
   // Up to today, but whole ones where they are held against others.
   const latest = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
   const end = before && /^pr/.test(side) ? before.from : latest;
