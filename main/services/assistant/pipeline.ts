@@ -172,6 +172,15 @@ async function textMeant(question: string, { only, state, ask }: Query, installa
   return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;
 }
 
+/** What fits nearly as well as the text that is told is named below it. */
+async function otherMeant(question: string, { id }: KnowledgeSection<string>, installation: Installation) {
+  const [first, second] = (await learn(installation)).textsFor(plainText(question));
+  const isNear = first?.label === id && second && second.confidence > first.confidence / 2;
+  return isNear && second.label !== notInData
+    ? (await allSections(installation)).find((one) => one.id === second.label)
+    : undefined;
+}
+
 async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
@@ -195,8 +204,9 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     const sections = await allSections(installation);
     const section = textOf(asked.section, sections, context);
     const told = tellSection(section, { ...asked, question }, context);
-    const other = asked.or && textOf(asked.or, sections, context);
-    const text = other && other !== section ? `${told.text}\n${tellBriefly(other, question, context)}` : told.text;
+    const isFirst = asked.spokenOf === undefined && !asked.isOrder;
+    const other = isFirst && (await otherMeant(question, section, installation));
+    const text = other ? `${told.text}\n${tellBriefly(other, question, context)}` : told.text;
     // A model can't carry out an order either.
     return { ...told, text, section, isComplete: asked.isOrder === true };
   }

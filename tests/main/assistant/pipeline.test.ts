@@ -109,6 +109,13 @@ test("where the data have nothing of it, the text that was meant is told", async
   expect(await ask("Quali fatture sono rimaste in bozza?")).toMatch(/non risulta/);
 });
 
+test("a text that fits nearly as well is named below the one that is told", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
+  expect(await ask("Riparo una tenda da sole, che IVA?")).toMatch(/^IVA su.*\nSe invece chiedi di altro, "IVA su/s);
+  expect(await ask("Che IVA metto su una torta?")).not.toContain("Se invece chiedi di altro");
+});
+
 test("a question on one of several clients rests on his data alone", async () => {
   const { ask } = await firmWithModel();
   const { content, evidence } = await ask("Quanto ha fatturato Beta ad aprile?");

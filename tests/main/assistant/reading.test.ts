@@ -1116,14 +1116,6 @@ test.each<[string[], object]>([
     ["che IVA metto in fattura per riparare una bici a un privato?"],
     { section: "legge-iva/IVA sulle riparazioni di oggetti" },
   ],
-  // What fits two texts nearly alike names both.
-  [
-    ["riparo una tenda da sole, che IVA?"],
-    {
-      section: "legge-iva/IVA sui lavori in case, condomini e aziende",
-      or: "legge-iva/IVA sulle riparazioni di oggetti",
-    },
-  ],
   // What one tells of a case is no aside.
   [
     ["sostituisco la frizione a un cliente, quanta IVA?"],

@@ -5,7 +5,7 @@ import type { Asked } from "./asked";
 import { askSaid, type Composed, composed, latePayment } from "./compose";
 import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
-import { phrasesIn, type Said } from "./lexicon";
+import { phrasesIn } from "./lexicon";
 import { customerMark, isMark, isStandIn, supplierMark } from "./names";
 import { isBareWhy } from "./reasons";
 import type { Signs } from "./rows";
@@ -38,7 +38,7 @@ const isOfApplication = ({ label }: TextGuess) => !/^(?:legge|limiti)/.test(labe
 
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
 function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
-  const { textsFor, speaksOf, lexicon } = language;
+  const { textsFor, speaksOf } = language;
   const text = withoutMarks(sentence.words);
   const telling = tellingIn(sentence).join(" ");
   const fileOf = ({ label }: { label: string }) => label.split("/")[0];
@@ -60,12 +60,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
-  // "Posso scaricare il gasolio?" - "e il telefono?" asks whether that can be deducted.
-  const sortsOf = ({ meanings }: Said) => meanings.flatMap((one) => /^(?:matter|trade|kind=)/.exec(one) ?? []);
-  const sorts = new Set(refersBack(sentence) ? [] : sentence.phrases.flatMap(sortsOf));
-  const words = spokenIn(before).split(" ");
-  const things = phrasesIn(words, lexicon).filter((one) => sortsOf(one).some((sort) => sorts.has(sort)));
-  const spoken = withoutMarks(words.filter((_, place) => !things.some(({ from, to }) => place >= from && place < to)));
+  const spoken = withoutMarks(spokenIn(before).split(" "));
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   const isOfRule = askSaid(sentence) !== undefined;
@@ -114,9 +109,6 @@ export function outcomeAfter(
     ..."tax invoice kind law limit clients matter party document credits debts".split(" "),
   );
   if (isOfOther || words.length > 8) return undefined;
-  // "E se paga dopo?" is asked of a customer: he owes interest, and no fine.
-  if (signs.has("in") && signs.has("if") && /\bpaga(?:no)? (?:dopo|tardi|piu tardi|in ritardo)$/.test(plain))
-    return textsFor(`${plain} interessi al cliente che paga tardi`)[0]?.label;
   const figures = before.asked.is === "section" ? before.figures : before;
   if (figures && signs.has("term") && isToBeSent(figures))
     return textsFor(`${spokenIn(figures)} entro quando la devo mandare`)[0]?.label;
@@ -192,10 +184,9 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   const wish = wishOf(sentence, signs, own);
   const isOrder = wish === "order";
   // The law does nothing: "apri la finestra" is no matter of its rates.
-  const texts = textsOf(sentence, before, isOfThat, language).filter(
+  const text = textsOf(sentence, before, isOfThat, language).find(
     ({ label }) => !isOrder || !label.startsWith("legge"),
   );
-  const [text] = texts;
 
   // "L'ultima l'ha pagata?", but not the mere "e i costi?"
   const isAfterText =
@@ -211,16 +202,12 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
     const about = { ...named, ...(kind.length > 0 && { kind }) };
     const spokenOf = before && `${spokenIn(before)} ${monthsSaid(before)}`;
     const late = latePayment(sentence);
-    const isNearly = ({ label, confidence }: TextGuess) =>
-      label !== text.label && label !== notInData && confidence > text.confidence / 2;
-    const other = before || isOrder ? undefined : texts.find(isNearly);
     return {
       is: "section",
       section: text.label,
       about,
       ...(late.time && { late }),
       ...(isOrder && { isOrder }),
-      ...(other && { or: other.label }),
       ...(spokenOf && { spokenOf }),
     };
   }
