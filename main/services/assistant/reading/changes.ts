@@ -63,7 +63,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
   }
   // "Quanto devo a Enel?" - "quanto mi costa pagarla oggi?" Only taxes cost more when they are late.
-  if (alone?.query.value === "lateCost" && old.rows[0] === "purchases" && !signs.has("tax"))
+  if (alone?.query.value === "lateCost" && old.rows.join() === "purchases" && !signs.has("tax"))
     return trimmed({ ...old, ask: "amount" });
   if (isOfLeft(signs, old))
     return trimmed({ ...old, rows: [...new Set(["money" as const, ...old.rows])], ask: "amount" });

@@ -305,14 +305,16 @@ export function filterOf(
 
 export const owed = new Set<Query["state"]>(["open", "late"]);
 
+const toBeDone = new Set<Query["state"]>(["late", "unsent", "refused", "draft"]);
+
 /** What has happened is told by its own day, what is owed by the day on which it falls due, a tax by the time that it is for. */
 export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
   const { rows, state, only } = query;
-  // "A chi mando un sollecito oggi?", "di quanto faccio il bonifico a Enel oggi?" It falls due whenever it does.
+  // "A chi mando un sollecito oggi?", "devo mandare fatture oggi?" It is to be done, whenever it was made or falls due.
   const isOfDeed =
-    state === "late" ||
+    toBeDone.has(state) ||
     signs.has("paying") ||
     (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
   if (isOfDeed && due.period.from === todayUtc()) return undefined;

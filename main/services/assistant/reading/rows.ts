@@ -144,7 +144,10 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   // "Ho dimenticato di pagare qualcosa?", "quanto deve Alfa di arretrato?" Suppliers and taxes may be owed.
-  ["late out !supplier !suppliers !party !thing !bills !invoice !document !per=party", { rows: due, state: "late" }],
+  [
+    "late out|company !in !supplier !suppliers !party !thing !bills !invoice !document !per=party",
+    { rows: due, state: "late" },
+  ],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
   // "Chi non è in regola?" An accountant's clients are late with their taxes.
   ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
@@ -154,7 +157,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["open firm-clients !ask !money !invoice !per", { rows: ["requests"], state: "open" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
   [
-    "out open supplier|suppliers|party|thing|debts|bills|costs|invoice|per=party",
+    "out open supplier|suppliers|adviser|party|thing|debts|bills|costs|invoice|per=party",
     { rows: ["purchases"], state: "open" },
   ],
   ["out open", { rows: due, state: "open" }],

@@ -95,6 +95,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
+  // "Chi non paga da mesi?", but not "chi non compra da mesi?"
+  add("late", has("long") && has("open"));
   // "Quanto tardano in media?"
   add("of=days", has("late") && has("ask=average"));
   add("open", has("late") && !has("moved"));

@@ -412,14 +412,16 @@ const mostRunning = 8;
 
 function remarks(found: Found, context: AiContext): string[] {
   const { query, closed, apart } = found;
-  const { state, ask, value, per } = query;
+  const { state, ask, value, per, first } = query;
   const running = apart.filter(
     ({ rows, left, credit, states }) =>
       rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
   const unissued = unissuedIn(found).slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
-  const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
+  // "A chi ho fatto l'ultima fattura?" Perhaps it is one that hasn't been sent.
+  const isOfLast = first?.which === "last" && !state;
+  const isTotal = isOfLast || ((ask === "amount" || ask === "number") && state !== "late" && !per);
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
   return [
     ofBalance(found, context),
