@@ -14,8 +14,6 @@ import { isFirm, partiesWith, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
   begins,
-  hasAny,
-  hasOwnTopic,
   isAskedOf,
   isOfFigures,
   isOfSameTax,
@@ -157,10 +155,6 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   const own = whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader);
-  // "Quanto ho di IVA?" - "quanto pesa sul totale?" What only goes on asks for nothing by itself.
-  const isOfItself = hasOwnTopic(said) || hasAny(said, "thing", "party", "except", "going");
-  if (isOn && queryIn(before.asked) && own.is === "query" && !isOfItself)
-    return turn({ is: "unsure", understood: own.query, words: [] });
   return turn(own);
 }
 

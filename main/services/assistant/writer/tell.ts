@@ -244,13 +244,14 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     const lines = rows.map((row) => rowLine(row, context));
     return [`Non c'era nulla da versare. ${lines.join("; ")}.`, ...nextTo(found, context)];
   }
-  // "Ha fatto il bonifico?" A first instalment in time is no "no".
+  // "Ha fatto il bonifico?" A first instalment is no "no".
+  const [paidDues] = rows.flatMap(({ duesPaid }) => duesPaid || []);
   const isInPart = query.state === "paid" && !holds && rows.every(({ states }) => states.includes("inPart"));
   const isLate = rows.some(({ states }) => states.includes("late"));
-  const [{ duesPaid = 0 }] = rows as [Row];
-  const paidDues = duesPaid > 1 ? `Solo le prime ${duesPaid} rate. ` : "Solo la prima rata. ";
-  const ofDues = rows.length === 1 && duesPaid > 0 ? paidDues : undefined;
-  const ofPart = isInPart ? (ofDues ?? (isLate ? "No, solo in parte. " : "Solo in parte. ")) : undefined;
+  const ofInvoice = paidDues === 1 ? "Solo la prima rata. " : `Solo le prime ${paidDues} rate. `;
+  const ofDues = rows.length === 1 ? ofInvoice : "Solo in parte. ";
+  const ofWhole = isInPart ? (isLate ? "No, solo in parte. " : "Solo in parte. ") : undefined;
+  const ofPart = query.state === "paid" && !holds && paidDues ? ofDues : ofWhole;
   const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(found));
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
