@@ -281,6 +281,12 @@ test("whether it was late is asked of the days, and whether the last one was pai
   expect(holds([open, later], { state: "paid" })).toBe(false);
 });
 
+test("where nothing is late, what is open is told, and not what was paid long ago", () => {
+  const rows = archive.filter(({ id }) => id === "old" || id === "august");
+  const found = run({ rows: ["sales"], ask: "whether", state: "late" }, () => rows);
+  expect([found.holds, ...found.rows.map(({ id }) => id)]).toEqual([false, "august"]);
+});
+
 test("a tax that is due in months hasn't been left unpaid", () => {
   const may = vat("may", month("2026-05"), "2026-05-18", 0, { states: ["paid"], total: 900 });
   const next = vat("next", month("2026-11"), "2026-11-16", 900);

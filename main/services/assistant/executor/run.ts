@@ -404,7 +404,7 @@ function judged(all: Row[], state: RowState): { holds?: boolean; decisive: Row[]
   // Of a few invoices that aren't late it is told how they stand, of all that there are it isn't.
   const open =
     state === "late" || state === "delayed" ? others.filter(({ states }) => states.includes("open")) : others;
-  const few = [others, open].find(({ length }) => length <= 5) ?? [];
+  const few = [open, others].find(({ length }) => length > 0 && length <= 5) ?? [];
   return { holds: such.length > 0, decisive: such.length > 0 ? such : few };
 }
 
