@@ -51,6 +51,7 @@ async function read(questions: string[], known = owner, named?: Exchange["named"
 }
 
 const during = (from: string, to = from) => [{ from, to }];
+const november = { by: "own" as const, periods: during("2026-11-01", "2026-11-30") };
 const october = { by: "own" as const, periods: during("2026-10-01", "2026-10-31") };
 const next = { which: "next", of: "date" } as const;
 const last = { which: "last", of: "date" } as const;
@@ -657,6 +658,18 @@ test.each<[string[], Query]>([
   // The day on which one pays is no due date.
   [["quanto devo a Bruni?", "di quanto faccio il bonifico oggi?"], { ...owing, only: ofFarrier }],
   [["quanto devo al fisco?", "e ai fornitori?"], owing],
+  [["quanto ho fatturato a ottobre?", "quanto ho speso?"], { ...spent, time: october }],
+  [["quanto ho fatturato a ottobre?", "quanto spendo di affitto?"], { ...spent, only: { matter: rent } }],
+  [
+    ["il canile ha pagato?", "e le altre volte?"],
+    { ...sold, state: "paid", ask: "whether", only: { ...ofKennel, without: of12.document } },
+  ],
+  [["quanto mi deve il canile?", "quali fatture?"], { ...owed, only: ofKennel }],
+  [
+    ["quanto ho fatturato a settembre?", "e questo mese?", "differenza?"],
+    { ...sold, time: november, against: { time: during("2026-09-01", "2026-09-30")[0]! } },
+  ],
+  [["come si emette una bozza?", "quante ne ho?"], { ...sold, state: "draft", ask: "number" }],
   [["quanto ho fatturato?", "e quanto resta?"], { rows: ["result"], ask: "amount" }],
   [["ho fatto note di credito?", "quante ne ho fatte?"], { ...sold, ask: "number", only: { kind: ["creditNote"] } }],
   [["quanto devo ai fornitori?", "chi è il primo da pagare?"], { ...owing, per: "party", first: next }],
@@ -959,6 +972,18 @@ test.each<[string[], Query]>([
     },
   ],
   [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
+  [
+    ["quanto ha fatturato Montebello?", "chi è il cliente più grosso?"],
+    { ...sold, per: "party", first: most, only: { company: ["farm"] } },
+  ],
+  [
+    ["cosa manca a Montebello?", "quando scade?"],
+    { rows: ["requests"], state: "open", ask: "when", only: { company: ["farm"] } },
+  ],
+  [
+    ["quanto deve la scuderia a Montebello?", "quanto ha comprato?"],
+    { ...sold, only: { party: ["stable"], company: ["farm"] } },
+  ],
   [
     ["che documenti mancano?", "chi è il più in ritardo?"],
     { rows: ["requests"], state: "late", ask: "amount", per: "company", first: { which: "most", of: "days" } },

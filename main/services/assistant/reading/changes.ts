@@ -1,5 +1,6 @@
 import type { Kind, Period, Query, QueryFilter, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, owed, timeOf, unreadIn } from "./compose";
+import { means } from "./dealing";
 import type { Language } from "./lessons";
 import { moved } from "./periods";
 import type { Signs } from "./rows";
@@ -74,7 +75,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const { rows, state, only, against } = alone?.query ?? {};
   const isOfRows = String(rows) === String(old.rows) && !against;
   // "Chi è indietro con l'IVA?" - "e con l'INPS?"
-  const isOfKind = rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^e /.test(plain);
+  const isOfKind =
+    rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^(?:e|di cui) /.test(plain);
   const isSame = areBoth.test(plain) || (isOfRows && ((state === old.state && !only) || isOfKind));
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
@@ -92,7 +94,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
 }
 
 /** What is bought and sold. */
-const traded = new Set<RowKind>(["sales", "purchases", "collections", "payments", "result"]);
+export const traded = new Set<RowKind>(["sales", "purchases", "collections", "payments", "result"]);
 /** Nothing of theirs falls due. */
 const registers = new Set<RowKind>(["companies", "parties", "money", "result"]);
 const ofDeed = new Set(["send", "hand", "done", "pending"]);
@@ -103,7 +105,10 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   const isOfThat = refersBack(sentence);
   // "Che documenti mancano?" - "da quanto li aspetto?"
   const isWaited = (sign: string) => old.rows[0] === "requests" && /^(?:want|wait|of)\b/.test(sign);
-  const topics = isOfThat ? new Set([...signs].filter((sign) => !ofDeed.has(sign) && !isWaited(sign))) : signs;
+  // "Cosa manca ad Alfa?" - "quando scade?" names no tax.
+  const isGuess = (sign: string) => sign === "tax" && !sentence.phrases.some(means("tax"));
+  const isWeak = (sign: string) => ofDeed.has(sign) || isWaited(sign) || isGuess(sign);
+  const topics = isOfThat ? new Set([...signs].filter((sign) => !isWeak(sign))) : signs;
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfRegister = old.rows.some((one) => registers.has(one));
   const isOfMoney = isOfRegister
@@ -217,6 +222,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
   if (hasAny(signs, "except", "others") && !said.party) {
+    // "Rossi ha pagato l'ultima?" - "e le altre?" are his, too.
+    if (party && !signs.has("send") && /\baltre\b/.test(sentence.plain))
+      return { ...query, first: undefined, only: { ...rest, party, without: before.named?.document } };
     const { company, ...others } = rest;
     const told = company ?? (query.per === "company" ? before.named?.company : undefined);
     if (told && !party) return { ...query, per: "company", only: { ...others, without: told } };
@@ -312,7 +320,7 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
     only?.without ||
     hasAny(signs, "others") ||
     placeIn(sentence) !== undefined ||
-    hasAny(signs, "party", "company", "document", "first", "per", "kind")
+    hasAny(signs, "party", "company", "document", "first", "per", "kind", "matter", "thing")
   )
     return query;
   const ask = askSaid(sentence);
@@ -372,11 +380,16 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
-  if (/^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
+  const isToldUnpaid =
+    query.state === "paid" && query.ask === "whether" && owed.has(named.state?.[0] as Query["state"]);
+  const isOfUnpaid = isToldUnpaid && /^(?:e )?qual[ei]$/.test(sentence.plain);
+  if (isOfUnpaid || /^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
     const time = String(billed) === String(query.rows) ? query.time : undefined;
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
   }
-  const said = stateSaid(signs, sentence.past);
+  // "Che F24 scadono?" - "chi paga di più?" Nobody has yet.
+  const isNow = /\b(?:pag|vers)(?:a|ano|o)\b/.test(sentence.plain) && owed.has(query.state);
+  const said = isNow ? undefined : stateSaid(signs, sentence.past);
   const ofPapers = { sent: "done", unsent: "open" } as const;
   const state = query.rows[0] === "requests" ? (ofPapers[said as "sent"] ?? said) : said;
   if (state) {
@@ -426,7 +439,8 @@ const when: Change = (query, { sentence, signs, before }) => {
   if (!said || (query.first && placeIn(sentence) === "next")) return query;
   // "E quella di maggio?" is another one.
   // "Chi versa l'IVA il 16?" - "e aprile l'ha pagato?" is that month's.
-  const isOwn = /^d/.test(sentence.past?.preposition ?? "") || signs.has("moved");
+  const isOfForm = query.time?.by === "due" && query.only?.kind?.includes("f24");
+  const isOwn = !isOfForm && (/^d/.test(sentence.past?.preposition ?? "") || signs.has("moved"));
   const by = isOwn ? said.by : (query.time?.by ?? said.by);
   const against = heldLike(queryIn(before.asked)!, said.periods);
   return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by }, against };

@@ -412,7 +412,7 @@ const ofDelay =
   /\bda quant[oi]\b(?! (?:client|fornitor|person|aziend|ditt))|\bquant[oi] (?:giorni (?:di )?)?ritardo\b|\bquant[oi] (?:giorni )?(?:e|sono|siamo) (?:\w+ )?in ritardo\b|\bin ritardo di quant[oi]\b|^(?:e )?di quant[oi](?: giorni)?$/;
 
 export function orderOf(
-  { rows, state }: Query,
+  { rows, state, value }: Query,
   sentence: Sentence,
   signs: Signs,
   known: Known,
@@ -451,7 +451,7 @@ export function orderOf(
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)
     : said && {
-        ...firstBy(said, owed.has(state), has("of=days")),
+        ...firstBy(said, owed.has(state) || value === "days", value === "days" || has("of=days")),
         count: countSaid(sentence),
         ...(after && { after }),
       };

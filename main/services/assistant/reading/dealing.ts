@@ -115,7 +115,11 @@ function ofVerb(
   const word = said.find((one) => participle.test(one)) ?? said.at(-1)!;
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // Whoever pays or is paid stands up to five words before the verb.
-  const near = phrases.filter((one) => one.to <= from && one.from >= from - 5);
+  // "Ho un cliente che non paga": what stands before that client isn't his.
+  const noun = phrases.findLast(
+    (one) => one.to < from && words[one.to] === "che" && means("clients", "suppliers")(one),
+  );
+  const near = phrases.filter((one) => one.to <= from && one.from >= Math.max(from - 5, noun?.from ?? 0));
   const isSaid = (...signs: string[]) => near.some(means(...signs));
   const [before, after] = [words.slice(0, from).join(" "), words.slice(to, to + 2).join(" ")];
 
@@ -134,9 +138,11 @@ function ofVerb(
     (!isOwedByMe && /\b(?:me|noi)\b/.test(after));
   const isMine =
     isSaid("me") || isOwedByMe || /\b(?:sto|stiamo)$/.test(before) || (!isOwing && !isPast && ofMyself.test(word));
-  // "Chi gli deve dei soldi?", "quanto devono i clienti a Montebello?"
+  // "Chi gli deve dei soldi?", "chi non l'ha pagato?", "quanto devono i clienti a Montebello?"
   const isToClient =
-    companies.length > 0 && !isToBe && (/\b(?:gli|le)$/.test(before) || words.join(" ").includes(` a ${clientMark}`));
+    companies.length > 0 &&
+    !isToBe &&
+    (/\b(?:gli|le)$|^(?:e )?chi\b/.test(before) || words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");

@@ -165,7 +165,8 @@ export function unknownWords({
     const before = words[place - 1] ?? "";
     const isOfName = article.test(before) && /^d\w{0,4}$/.test(words[place + 1] ?? "") && isMark(words[place + 2]);
     const isCalled = isMark(words[place + 1]) || (isOfName && !bought.has(word) && !sold.has(word));
-    if (word.length < 3 || isStandIn(word) || /\d/.test(word) || isCalled) return [];
+    // "Ho i soldi per farlo?"
+    if (word.length < 3 || isStandIn(word) || /\d|[aei]r(?:l[oaie]|(?<!\bcar)ne)$/.test(word) || isCalled) return [];
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) ||

@@ -27,7 +27,8 @@ export interface Turn {
 }
 
 /** "È arrivato" is no "and". */
-const connective = /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|piu) )|ed|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
+const connective =
+  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|piu) )|ed|di cui|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
 /** "In due quanto mi devono?" */
 export const areBoth = /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b/;
 /** Said of what was spoken of. */
@@ -49,6 +50,8 @@ const ofThat = [
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   /^(?:e )?quanto (?:mi |ci )?cost(?:a|ano|erebbe|erebbero)$/,
+  // "Quando pago il prossimo?", "quale scade prima?"
+  /\b(?:il|la) prossim[oa]$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
   /^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
@@ -103,7 +106,7 @@ const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=wh
 
 /** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
 export const ofThatInvoice =
-  /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
+  /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
 
 /** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =
@@ -196,6 +199,17 @@ const ofMyself =
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad(?!ut)\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 
+/** What all clients of a firm have. */
+const ofClients =
+  "tax paper register duty deadline kind company-kind result going work credits debts sell draft refused send".split(
+    " ",
+  );
+/** What is asked of a client, and not of his customer. */
+const ofItself =
+  "clients suppliers result costs sell get credits debts per going tax paper register send refused draft matter thing".split(
+    " ",
+  );
+
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, known: Known): QueryFilter {
   const { plain, companies, parties, documents } = sentence;
@@ -206,21 +220,32 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   const isOfOthers = hasAny(signs, "adviser", "except", "others") || (!isOfFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);
+  // "Quanto ha fatturato Alfa?" - "chi è il cliente più grosso?" Customers and suppliers are his, taxes and papers all have.
+  const { rows = [], only } = queryIn(before.asked) ?? {};
+  const isOfTrade = only?.company?.length === 1 && rows.every((one) => one === "result" || ofDocuments.has(one));
+  const isOfClient =
+    isOfTrade &&
+    hasAny(signs, "clients", "suppliers", "costs", "per") &&
+    !hasAny(signs, ...ofClients) &&
+    !/\b(?:mi[aeo]i?|nostr\w|tutt[ie]|segu\w+)\b/.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
   const isOfMany =
-    /\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b/.test(plain) ||
-    ofAnybody.test(plain) ||
-    (isOfFirm && ofMyself.test(plain));
+    !isOfClient &&
+    (/\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b/.test(plain) ||
+      ofAnybody.test(plain) ||
+      (isOfFirm && ofMyself.test(plain)));
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
   const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
   // "Quanto mi deve Rossi?" - "l'ultima fattura?"
-  const isOfLast = /^(?:e |qual e )?l ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
+  const isOfLast =
+    /^(?:e |qual e )?(?:l )?ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
   // "Chi è indietro con l'IVA?" - "e con l'INPS?" is asked of all.
   if (isOfFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
     return {};
-  const isLacking = isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isOfFirm && !ofThing.test(plain));
+  const isLacking =
+    isOfClient || isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isOfFirm && !ofThing.test(plain));
   if (!isHis && !isOfContact && (isOfMany || !isLacking)) return {};
   const key = isOfFirm ? "company" : "party";
   const named = before.named?.[key];
@@ -230,11 +255,10 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   const isOfOther =
     documents.length > 0 || (side && signs.has("open") && hasAny(signs, "in", "out") && !signs.has(side));
   if (!isHis && !isOfContact && isOfOther) return {};
-  // "Chi gli deve di più?" - "da quanto non paga?"
-  const isOfDebtor =
-    queryIn(before.asked)?.per === "party" &&
-    !hasAny(signs, "clients", "suppliers", "result", "costs", "billed", "credits", "debts");
-  const party = isOfDebtor ? before.about?.party : undefined;
+  // "Quanto deve Rossi ad Alfa?" - "paga puntuale?" is asked of Rossi.
+  const isOfCustomer = isOfFirm && !hasAny(signs, ...ofItself);
+  const customers = partiesWith((isOfCustomer && before.about?.party) || [], known);
+  const party = sideOfNamed({ parties: [customers] }, known) === "in" && before.about?.party;
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 

@@ -3,6 +3,7 @@ import { spokenNumber } from "../claims";
 import {
   type AskedPeriod,
   asOne,
+  isOfMonths,
   isYear,
   joined,
   monthsFrom,
@@ -267,6 +268,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   // "E quello prima?", "e la prossima quanto viene?"
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
+  // "Quanto ho incassato il mese scorso?" - "e questo?"
+  "(?<=^(?:e )?)quest[oa](?=$)": (_, { before, today }) =>
+    before && around(today, isYear(before) ? "anno" : isOfMonths(before) ? "mese" : "settimana"),
   // Quarters, halves, seasons, months, years
   "{place} {part}[ {year}] / (?<part>q){place}[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     partOfYear,

@@ -1,12 +1,12 @@
 import { todayUtc } from "../../../../shared/dates";
-import type { QueryFilter } from "../query";
+import type { Query, QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
-import { continued } from "./changes";
+import { continued, traded } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { type AskedPeriod, asOne, joined } from "./periods";
+import { type AskedPeriod, asOne, isYear, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
@@ -155,7 +155,18 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   const own = whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader);
-  return turn(own);
+  return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
+}
+
+/** "Quanto ho fatturato a novembre?" - "quanto ho speso?" is asked of that month, too, but not "quanto spendo al mese?" */
+function inItsTime(query: Query, { asked }: Turn, { plain }: Sentence): Query {
+  const old = queryIn(asked);
+  const [period, ...others] = old?.time?.periods ?? [];
+  const isOfMonth = period !== undefined && others.length === 0 && old?.time?.by === "own" && !isYear(period);
+  const isOfTrade = [...query.rows, ...(old?.rows ?? [])].every((one) => traded.has(one));
+  const isBare = !query.time && !query.state && !query.value && !query.only && query.per !== "month";
+  const isPast = /\b(?:ho|ha|abbiamo|hanno) (?:\w+ )?\w+(?:[aiu]t|s)[oaie]\b/.test(plain);
+  return isOfMonth && isOfTrade && isBare && isPast ? { ...query, time: old!.time } : query;
 }
 
 /** "Mi serve la mail di Rossi" - "e il telefono?" is no bill. */
@@ -170,8 +181,17 @@ function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
   };
 }
 
-const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+|dev(?:e|ono))\b/;
-const things = new Set(["reminder", "kind=creditNote", "kind=lipe", "kind=cu", "kind=iva_annuale", "kind=redditi"]);
+const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+|dev(?:o|e|ono|iamo))\b|^(?:e )?quante ne\b/;
+const things = new Set([
+  "reminder",
+  "draft",
+  "refused",
+  "kind=creditNote",
+  "kind=lipe",
+  "kind=cu",
+  "kind=iva_annuale",
+  "kind=redditi",
+]);
 /** "Come faccio una nota di credito?" - "al canile l'avevamo già fatta?" is asked of those that were made. */
 function withItsThing(sentence: Sentence, before: Turn | undefined, { language }: Reader): Sentence {
   if (before?.asked.is !== "section" || !ofThing.test(sentence.plain)) return sentence;
