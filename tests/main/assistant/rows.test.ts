@@ -42,6 +42,7 @@ test("what wages owe is paid in one, but each part answers for itself", () => {
     answerQuery({ rows: ["taxes"], state: "open", ask: "amount", ...query }, context).text.replaceAll("\u00a0", " ");
   expect(told({ only: { kind: ["inps"], matter: ["dipendenti"] } })).toMatch(/: 950,00 € \(1 versamento\)/);
   expect(told({ only: { kind: ["ritenute"], matter: ["dipendenti"] } })).toMatch(/: 280,00 € \(1 versamento\)/);
+  expect(told({ only: { kind: ["ritenute"], party: ["lawyer"] } })).not.toMatch(/280,00/);
   // "Quanto verso per i dipendenti?"
   expect(told({ rows: ["purchases"], only: { matter: ["dipendenti"] } })).toMatch(/: 1\.230,00 € \(2 versamenti\)/);
 });

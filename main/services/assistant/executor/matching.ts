@@ -47,10 +47,13 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
   const said = kind?.filter((one) => kinds.includes(one));
   // Notes are invoices, too; a till receipt is none.
   const ownKinds = said?.includes("invoice") ? [...said, "creditNote", "debitNote"] : said;
+  // What was withheld from the staff isn't the lawyer's.
+  const isOfStaff = row.rows === "taxes" && row.kind.includes("ritenute") && row.total > 0 && !row.fields?.party;
   return (
     isOneOf(company, row.companyId) &&
     !without?.some((id) => id === row.partyId || id === row.companyId || id === (row.documentId ?? row.id)) &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
+    !(party?.length && isOfStaff) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&
     (!knows.includes("matter") || !matter?.length || isIn(matter, allWords(row)))
