@@ -1,14 +1,13 @@
 import { monthNames } from "../../../../shared/dates";
 import { means } from "./dealing";
 import type { Said } from "./lexicon";
-import { isNameWord } from "./names";
+import { article, isNameWord } from "./names";
 import { type Known, type Sentence, sentenceOf } from "./sentence";
 import { type Reader, whole } from "./texts";
 import { refersBack } from "./thread";
 
 // What one says beside a question: "sono in macchina, quanto devo incassare?"
 
-const article = /^(?:il|lo|la|l|i|gli|le)$/;
 const asking = "(?:quant|qual(?!c)|quando|chi|cosa|che|come|dove)";
 /** "La commercialista chiede se ...", "non ricordo quanto ...": what comes next is the question. */
 const saying =
@@ -107,8 +106,9 @@ export function withoutAsides(question: string, reader: Reader): string {
   const lacking = lackingIn(others, asked.sentence, known);
   const alone = [...lacking, asked.text].join(" ");
   if (own || others.every((one) => isVoid(one) && /[.!…)]$/.test(one.text))) return alone;
-  // "Iva scaduta, quanto?" is understood as it is, "Rossi ha ritirato la macchina, ha pagato?" isn't.
-  const isLacking = refersBack(asked.sentence) || /^quanto e\b/.test(asked.sentence.plain);
+  // "Rossi ha dato un acconto, ti ricordi quando?" is understood as it is, "ha ritirato la macchina, ha pagato?" isn't.
+  const isOfWord = asked.sentence.phrases.every(({ meanings }) => /^(?:-|ask=when)$/.test(meanings.join(" ")));
+  const isLacking = (refersBack(asked.sentence) && !isOfWord) || /^quanto e\b/.test(asked.sentence.plain);
   const isOfOther = inFull.is === "query" ? others.some(({ sentence }) => isNamed(sentence)) : lacking.length > 0;
   const isBetter = inFull.is === "unsure" || (isLacking && isOfOther);
   return isBetter && read(alone).is === "query" ? alone : question;

@@ -8,7 +8,7 @@ interface Phrase {
 }
 
 export interface Lexicon {
-  /** By their first word, or by its first two letters where it may have any ending: "tass…". */
+  /** By their first two letters. */
   phrases: ReadonlyMap<string, readonly Phrase[]>;
   /** "Qnt" is "quanto", "how much" as well. */
   instead: readonly { said: RegExp; meant: string }[];
@@ -33,8 +33,6 @@ export interface Said {
 /** "Mi deve ancora", "e arrivato l'estratto conto": what may stand between the words of a phrase. */
 const between = new Set("ancora gia mai sempre anche solo il lo la l i gli le un una uno".split(" "));
 
-const beginningOf = (word: string) => `${word.slice(0, 2)}…`;
-
 export function parseLexicon(text: string): Lexicon {
   const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
   const entries = lines.flatMap((line) => {
@@ -51,7 +49,7 @@ export function parseLexicon(text: string): Lexicon {
       })),
     );
   return {
-    phrases: groupBy(phrases, ({ words: [first] }) => (first!.isBeginning ? beginningOf(first!.text) : first!.text)),
+    phrases: groupBy(phrases, ({ words: [first] }) => first!.text.slice(0, 2)),
     instead: named("instead").map(([meant, ...said]) => ({
       said: new RegExp(`\\b(?:${said.join("|")})\\b`, "g"),
       meant: meant!,
@@ -67,8 +65,7 @@ export function parseLexicon(text: string): Lexicon {
 /** The phrases of a text in their order. The longest counts, and each word belongs to one. */
 export function phrasesIn(words: readonly string[], { phrases }: Lexicon): Said[] {
   const found = words.flatMap((word, from) =>
-    [word, beginningOf(word)]
-      .flatMap((key) => phrases.get(key) ?? [])
+    (phrases.get(word.slice(0, 2)) ?? [])
       .map((phrase) => ({ from, to: endOf(phrase, words, from), meanings: phrase.meanings, weight: weightOf(phrase) }))
       .filter(({ to }) => to > from),
   );

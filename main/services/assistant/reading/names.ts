@@ -78,7 +78,8 @@ interface Place<Item> {
   to: number;
 }
 
-const article = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
+export const article = /^(?:il|lo|la|l|i|gli|le)$/;
+export const withArticle = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
 /** "Un geometra", "per ristoranti": nobody of one's own. */
 const ofAnybody = /^(?:un|uno|una|di|da|in|a|per|come|con|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
@@ -93,7 +94,7 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
-  { beforeTrade = article, isTraded }: { beforeTrade?: RegExp } & Pick<KnownNames, "isTraded">,
+  { beforeTrade = withArticle, isTraded }: { beforeTrade?: RegExp } & Pick<KnownNames, "isTraded">,
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items) as Map<string, Item[]>);
   const called = (word = "") => indexes.flatMap((index) => index.get(word) ?? []);
@@ -104,7 +105,7 @@ function findNames<Item extends Named>(
   const meantBy = (word: string, before = ""): Item[] => {
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
     const isAfterArticle =
-      beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !article.test(before));
+      beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !withArticle.test(before));
     const exact = called(word);
     const trade = lexicon.trades.find((names) => names.includes(word));
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
@@ -119,7 +120,7 @@ function findNames<Item extends Named>(
     // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?" asks for no accounts.
     const isWord =
       (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !/^(?:a|da)$/.test(before)))) ||
-      (article.test(before) && !isAfterArticle);
+      (withArticle.test(before) && !isAfterArticle);
     if (isThing || isWord || exact.length > 0 || word.length < 5) return isThing || isWord ? [] : exact;
     return indexes.flatMap((index) =>
       [...index].flatMap(([name, items]) => (isLike(name, word, isAfterArticle) && !isListed(name) ? items : [])),

@@ -42,7 +42,6 @@ const code = `((?:[a-z]{0,4}[/-]?)\\d[a-z\\d]*(?:[/-][a-z\\d]+)*)\\b${notOfTime}
 const documentForms = [
   `\\b(?:fattur[ae]|parcell[ae]|bozz[ae]|not[ae](?: di (?:credito|debito))?|document[oi]|bollett[ae]) (?:(?:n|nr|num|numero) )?(?!20[12]\\d\\b|f24|td\\d)${code}`,
   `\\b(?:la|della|alla|sulla|dalla|nella|quella|numero|n) (?!20[12]\\d\\b|f24|td\\d)${code}`,
-  `(?<=${documentMark}(?: e| o| con)(?: la)? )${code}`,
 ].map((form) => new RegExp(form, "g"));
 
 export function readNumbers(plain: string): Numbers {

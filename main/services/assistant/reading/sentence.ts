@@ -3,7 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { stemOf } from "../executor/matching";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
-import { isMark, isNameWord, isStandIn, type KnownNames, whomIn } from "./names";
+import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
@@ -135,16 +135,11 @@ const isOver =
 const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
-/** "Quanto mi è costato il capannone?" */
-const article = /^(?:il|lo|la|l|i|gli|le)$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
 const ofSales = new Set(["sell", "sales", "get", "takings"]);
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
-
-/** "Dal falconiere" is no verb. */
-const ofNoun = /^(?:il|lo|la|i|gli|le|(?:a|da|de|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
 
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({
@@ -164,7 +159,7 @@ export function unknownWords({
     // "Il teatro dei Pupi", but not "la manutenzione di Rossi" where that was sold or bought
     const before = words[place - 1] ?? "";
     const isOfName = article.test(before) && /^d\w{0,4}$/.test(words[place + 1] ?? "") && isMark(words[place + 2]);
-    const isCalled = isMark(words[place + 1]) || (isOfName && !bought.has(word) && !sold.has(word));
+    const isCalled = isMark(words[place + 1]) || isOfName;
     // "Ho i soldi per farlo?"
     if (word.length < 3 || isStandIn(word) || /\d|[aei]r(?:l[oaie]|(?<!\bcar)ne)$/.test(word) || isCalled) return [];
     // "Viti e colla"
@@ -177,7 +172,8 @@ export function unknownWords({
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
       // "E insegne?", "e la potatura?"
       (words[0] === "e" && (words.length === 2 || sold.has(word)));
-    if (!isThing && verb.test(word) && !ofNoun.test(before)) return [];
+    // "Dal falconiere" is no verb.
+    if (!isThing && verb.test(word) && !withArticle.test(before)) return [];
     isAfterThing ||= isThing;
     return [{ word, place, isThing }];
   });

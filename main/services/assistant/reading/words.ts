@@ -43,13 +43,6 @@ export function isSlipOf(should: string, typed: string): boolean {
   );
 }
 
-/** Another number, gender or form of a word is no slip: "servizio" and "servizi", "contestate" and "contestare". */
-function isInflected(word: string, typed: string): boolean {
-  if (/[aeiu]t[oaie]$/.test(typed) && /re$/.test(word)) return true;
-  const [one, other] = [word, typed].map((whole) => whole.slice(0, -1));
-  return one === other || one === typed || other === word;
-}
-
 export interface Spelling {
   /** How often a word is used. */
   vocabulary: ReadonlyMap<string, number>;
@@ -74,7 +67,7 @@ export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginn
     if (beginning && !isLikeKnown(word)) return beginning + word.slice(beginning.length);
     // Two letters that have changed places are a slip, however seldom the word is.
     const swapped = alike.filter(([known]) => isSwapped(known, word));
-    const usual = alike.filter(([known, count]) => count > 2 && !isInflected(known, word));
+    const usual = alike.filter(([, count]) => count > 2);
     const meant = swapped.length > 0 ? swapped : isLikeKnown(word) ? [] : usual;
     return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
   });
