@@ -670,6 +670,11 @@ test.each<[string[], Query]>([
     { ...sold, time: november, against: { time: during("2026-09-01", "2026-09-30")[0]! } },
   ],
   [["come si emette una bozza?", "quante ne ho?"], { ...sold, state: "draft", ask: "number" }],
+  [
+    ["devo fare una nota di credito, come faccio?", "ne ho già fatte?"],
+    { ...sold, ask: "whether", only: { kind: ["creditNote"] } },
+  ],
+  [["quanta iva ho a ottobre?", "sulle vendite quanto?"], { ...sold, value: "vat", time: october }],
   [["quanto ho fatturato?", "e quanto resta?"], { rows: ["result"], ask: "amount" }],
   [["ho fatto note di credito?", "quante ne ho fatte?"], { ...sold, ask: "number", only: { kind: ["creditNote"] } }],
   [["quanto devo ai fornitori?", "chi è il primo da pagare?"], { ...owing, per: "party", first: next }],

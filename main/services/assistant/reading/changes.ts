@@ -138,7 +138,10 @@ function withOldParts(
   old: Query,
   { signs, sentence: { plain }, known, before }: Next,
 ): Query {
-  const { only = {}, time } = old;
+  const { only = {} } = old;
+  // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?" Invoices are of no tax's time.
+  const isOfTax = old.time?.by === "taxPeriod" && traded.has(own.rows[0]!);
+  const time: Query["time"] = isOfTax ? { ...old.time!, by: "own" } : old.time;
   // "E in banca quanto c'è?" An account has neither customers nor months.
   if (own.rows[0] === "money") return { ...own, ...(said && { only: said }) };
   // Nor has whoever stands in the registers: "anche la PEC"
@@ -160,13 +163,14 @@ function withOldParts(
   const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
   // "Ho fatto note di credito?" - "quante ne ho fatte?"
   const isOfThem = /\bne (?:ho|abbiamo|ha|hanno)\b/.test(plain) && String(own.rows) === String(old.rows);
+  const isOfVat = old.value === "vat" || (only.kind?.includes("iva") && /^(?:e )?su/.test(plain));
   // "Quanto ho in banca?" - "e se pago tutti i fornitori?"
   const isOfLeft = old.rows[0] === "money" && signs.has("if") && own.state === "open";
   return trimmed({
     ...own,
     rows: isOfLeft ? ["money", ...own.rows] : own.rows,
     // "Quanta IVA?" - "e sugli acquisti?"
-    value: own.value ?? (old.value === "vat" && !own.state ? "vat" : undefined),
+    value: own.value ?? (isOfVat && !own.state ? "vat" : undefined),
     only: {
       ...whom,
       kind: own.rows[0] === "taxes" || isOfThem ? only.kind : undefined,

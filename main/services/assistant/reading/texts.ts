@@ -89,7 +89,11 @@ export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { 
   if (ofItself.test(plain)) return true;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
-  if (isOfOwn || /\bda \w+[aei]re\b|\b(?:ci sono|c e)\b|\bquant(?!\w (?:giorni|tempo))/.test(plain)) return false;
+  if (
+    isOfOwn ||
+    /\bda \w+[aei]re\b|\b(?:ci sono|c e|ne (?:ho|ha|abbiamo))\b|\bquant(?!\w (?:giorni|tempo))/.test(plain)
+  )
+    return false;
   return speaksOf(before.asked.section, tellingIn(sentence, "give", "get").join(" "));
 }
 
@@ -188,9 +192,9 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
     ({ label }) => !isOrder || !label.startsWith("legge"),
   );
 
-  // "L'ultima l'ha pagata?", but not the mere "e i costi?"
-  const isAfterText =
-    isOfThat || (before?.asked.is === "section" && (signs.has("if") || !hasAny(signs, "ask", "money")));
+  // "L'ultima l'ha pagata?", "ne ho da mandare?", "e le bozze?", but not the mere "e i costi?"
+  const isOfOwn = hasAny(signs, "ask", "money", "draft", "refused") || /\bne (?:ho|ha|abbiamo)\b/.test(sentence.plain);
+  const isAfterText = isOfThat || (before?.asked.is === "section" && (signs.has("if") || !isOfOwn));
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
   if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
 

@@ -50,6 +50,8 @@ const ofThat = [
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   /^(?:e )?quanto (?:mi |ci )?cost(?:a|ano|erebbe|erebbero)$/,
+  // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
+  /^(?:e )?su(?:lle vendite|gli acquisti)\b/,
   // "Quando pago il prossimo?", "quale scade prima?"
   /\b(?:il|la) prossim[oa]$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
@@ -189,7 +191,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|dev(?:e|ono)(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|deve|devono(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Chi ha comprato?" and "quali clienti pagano?" are asked of somebody, "da chi compra?" of whoever was spoken of. */
 const ofAnybody =
   /\b(?:(?<!\b(?:da|a|di|con|per|verso) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -249,7 +251,9 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   if (!isHis && !isOfContact && (isOfMany || !isLacking)) return {};
   const key = isOfFirm ? "company" : "party";
   const named = before.named?.[key];
-  const spoken = before.about?.[key] ?? (named?.length === 1 ? named : []);
+  // "Cosa scade questa settimana?" - "bastano i soldi?" is asked of the taxes, too.
+  const isOfOne = named?.length === 1 && !(rows.length > 1 && rows.includes("taxes"));
+  const spoken = before.about?.[key] ?? (isOfOne ? named : []);
   // "Quanto devo a Enel?" - "quanti soldi mi devono?" No supplier does, and an invoice has its own customer.
   const side = isOfFirm ? undefined : sideOfNamed({ parties: [partiesWith(spoken, known)] }, known);
   const isOfOther =

@@ -35,7 +35,10 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const reader = { known, language };
   let before: Turn | undefined;
   for (const { question: asked, named } of earlier) {
-    before = withNamed(read(withoutAsides(asked, reader), before, reader), named, before?.listed);
+    const turn = read(withoutAsides(asked, reader), before, reader);
+    // "Devo fare una nota di credito, come faccio?" - "ne ho già fatte?"
+    const text = turn.asked.is === "section" ? sentenceOf(asked, known, language).words.join(" ") : turn.text;
+    before = withNamed({ ...turn, text }, named, before?.listed);
   }
   const asked = withoutAsides(withoutGreeting(question), reader);
   const turns: Turn[] = [];
