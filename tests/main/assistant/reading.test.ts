@@ -675,6 +675,12 @@ test.each<[string[], Query]>([
     { ...sold, ask: "whether", only: { kind: ["creditNote"] } },
   ],
   [["quanta iva ho a ottobre?", "sulle vendite quanto?"], { ...sold, value: "vat", time: october }],
+  [["quanto ho speso di mangimi?", "da chi li compro?"], { ...spent, per: "party", only: { matter: ["mangimi"] } }],
+  [["sono in regola con l'iva?", "quanto devo?"], { ...vat, state: "open" }],
+  [
+    ["quante fatture sono scadute?", "la più grossa?", "e le altre quanto fanno?"],
+    { ...owed, rows: both, state: "late", only: { kind: ["invoice"], without: of12.document } },
+  ],
   [["quanto ho fatturato?", "e quanto resta?"], { rows: ["result"], ask: "amount" }],
   [["ho fatto note di credito?", "quante ne ho fatte?"], { ...sold, ask: "number", only: { kind: ["creditNote"] } }],
   [["quanto devo ai fornitori?", "chi è il primo da pagare?"], { ...owing, per: "party", first: next }],

@@ -1,3 +1,4 @@
+import { daysBetween } from "../../../../shared/dates";
 import type { Kind, Period, Query, QueryFilter, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, owed, timeOf, unreadIn } from "./compose";
 import { means } from "./dealing";
@@ -48,11 +49,20 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (!before) return undefined;
   const { amounts: _, ...old } = before;
   // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" with "di quanto?"
-  if (old.against && ("limit" in old.against ? isOfRest(signs) : /^(?:e )?di quanto$/.test(plain))) return old;
+  if (
+    old.against &&
+    ("limit" in old.against
+      ? isOfRest(signs)
+      : /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain))
+  )
+    return old;
   // "Quanta IVA c'è dentro?", "e l'IVA?" after a single invoice
   const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
   if (signs.has("kind=iva") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined, only: { ...old.only, document } });
+  // "Chi è in ritardo con l'INPS?" - "e con l'IVA?" No tax has VAT in it.
+  if (old.rows[0] === "taxes" && old.state && signs.has("again") && /\biva\b/.test(plain))
+    return trimmed({ ...old, only: { ...old.only, kind: ["iva"] } });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
     const { paidOn, time = old.time } = latePayment(sentence);
@@ -88,6 +98,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
   const isAgain =
     hasAny(signs, "ask=amount", "ask=why", "again") ||
+    JSON.stringify(timeOf(query, sentence, signs)?.periods) === JSON.stringify(old.time?.periods ?? "") ||
     ofThatInvoice.test(plain) ||
     (query.state && stateSaid(signs) === query.state);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
@@ -101,7 +112,9 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
 function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
-  if (isOfSameTax(signs, old)) return false;
+  // "Quanta IVA devo ad aprile?" - "e per maggio come siamo messi?"
+  const isOfOtherTime = old.only && sentence.past && hasAny(signs, "going", "standing") && !signs.has("money");
+  if (isOfOtherTime || isOfSameTax(signs, old)) return false;
   const isOfThat = refersBack(sentence);
   // "Che documenti mancano?" - "da quanto li aspetto?"
   const isWaited = (sign: string) => old.rows[0] === "requests" && /^(?:want|wait|of)\b/.test(sign);
@@ -133,11 +146,8 @@ function trimmed(query: Query): Query {
 const whomTold = ({ named }: Turn) => (named?.party?.length === 1 ? named.party : undefined);
 
 /** Other rows than before: whom and when stay. */
-function withOldParts(
-  { only: said, ...own }: Query,
-  old: Query,
-  { signs, sentence: { plain }, known, before }: Next,
-): Query {
+function withOldParts({ only: said, ...own }: Query, old: Query, { signs, sentence, known, before }: Next): Query {
+  const { plain } = sentence;
   const { only = {} } = old;
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?" Invoices are of no tax's time.
   const isOfTax = old.time?.by === "taxPeriod" && traded.has(own.rows[0]!);
@@ -161,6 +171,8 @@ function withOldParts(
   // "Quanto mi è rimasto in tasca?" Only companies have a result.
   const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";
   const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
+  // "Quanto ho speso di argilla?" - "da chi la compro?", "quanto costava?"
+  const isOfIt = refersBack(sentence) && own.rows[0] === "purchases" && !own.state;
   // "Ho fatto note di credito?" - "quante ne ho fatte?"
   const isOfThem = /\bne (?:ho|abbiamo|ha|hanno)\b/.test(plain) && String(own.rows) === String(old.rows);
   const isOfVat = old.value === "vat" || (only.kind?.includes("iva") && /^(?:e )?su/.test(plain));
@@ -174,7 +186,7 @@ function withOldParts(
     only: {
       ...whom,
       kind: own.rows[0] === "taxes" || isOfThem ? only.kind : undefined,
-      matter: isOfThem ? only.matter : undefined,
+      matter: isOfThem || isOfIt ? only.matter : undefined,
       ...said,
       ...(hasAny(signs, "except", "others") && {
         party: undefined,
@@ -290,6 +302,9 @@ const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = 
   const place = placeIn(sentence);
   if (place === undefined) return query;
   const { per, first } = queryIn(asked)!;
+  // "La più grossa?" - "e le altre quanto fanno?"
+  const isOfRest = !per && first && named.document && /\ble altre\b/.test(sentence.plain);
+  if (isOfRest) return { ...query, first: undefined, only: { ...query.only, without: named.document!.slice(0, 1) } };
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
     // "A chi devo di più?" - "la prima quando scade?" is asked of that one.
@@ -317,7 +332,7 @@ const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = 
 
 /** "L'ha pagata?" after one invoice, and "quante sono?" after "chi ha più crediti?" */
 const isTotal = ({ plain }: Sentence) => /\b(?:totale|in tutto|insieme|complessivamente)\b/.test(plain);
-const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) => {
+const ofThatOne: Change = (query, { sentence, signs, spoken, before: { named = {} } }) => {
   const { per, first, only } = query;
   if (
     isTotal(sentence) ||
@@ -328,7 +343,8 @@ const ofThatOne: Change = (query, { sentence, signs, before: { named = {} } }) =
   )
     return query;
   const ask = askSaid(sentence);
-  const isOfHim = named[per as "party"]?.length === 1 && !sentence.past;
+  // "Chi mi deve di più?" - "è in ritardo?"
+  const isOfHim = (named[per as "party"]?.length === 1 || (first && spoken[per as "party"])) && !sentence.past;
   if (isOfPeople(query) && (isOfHim || (first && !sentence.past && (ask === "number" || ask === "amount"))))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   // "Di quanto è?"
@@ -404,7 +420,10 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const isOfOtherSide = String(before.rows) !== String(queryIn(asked)?.rows);
     // "Ha pagato qualcosa a gennaio?" - "quanto manca?"
     const isOfPaid = state === "open" && String(billed) !== String(query.rows);
-    const isOfNow = isOfPaid || (state === "late" && (isOfOtherSide || query.time?.by === "due"));
+    // "Quanto ho speso quest'anno?" - "cosa è scaduto?" What is late is so today, whenever it was billed.
+    const isOfYear = query.time?.periods.some(({ from, to }) => daysBetween(from, to) > 100);
+    const isLate = state === "late" || state === "inTime";
+    const isOfNow = isOfPaid || (isLate && (isOfOtherSide || isOfYear || query.time?.by === "due"));
     const time = isOfNow ? undefined : query.time;
     // "Chi paga peggio?" - "e di scaduto quanto ha?"
     const value = query.value === "days" && !signs.has("of=days") ? undefined : query.value;
@@ -420,7 +439,9 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
   const isOfDay = timeOf(query, sentence, signs)?.by === "standing";
-  if (!wasJudged && (isOfDay || !/\bera\b/.test(sentence.plain))) return query;
+  // "Cosa ho dimenticato di pagare?" - "quant'era?"
+  const isOfSeveral = owed.has(query.state) && query.rows.length > 1;
+  if (!wasJudged && (isOfDay || isOfSeveral || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
   // "Ho pagato l'ultimo F24?" - "quanto era?"
   const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
@@ -467,7 +488,7 @@ const asked: Change = (query, { sentence, signs }) => {
   return isWho || hasAny(signs, "first", "of") ? { ...query, ask: "amount" } : query;
 };
 
-const inOrder: Change = (before, { sentence, signs, known, spoken: { company } }) => {
+const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {
   // "Quale cliente ha più debiti?" - "verso chi?"
   const isOfHis = company && before.per === "company" && signs.has("per=party");
   const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
@@ -483,7 +504,8 @@ const inOrder: Change = (before, { sentence, signs, known, spoken: { company } }
   const isOfAll = isTotal(sentence) || (ask === "number" && query.first && !signs.has("invoice"));
   // "Chi mi deve più di mille euro?" - "quanto in tutto?" Who they are goes by what each of them owes.
   const isBound = query.atLeast !== undefined || query.atMost !== undefined;
-  const isSum = isOfAll || (ask === "amount" && (!query.first || sentence.past !== undefined));
+  const isSum =
+    isOfAll || (ask === "amount" && (!query.first || query.first.of === "days" || sentence.past !== undefined));
   const isOfTotal = !per && !first && !isBound && isSum;
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
@@ -499,7 +521,7 @@ const inOrder: Change = (before, { sentence, signs, known, spoken: { company } }
       : per === "company" && query.only?.company?.length === 1
         ? "party"
         : (per ?? query.per),
-    first: first ?? query.first,
+    first: isNext && owed.has(queryIn(asked)?.state) ? { ...first, after: 1 } : (first ?? query.first),
   };
 };
 

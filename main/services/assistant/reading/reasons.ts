@@ -1,5 +1,5 @@
 import type { Query, QueryFilter, RowKind } from "../query";
-import { isOfMonths, shifted } from "./periods";
+import { type AskedPeriod, isOfMonths, shifted } from "./periods";
 import type { Signs } from "./rows";
 import type { Sentence } from "./sentence";
 import { hasAny, queryIn, type Turn } from "./thread";
@@ -46,7 +46,10 @@ export function reasonAsked(
   const old = before && queryIn(before.asked);
   const isOfDocuments = old?.rows.every((one) => ofDocuments.has(one)) === true && !old.per && !old.against;
   const isWhy = signs.has("ask=why");
-  const change = isWhy && old && amounts.length === 0 && sentence.words.length <= 7 ? changeOf(old, plain) : undefined;
+  const change =
+    isWhy && old && amounts.length === 0 && sentence.words.length <= 7
+      ? changeOf(old, plain, before.earlier)
+      : undefined;
   if (change) return change;
   const ofWhom = named.party || named.document ? named : old && isOfDocuments ? spokenOf(before!, old) : undefined;
   if (ofWhom && signs.has("kind=iva") && !signs.has("if") && isOfDuty.test(plain))
@@ -63,20 +66,27 @@ export function reasonAsked(
 }
 
 /** "Quanto ho fatturato ad agosto?" - "come mai così poco?" Who or what has changed since the time before is the reason. */
-function changeOf({ rows, state, only, time, per }: Query, plain: string): Query | undefined {
+function changeOf(
+  { rows, state, only, time, per }: Query,
+  plain: string,
+  earlier: AskedPeriod | undefined,
+): Query | undefined {
   const [period, ...others] = time?.periods ?? [];
   const isOfTotal = !per && !state && !only?.party && !only?.document && !only?.matter;
   if (!isOfTotal || !period || others.length > 0 || !isOfMonths(period)) return undefined;
   if (rows.length > 1 || !ofDocuments.has(rows[0]!)) return undefined;
-  const isOfLess = /\b(?:poc[oah]\w*|men[oi]|bass\w|cal\w+|sces\w|diminu\w+)\b/.test(plain);
+  // "Quanto ho venduto quest'anno?" - "e l'anno scorso?" - "perché di più?"
+  const isOfLast = earlier === undefined || earlier.from < period.from;
+  const former = isOfLast ? (earlier ?? shifted(period, -1)) : period;
+  const isOfLess = isOfLast && /\b(?:poc[oah]\w*|men[oi]|bass\w|cal\w+|sces\w|diminu\w+)\b/.test(plain);
   return {
     rows,
     ask: "amount",
-    time,
+    time: isOfLast ? time : { ...time!, periods: [{ from: earlier.from, to: earlier.to }] },
     ...(only && { only }),
     per: rows[0] === "purchases" ? "account" : "party",
     first: { which: isOfLess ? "least" : "most", of: "amount" },
-    against: { time: shifted(period, -1) },
+    against: { time: { from: former.from, to: former.to } },
   };
 }
 

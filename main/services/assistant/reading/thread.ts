@@ -30,7 +30,8 @@ export interface Turn {
 const connective =
   /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|piu) )|ed|di cui|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
 /** "In due quanto mi devono?" */
-export const areBoth = /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b/;
+export const areBoth =
+  /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b|\b(?:fanno|sono) insieme$|\bsommat[ie]\b|\btutt[ie] e tre\b/;
 /** Said of what was spoken of. */
 const ofThat = [
   areBoth,
@@ -38,18 +39,18 @@ const ofThat = [
   /\bquell[aeio] (?:d\w*|al?|con|per)\b|\b(?:tra|fra|di) (?:loro|quest[ei]|quell[ei])\b/,
   // "Dove lo segno?", "posso usarlo?", "lo scarico?"
   /^(?:e )?(?:come|dove|(?:entro )?quando) (?:l[oaie]|gli|gliel\w) \w+|\b\w+[aei]r(?:l[oaie]|(?<!\bcar)ne)\b/,
-  /\bl[oaie] (?:pag|mand|vers|registr|scaric|us|mett)h?(?:o|a|iamo|ano)\b/,
+  /\bl[oaie] (?:pag|mand|vers|registr|scaric|us|mett|compr|prend)h?(?:o|a|e|iamo|ano)\b/,
   // "Poi me li ridanno?", "quei soldi li perdo?"
   /\b(?:me|ce) l[oaie] (?:ri|restitu|d[ao]|scord|dimentic)\w*|\bquei soldi\b/,
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:ma )?(?:(?:e|era|sono|erano|ha|hanno|risulta) )?(?:gia )?(?:stat\w )?(?<!^e )(?!debit|credit|fattur)\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:ma )?(?:(?:quando )?(?:e|era|sono|erano|ha|hanno|risulta) |tutt[ei] )?(?:gia )?(?:stat\w )?(?<!^e )(?!debit|credit|fattur)\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
-  /^(?:e )?quanto (?:mi |ci )?cost(?:a|ano|erebbe|erebbero)$/,
+  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno) )/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
   /^(?:e )?su(?:lle vendite|gli acquisti)\b/,
   // "Quando pago il prossimo?", "quale scade prima?"
@@ -98,7 +99,9 @@ export function hasOwnTopic(signs: Signs): boolean {
 /** "Alfa ha pagato l'IVA?" - "Beta ha pagato?" */
 export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
   // "L'anno scorso a ottobre quanto avevo pagato?" after VAT is asked of that, too.
-  const isOfPayer = hasAny(signs, "company", "firm") || (signs.has("moved") && signs.has("out"));
+  // "Sono in regola con l'INPS?" - "quanto devo?"
+  const isMine = signs.has("out") && (signs.has("moved") || (signs.has("owing") && query?.only?.kind !== undefined));
+  const isOfPayer = isMine || hasAny(signs, "company", "firm");
   const isOfClient = isOfPayer && !hasAny(signs, "get", "clients", "suppliers", "supplier", "invoice", "thing");
   return isOfClient && hasAny(signs, "owe", "give") && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
@@ -112,7 +115,7 @@ export const ofThatInvoice =
 
 /** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =
-  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
+  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|\bscad(?:e|ono) qualcosa\b|^(?:e )?(?:cosa|che) scad\w+ xtempo$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
 
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
@@ -136,7 +139,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Per cosa era?"
   const isOfField = signs.has("of-row") && !hasAny(signs, "party", "document", "invoice") && words.length <= 5;
   if (isOfLeft(signs, queryIn(asked)) || (isOfField && !isAfterText)) return true;
-  if (isOfLast || (ofItsOwn.test(words.join(" ")) && !isHeld)) return false;
+  // "Quanta IVA devo a marzo?" - "e aprile com'è andato?" is asked of the VAT.
+  const isOfAll = ofItsOwn.test(words.join(" ")) && !(queryIn(asked)?.only && sentence.past && signs.has("going"));
+  if (isOfLast || (isOfAll && !isHeld)) return false;
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
   const isOfSuch = !isAfterText && /^(?:e |ma )?quell[aeio] d/.test(plain);
@@ -191,7 +196,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|deve|devono(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|deve|devono(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Chi ha comprato?" and "quali clienti pagano?" are asked of somebody, "da chi compra?" of whoever was spoken of. */
 const ofAnybody =
   /\b(?:(?<!\b(?:da|a|di|con|per|verso) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -252,7 +257,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   const key = isOfFirm ? "company" : "party";
   const named = before.named?.[key];
   // "Cosa scade questa settimana?" - "bastano i soldi?" is asked of the taxes, too.
-  const isOfOne = named?.length === 1 && !(rows.length > 1 && rows.includes("taxes"));
+  const isOfOne = named?.length === 1 && !(rows.includes("taxes") && hasAny(signs, "bank", "enough"));
   const spoken = before.about?.[key] ?? (isOfOne ? named : []);
   // "Quanto devo a Enel?" - "quanti soldi mi devono?" No supplier does, and an invoice has its own customer.
   const side = isOfFirm ? undefined : sideOfNamed({ parties: [partiesWith(spoken, known)] }, known);
@@ -260,7 +265,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
     documents.length > 0 || (side && signs.has("open") && hasAny(signs, "in", "out") && !signs.has(side));
   if (!isHis && !isOfContact && isOfOther) return {};
   // "Quanto deve Rossi ad Alfa?" - "paga puntuale?" is asked of Rossi.
-  const isOfCustomer = isOfFirm && !hasAny(signs, ...ofItself);
+  const isOfCustomer = isOfFirm && (/\b(?:gli|le) dev\w+/.test(plain) || !hasAny(signs, ...ofItself));
   const customers = partiesWith((isOfCustomer && before.about?.party) || [], known);
   const party = sideOfNamed({ parties: [customers] }, known) === "in" && before.about?.party;
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
@@ -323,7 +328,7 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
 }
 const ordinals = ["prim", "second", "terz", "quart", "quint"];
 const nextOne =
-  /^(?:e |ma )?(?:subito |quell[aeio] |chi (?:c e |viene |arriva )?)?(?:dopo|poi|successiv\w|seguente)(?: di (?:lui|lei|loro|quest\w|quell\w))?(?: chi (?:c e|viene))?$|\b(?:quell[ao] (?:di )?prima|precedente|penultim[ao])\b/;
+  /^(?:e |ma )?(?:subito |quell[aeio] |chi (?:c e |viene |arriva )?)?(?:dopo|poi|successiv\w|seguente)(?: di (?:lui|lei|loro|quest\w|quell\w))?(?: chi (?:c e|viene))?$|\b(?:quell[ao] (?:di )?prima|precedente|penultim[ao]|volta prima)\b/;
 
 /** "E il terzo?", "e dopo?", "e l'altra?": its place among those that were told. */
 export function placeIn({ plain, words }: Sentence): number | "next" | "other" | undefined {

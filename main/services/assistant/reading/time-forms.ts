@@ -267,10 +267,12 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "{count} {unit} fa": ({ count, unit }, moment) => besideOf(unit!, "fa", moment, -countOf(count)),
   // "E quello prima?", "e la prossima quanto viene?"
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
-    ({ beside }, { before }) => before && shifted(before, isBack(beside!) ? -1 : 1),
-  // "Quanto ho incassato il mese scorso?" - "e questo?"
-  "(?<=^(?:e )?)quest[oa](?=$)": (_, { before, today }) =>
-    before && around(today, isYear(before) ? "anno" : isOfMonths(before) ? "mese" : "settimana"),
+    ({ beside }, { before, today }) => {
+      if (!before || isBack(beside!) || isOn(beside!)) return before && shifted(before, isBack(beside!) ? -1 : 1);
+      // "Quanto ho incassato il mese scorso?" - "e questo?"
+      const units: Record<number, string> = { 1: "mese", 3: "trimestre", 6: "semestre", 12: "anno" };
+      return around(today, (isOfMonths(before) && units[monthsOf(before).length]) || "settimana");
+    },
   // Quarters, halves, seasons, months, years
   "{place} {part}[ {year}] / (?<part>q){place}[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     partOfYear,

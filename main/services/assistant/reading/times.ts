@@ -192,5 +192,8 @@ function recently(text: string, { before, today }: Moment): Held {
   const { earlier, ...recent } = before ?? latestYear(today);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
   if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
+  // "Quanto ho speso di luce l'anno scorso?" - "è aumentata?" is asked of this year's.
+  const latest = latestYear(today);
+  if (before && isYear(recent) && recent.to < latest.from && !/\bera\b/.test(text)) return held(latest, recent);
   return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before };
 }
