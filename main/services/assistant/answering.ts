@@ -132,7 +132,8 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   // "Quanta IVA devo per il terzo trimestre?" What was due and is paid is no nothing.
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
   const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter((row) => !isNothing(row)) : [];
-  if (paid.length > 0) return { ...told, text: `Gia versato: ${lines(paid.slice(0, 5))}.`, isEmpty: false };
+  const paidInAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
+  if (paid.length > 0) return { ...told, text: `Gia versato: ${paidInAll}${lines(paid.slice(0, 5))}.`, isEmpty: false };
   // "Il comune ha pagato la 10?" - that one is somebody else's.
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];

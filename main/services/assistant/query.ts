@@ -117,6 +117,8 @@ export interface Row {
   /** Of a payment: the day of its invoice. */
   billedOn?: string;
   dueDate?: string;
+  /** Of an advance: when the rest of its tax falls due. */
+  restDue?: string;
   /** The last day on which an invoice that isn't sent yet, or was refused, reaches the exchange system in time. */
   sendBy?: string;
   paidDate?: string;

@@ -78,7 +78,8 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
   const days = daysOfPayment(
     periods.map(({ period, dueDate, owed, toPay: left }) => {
       const next = isFlatRatePeriod(company, period) ? undefined : vatPeriodEnd(company, monthsAfter(period, 1));
-      return { month: period, dueDate, owed, left, nextDueDate: next && vatDueDate(company, next) };
+      const paidOn = left === 0 ? firstPaidOn(data, company, period) : undefined;
+      return { month: period, dueDate, owed, left, paidOn, nextDueDate: next && vatDueDate(company, next) };
     }),
   );
   return periods.map((vatPeriod, place) => ({

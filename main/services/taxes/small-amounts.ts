@@ -13,6 +13,8 @@ interface Due {
   dueDate: string;
   owed: number;
   left: number;
+  /** When it was paid, if all of it was. */
+  paidOn?: string;
   /** When the next period is due; none where this one can't wait for it. */
   nextDueDate?: string;
 }
@@ -20,6 +22,16 @@ interface Due {
 /** Whether a period may wait for the next one: that is due in the same year, and this one is over. */
 function mayWait({ month, nextDueDate }: Due, today: string): boolean {
   return nextDueDate?.slice(0, 4) === month.slice(0, 4) && month < today.slice(0, 7);
+}
+
+/** Until when the first of some periods could wait for those after it. */
+function lastDay(periods: readonly Due[], today: string): string {
+  let sum = 0;
+  const last = periods.find((period) => {
+    sum = roundMoney(sum + period.owed);
+    return sum > smallAmount || !mayWait(period, today);
+  });
+  return last?.dueDate ?? periods[0]!.dueDate;
 }
 
 /** By when each of some periods, oldest first, is to be paid: a small amount isn't late while it may wait for others. */
@@ -38,7 +50,12 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
     waiting = [];
     sum = 0;
   });
-  return days;
+  // What was paid with a later period was in time with it.
+  return days.map((day, place) => {
+    const { owed, paidOn = "" } = periods[place]!;
+    const last = paidOn > day && owed <= smallAmount ? lastDay(periods.slice(place), today) : day;
+    return paidOn <= last ? last : day;
+  });
 }
 
 /**

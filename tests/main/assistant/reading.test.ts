@@ -171,6 +171,20 @@ describe("a question by itself", () => {
     ["settembre, l'iva quando scade?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
     ["l'F24 dell'iva di settembre l'ho pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     [
+      "quando pago l'iva di dicembre?",
+      {
+        ...{ ...vat, state: "open", ask: "when" },
+        time: { by: "taxPeriod", periods: during("2026-12-01", "2026-12-31") },
+      },
+    ],
+    [
+      "l'f24 di novembre quanto viene?",
+      {
+        ...{ rows: ["taxes"], ask: "amount", only: { kind: ["f24"] } },
+        time: { by: "due", periods: during("2026-11-01", "2026-11-30") },
+      },
+    ],
+    [
       "quanta iva devo versare questo mese?",
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
@@ -510,6 +524,14 @@ describe("a question by itself", () => {
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],
     ["ci sto dentro a pagare i fornitori?", { ...owing, rows: ["money", "purchases"], ask: "whether" }],
+    // Whether there is enough is asked of all that is to be paid by then.
+    [
+      "mi bastano per i fornitori di dicembre?",
+      {
+        ...{ ...owing, rows: ["money", "purchases"], ask: "whether" },
+        time: { by: "due", periods: during("", "2026-12-31") },
+      },
+    ],
     ["a chi ho fatto la ritenuta?", { ...vat, ask: "why", only: { kind: ["ritenute"] } }],
     ["quanto ho fatturato alla scuderia da quando è cliente?", { ...sold, only: ofStable }],
     [

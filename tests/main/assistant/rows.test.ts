@@ -175,6 +175,11 @@ test("the advance of December is known before, and owed only by who asks for it 
   expect(asked({ time: december })).toContain(line);
   expect(asked({ only: { kind: ["iva"], matter: ["acconto"] } })).toContain(line);
   expect(asked({})).not.toContain("Acconto IVA");
+  // It is a part of December's VAT, which is due in January.
+  const whole = { by: "taxPeriod" as const, periods: december.periods };
+  expect(asked({ state: "open", ask: "when", only: { kind: ["iva"] }, time: whole })).toMatch(
+    /^18\/01\/2027\..*193,60 €/,
+  );
 });
 
 test("what was paid on one invoice is told by its payments, and stands beside what is left of it", () => {

@@ -162,6 +162,8 @@ test("up to 100 euro may wait for the next period within the year, and is paid w
   expect(due("2026-11-20")).toEqual(["iva 2026-09: 22 by 2026-12-16"]);
   // Then nothing waits any longer: it is late since its own day.
   expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-10-16"]);
+  // What was paid with the next one was in time.
+  expect(companyTaxes(archive.data, "alfa").find((tax) => taxKey(tax) === "iva 2026-01")?.dueDate).toBe("2026-03-16");
 });
 
 test("a form that is entered long after its payment has paid the small amounts right before it, too", () => {

@@ -343,7 +343,7 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
     const soon = addDaysIso(todayUtc(), 31);
     const isFar = ({ rows, states, dueDate = "" }: Row) =>
       rows === "taxes" && states.includes("open") && dueDate > soon;
-    const due = state === "paid" && !time ? candidates.filter((row) => !isFar(row)) : candidates;
+    const due = state === "paid" && time?.by !== "due" ? candidates.filter((row) => !isFar(row)) : candidates;
     const found = judged(due.length > 0 ? due : candidates, state === "late" && isOver ? "delayed" : state);
     // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
     const isOfAny = ofExchange.has(state) && !isForAll(state) && !only && !query.first;
@@ -477,9 +477,10 @@ function ordered(rows: Row[], query: Query): Row[] {
 const ofMonths = new Set<Kind>(["iva", "ritenute"]);
 
 /** "Di che mesi ho l'IVA arretrata?" What is due in July is that of June. */
-function dateOfGroup({ date, dueDate, taxPeriod }: Row, { time, only }: Query): string | undefined {
+function dateOfGroup({ date, dueDate, taxPeriod, kind, states }: Row, { time, only, per }: Query): string | undefined {
   if (time?.by === "due") return dueDate;
-  return only?.kind?.every((kind) => ofMonths.has(kind)) ? (taxPeriod?.to ?? date) : date;
+  const isOfMonth = only?.kind?.every((one) => ofMonths.has(one)) ?? states.includes("late");
+  return isOfMonth && per !== "day" && kind.some((one) => ofMonths.has(one)) ? (taxPeriod?.to ?? date) : date;
 }
 
 function keyOf(row: Row, query: Query): string | undefined {

@@ -78,11 +78,8 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
   const { only } = query;
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
-  const isLost = (meaning: string) => onlyWith[meaning] !== undefined && !isRead(meaning);
   const knowsThings = isOfThings(query);
-  const said = sentence.phrases.filter(
-    (one) => !one.meanings.some(isRead) || one.meanings.some(isLost) || (isOfThing(one) && !knowsThings),
-  );
+  const said = sentence.phrases.filter((one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings));
   const unknown = unknownWords(sentence).map(({ word }) => word);
   const matter = only?.matter?.join(" ").split(" ") ?? [];
   return [...textsOf(sentence, said), ...unknown.filter((word) => !matter.includes(word))];
@@ -162,9 +159,6 @@ function partsOf(
     query.only = { ...query.only, kind: ["invoice"] };
   // "Chi ho perso nel 2026?" was last seen before.
   if (query.per === "party" && query.first?.of === "date" && signs.has("not") && !query.state) query.time = undefined;
-  // What is in the bank then has all that comes in and goes out until that day.
-  if (signs.has("ahead") && sentence.due && query.rows.length > 3)
-    query.time = { periods: [upTo(sentence.due)], by: "due" };
   // It is written for the year before.
   if (signs.has("kind=cu") && query.value === "withheld")
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
@@ -233,10 +227,7 @@ function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   for (const thing of [...listed, ...unknown].toSorted(ascending(({ from }) => from))) {
     const last = found.at(-1);
     const between = words.slice(last?.to, thing.from).join(" ");
-    // "Affitto luce e gas"
-    const isOneOfMany =
-      between === "" && words[thing.to] === "e" && (last?.names.length ?? 0) > 1 && thing.names.length > 1;
-    if (!last || isOneOfMany || coordinated.test(between)) found.push(thing);
+    if (!last || coordinated.test(between)) found.push(thing);
     else {
       // "Il padrone del locale per l'affitto"
       const isSorted = /^(?:in|a)$/.test(between) || (last.names.length === 1 && thing.names.length > 1);
@@ -327,45 +318,53 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
     if (period) return { periods: periodsOf({ ...past, period }), by: "taxPeriod" };
   }
   const isMoved = rows.includes("collections") || rows.includes("payments");
-  const isOfDay = isOfTaxes || signs.has("all") || signs.has("instalment") || signs.has("deadline");
-  // "Fatture fatte ad aprile ancora aperte"
-  const isOfIssue = /\b(?:fatt|emess|ricevut|inviat|mandat)[aei] (?:ad?|in|nel|il) xtempo\b/.test(
-    sentence.words.join(" "),
-  );
-  const isOf = !due.isUntil && /^(?:d|d[ei]\w*|su\w*|fattur[ae])$/.test(past.preposition);
+  // "Bastano per i fornitori di luglio?" is asked of what is to be paid by then.
+  const isOfMoney = owed.has(state) && rows.includes("money");
+  const isOfDay = isOfTaxes || isOfMoney || signs.has("all") || signs.has("instalment") || signs.has("deadline");
+  // "Di aprile", "fatture aprile", "fatte ad aprile": ancora aperte
+  const ofIssue =
+    /\b(?:d|d[ei]\w*|su\w*|fattur[ae]|(?:fatt|emess|ricevut|inviat|mandat)[aei] (?:ad?|in|nel))(?: il| l| la| gli| i| le)? xtempo\b/;
+  const isOf = !due.isUntil && ofIssue.test(sentence.words.join(" "));
   const isForPast = past.preposition === "per" && past.period.to < todayUtc();
-  const isOwn = !isOfDay && (isMoved || isOf || isForPast || isOfIssue || !owed.has(state));
+  const isOwn = !isOfDay && (isMoved || !owed.has(state) || (!isAhead(sentence) && (isOf || isForPast)));
   const time = isOwn ? past : due;
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
   if (!isOwn && state === "open" && isOfDocuments && !signs.has("falls") && wasStanding(sentence, time))
     return { periods: [upTo(time)], by: "standing" };
-  return { periods: time.isUntil && !isOwn ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+  return { periods: !isOwn && (time.isUntil || isOfMoney) ? [upTo(time)] : periodsOf(time), by: isOwn ? "own" : "due" };
+}
+
+/** In October "di novembre" is said of next month, not of a year ago. */
+function isAhead({ past, due }: Sentence): boolean {
+  const [today, next] = [todayUtc(), due!.period.from];
+  return next > today && daysBetween(today, next) < 100 && next.slice(4) === past!.period.from.slice(4);
 }
 
 /**
  * A tax is paid after the time that it is for. "Di agosto", "per agosto", "agosto" are said of the tax, "ad agosto",
  * "questo mese", "l'anno scorso" of its payment, if that is asked for or still to come.
  */
-function taxPeriodOf({ rows, state, only }: Query, { past, due, plain }: Sentence, signs: Signs) {
+function taxPeriodOf({ rows, state, only, ask }: Query, sentence: Sentence, signs: Signs) {
+  const { past, due, plain } = sentence;
   const { period, preposition } = past!;
   const today = todayUtc();
-  const isVat = only?.kind?.join() === "iva";
+  const kind = only?.kind?.join();
+  const isVat = kind === "iva";
   // "L'INPS di maggio" is what is paid then of the year's; so are "le tasse di giugno" and "le scadenze di giugno".
   const isOfAll = !isVat && (signs.has("deadline") || /\b(?:tasse|imposte) d/.test(plain));
-  const isPart = signs.has("advance") || signs.has("instalment") || only?.kind?.join() === "inps" || isOfAll;
+  const isPart = signs.has("advance") || signs.has("instalment") || kind === "inps" || isOfAll;
   if (!(period.parts ?? [period]).some(isOfMonths) || due!.isUntil || (isPart && !isYear(period))) return undefined;
 
-  // In October "l'IVA di novembre" is what falls due next month, not that of a year ago.
-  const next = due!.period.from;
-  const isAhead = next > today && daysBetween(today, next) < 100 && next.slice(4) === period.from.slice(4);
-  if (isAhead && state !== "paid") return undefined;
+  // "Quanto pago di IVA a dicembre?" falls due then, "quando pago l'IVA di dicembre?" is asked of its own.
+  if (isAhead(sentence) && state !== "paid") return ask === "when" && /^d/.test(preposition) ? due!.period : undefined;
   const isOfPayment = !isVat || state === "paid" || (owed.has(state) && due!.period.to >= today);
   const isOfYear = isYear(period) && rows[0] === "taxes" && !/^(?:d\w*|su\w*|per)$/.test(preposition);
   if (isOfPayment && (isOfYear || /^(?:ad?|al|in|nell?|da\w*|questo)$/.test(preposition))) return undefined;
-  // "L'IVA del mese" is the one that is paid in it, until it is, "l'IVA del trimestre" the last one that is over.
+  // "L'IVA del mese" and its F24 are paid in it, "l'IVA del trimestre" is the last one that is over.
   const isRunning = period.from <= today && period.to >= today && !isYear(period);
   const isQuarter = daysBetween(period.from, period.to) > 85;
-  const isToPay = isVat && isRunning && daysBetween(period.from, today) < (isQuarter ? 48 : 16);
+  const isBegun = isVat && daysBetween(period.from, today) < (isQuarter ? 48 : 16);
+  const isToPay = isRunning && (isBegun || kind === "f24");
   const isOfLast = isToPay && !/\b(?:stim\w+|finora|(?:prim|second|terz|quart)o trimestre)\b/.test(plain);
   if (isOfLast && !isQuarter) return undefined;
   return isOfLast || (isRunning && state === "paid") ? shifted(period, -1) : period;

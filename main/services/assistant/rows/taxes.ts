@@ -53,6 +53,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
     kind: ["iva", "f24"],
     date: dueDate,
     dueDate,
+    restDue: advance && vatPeriod.dueDate,
     paidDate: left === 0 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
     // A quarter is paid with its interest.

@@ -343,6 +343,16 @@ function average({ query, rows, groups }: Found, read: string): string {
 
 function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
   const [first] = rows;
+  // The advance of a time is a part of its VAT, and the rest of that is due later: the two are never added.
+  const advance = query.time?.by === "taxPeriod" ? rows.find(({ restDue }) => restDue) : undefined;
+  if (advance && rows.every(({ companyId }) => companyId === advance.companyId)) {
+    const others = rows.filter((row) => row !== advance);
+    const day = formatIsoDate(advance.restDue!);
+    return [
+      `${day}. Prima l'acconto, che ne fa parte. ${rowLine(advance, context)}.`,
+      ...listOf(others, (row) => rowLine(row, context)),
+    ];
+  }
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const ofState = query.state === "unsent" ? first!.sendBy : query.state === "paid" && first!.paidDate;
