@@ -1169,6 +1169,24 @@ test.each<[string[], object]>([
     { section: "legge-spese/Computer, macchinari e attrezzi" },
   ],
   [["devo mettere il bollo in fattura?", "e i contributi?"], { section: "legge-versamenti/Contributi INPS" }],
+  // Another case of the same, but another thing.
+  [["se pulisco un appartamento che iva metto?", "e per un ufficio?"], { section: "legge-iva/IVA sulle pulizie" }],
+  [
+    ["fattura a un cliente tedesco, che iva metto?", "e a un privato?"],
+    { section: "legge-iva/Vendere a clienti esteri" },
+  ],
+  [["posso scaricare il computer?", "e l'auto?"], { section: "legge-spese/Auto, furgone e carburante" }],
+  // No way in the application tells it.
+  [
+    ["se il cliente non mi paga l'iva la devo versare lo stesso?", "e come la recupero?"],
+    { section: "legge-incassi/Fattura non pagata e IVA" },
+  ],
+  [
+    ["ho sbagliato l'importo in una fattura già mandata, che faccio?", "come si fa nel programma?"],
+    { section: "fatture/Correggere una fattura con una nota" },
+  ],
+  [["ho fatto un acquisto, recupero l'iva?"], { section: "legge-spese/IVA degli acquisti: se si recupera" }],
+  [["quando pago l'iva?", "posso pagarla a rate?"], { section: "legge-altro/Pagare una tassa a rate" }],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
   // The thing itself needs no example.
   [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
@@ -1203,7 +1221,7 @@ test.each<[string, string | undefined, string, string]>([
   ["quanto devo a Zeta?", "late", "cosa devo fare?", "banca/Pagare un fornitore"],
   ["ho versato l'iva?", "late", "come la sistemo?", "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento"],
   ["ho fatture da mandare?", "unsent", "che termine ho?", "legge-fatture/Entro quando si manda la fattura"],
-  ["posso pagare l'iva a rate?", undefined, "come mai?", "legge-altro/Cartelle, avvisi e rate con il fisco"],
+  ["posso pagare l'iva a rate?", undefined, "come mai?", "legge-altro/Pagare una tassa a rate"],
   ["la luce è pagata?", "late", "la pago oggi, poi come lo segno?", "banca/Registrare un incasso o un pagamento"],
   [
     "posso scaricare il telefono?",

@@ -5,6 +5,7 @@ import { allSections } from "../../../main/services/assistant/knowledge/guidance
 import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
+import { stampDuty } from "../../../main/services/assistant/writer/stamp-duty";
 import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
 import { invoicesToSend } from "../../../main/services/assistant/writer/to-send";
 import type { CashLedgerDocument, Invoice, Snapshot } from "../../../shared/contracts";
@@ -157,6 +158,15 @@ test.each([
   ["2026-12-20", "il 16/01/2027 è sabato, quindi si versa entro il 18/01/2027."],
 ])("on %s: why a tax isn't due on the 16th", (day, told) => {
   expect(movedDay(contextOf(firmOn(day), "partner", "alfa"))).toBe(told);
+});
+
+test.each([
+  ["2026-05-15", "delta", "Bolli sulle fatture: 1° trimestre 2026 6,00 €, 2° trimestre 2026 4,00 €."],
+  // That of the last quarter is paid at the end of February.
+  ["2027-01-20", "delta", "Bolli sulle fatture: 4° trimestre 2026 6,00 €."],
+  ["2027-01-20", "alfa", undefined],
+])("on %s: the stamp duty of %s", (day, companyId, told) => {
+  expect(stampDuty(contextOf(firmOn(day), "partner", companyId))?.replaceAll("\u00a0", " ")).toBe(told);
 });
 
 test("the advance of December is known before, and owed only by who asks for it or for its time", () => {

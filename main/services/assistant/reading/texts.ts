@@ -51,12 +51,15 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
   if (before?.asked.is === "section" && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
     const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
-    const [likely] =
-      first && first.confidence > 0.6 ? [first] : textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
+    if (telling === "" && !/^(?:e )?come\b/.test(sentence.plain)) return [same];
+    const together = textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
     // "E come si fa?" after a rule asks for the way in the application.
-    const way = /^(?:e )?come\b/.test(sentence.plain) && textsFor(`${before.text} ${text}`).find(isOfApplication);
+    const way = /^(?:e )?come\b/.test(sentence.plain) && together.find(isOfApplication);
     if (way && way.confidence > 0.05) return [way];
-    return [telling !== "" && likely && fileOf(likely) === fileOf(same) ? { ...same, label: likely.label } : same];
+    // "E il computer?" is another thing, "e a un privato?" another case of the same.
+    const isOther = /^(?:e )?(?:l|il|lo|la|i|gli|le|un|uno|una) /.test(sentence.plain);
+    const [likely] = isOther ? alone : together;
+    return [likely && fileOf(likely) === fileOf(same) ? { ...same, label: likely.label } : same];
   }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
@@ -70,8 +73,9 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const fitting = found.filter(suits);
   // What is new chooses the text, within what was spoken of.
   const isOfNew = ({ label, confidence }: TextGuess) => telling !== "" && confidence > 0.05 && speaksOf(label, telling);
-  // "E i contributi?" after the stamp duty has its own text.
-  const own = sentence.words.length <= 5 ? alone.filter(isOfNew) : [];
+  // "E i contributi?" after the stamp duty has its own text; "come la recupero?" has no way in the application.
+  const isWay = (one: TextGuess) => !isOfWay || fitting.length > 0 || (suits(one) && one.confidence > 0.9);
+  const own = sentence.words.length <= 5 ? alone.filter((one) => isOfNew(one) && isWay(one)) : [];
   return [...fitting.filter(isOfNew), ...own, ...fitting, ...found, ...alone];
 }
 

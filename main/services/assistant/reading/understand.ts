@@ -84,9 +84,11 @@ function withDuty(question: string, before: Turn | undefined): string {
   return duty ? question.replace(/\bl[ae] (dev\w+ fare)\b/i, `$1 la ${duty}`) : question;
 }
 
-/** "Come faccio una nota di credito?" - "e per registrare un incasso?" */
+/** "Come faccio una nota di credito?" - "e per registrare un incasso?", "come si fa nel programma?" */
 function withWay(question: string, before: Turn | undefined): string {
-  return before?.asked.is === "section" ? question.replace(/^e per (?=\p{L}+re\b)/iu, "come faccio a ") : question;
+  if (before?.asked.is !== "section") return question;
+  const inApplication = / (?:nel programma|(?:in|con|su) telvara|(?:nell|con l|sull)'app\p{L}*|qui dentro)(?=\W*$)/iu;
+  return question.replace(/^e per (?=\p{L}+re\b)/iu, "come faccio a ").replace(inApplication, "");
 }
 
 /** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. */

@@ -13,6 +13,7 @@ import type { LatePayment } from "../reading/asked";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
 import { movedDay } from "./moved-day";
+import { stampDuty } from "./stamp-duty";
 import { taxCodes } from "./tax-codes";
 import type { Told } from "./tell";
 import { invoicesToSend } from "./to-send";
@@ -38,11 +39,12 @@ export const figures: Record<
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
   flatRateTaxes: (context: AiContext) => flatRateTaxes(context),
   movedDay,
+  stampDuty,
   taxCodes,
 };
 
 /** What a text tells how to work out, and when to pay: whoever asks how much or when it is hears that first. */
-const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance"];
+const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance", "stampDuty"];
 const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions"];
 
 /** "Entro quando la devo mandare?", "entro che giorno?", but not "entro quando si manda una fattura?" */
