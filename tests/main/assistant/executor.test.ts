@@ -400,6 +400,16 @@ test("water isn't bought with whatever is acquired", () => {
   expect(found.rows.map(({ id }) => id)).toEqual(["water"]);
 });
 
+test("a short word is found with other endings, not in longer words", () => {
+  const bills = ["Manutenzione forni", "Fornitura caffe", "Autostrada"].map((matter) =>
+    row("purchases", matter, { date: "2026-08-01", matter: [matter] }),
+  );
+  const found = (matter: string) =>
+    run({ rows: ["purchases"], ask: "amount", only: { matter: [matter] } }, () => bills).rows.map(({ id }) => id);
+  expect(found("forno")).toEqual(["Manutenzione forni"]);
+  expect(found("auto")).toEqual([]);
+});
+
 test("what is left of a document that is paid is nothing, and who isn't in credit is no creditor", () => {
   const found = run({ ...sales, state: "open", only: { document: ["old"] } }, rowsOf);
   expect([found.holds, found.rows.map(({ id }) => id)]).toEqual([false, ["old"]]);

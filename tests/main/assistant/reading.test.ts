@@ -543,6 +543,10 @@ describe("a question by itself", () => {
       { ...vat, state: "paid", ask: "whether", only: { kind: ["inps"] }, time: dueInMarch },
     ],
     ["quanto ho speso per i fornitori?", { ...spent, only: { kind: ["invoice"] } }],
+    // What begins like a verb is something else: "restauri" aren't what remains, nor "saldature" what was paid.
+    ["quanto ho incassato di restauri?", { ...received, only: { matter: ["restauri"] } }],
+    ["quanto ho speso di saldature?", { ...spent, only: { matter: ["saldature"] } }],
+    ["quanto vuole il laboratorio?", { ...owing, only: { party: ["lab"] } }],
     // Wages are those of whoever is named, month by month unless a time is said.
     ["che stipendio prende Ornella?", { ...wages, ask: "average", per: "month" }],
     ["quanto guadagna Ornella?", { ...wages, ask: "average", per: "month" }],

@@ -21,8 +21,14 @@ export function stemOf(word: string): string {
 
 /** How the words of each phrase begin. The same phrases are looked for in many thousands of rows. */
 const beginningsOf = remembered((phrases: readonly string[]) =>
-  phrases.map((phrase) => normalizeQuestion(phrase).split(" ").filter(Boolean).map(stemOf)),
+  phrases.map((phrase) => normalizeQuestion(phrase).split(" ").filter(Boolean).map(beginningOf)),
 );
+
+/** "Forno" is spoken of in "forni", but neither in "fornitura" nor in "fornitore": a short word may only change its ending. */
+function beginningOf(word: string): RegExp {
+  const stem = stemOf(word).trim();
+  return new RegExp(stem.length <= 4 ? ` ${stem}h?[aeiou]{0,2} ` : ` ${stem}`);
+}
 
 /** Whether one of the words, or all words of one phrase, begin words of a text. */
 export function speaksOf(phrases: readonly string[], text: string): boolean {
@@ -30,7 +36,7 @@ export function speaksOf(phrases: readonly string[], text: string): boolean {
 }
 
 function isIn(phrases: readonly string[], said: string): boolean {
-  return beginningsOf(phrases).some((words) => words.length > 0 && words.every((word) => said.includes(` ${word}`)));
+  return beginningsOf(phrases).some((words) => words.length > 0 && words.every((word) => word.test(said)));
 }
 
 /** What a row says of itself, and with the name of whom it is about. Most rows stay the same from one question to the next. */

@@ -81,11 +81,30 @@ function weightOf({ words }: Phrase): number {
   return words.reduce((sum, { text, isBeginning }) => sum + 1000 + (isBeginning ? text.length : 50), 0);
 }
 
+const pronoun = "(?:[mtcvs]i|gli|(?:[mtcs]e|glie)?(?:l[aeio]|ne))";
+const inflected = new RegExp(
+  `^h?i?(?:${[
+    "[aeiou]?|[aeo]no|amo|[aei]te",
+    "[aei]?v(?:[aio]|amo|ate|ano)",
+    "[aiu]t[aeio]",
+    "[aei]?r(?:[eoa]|emo|ete|anno|ei)|[aei]?r?ebbe(?:ro)?",
+    `(?:[aei]r|[ae]ndo|[aei])?${pronoun}`,
+    "isc(?:[oaei]|ono)|[ai]?bil(?:[ei]|ita)",
+    "[ae]ndo|[ae]?nt[ei]|[aei]ss(?:e|i|ero|imo)",
+    "[aeiu]?zion[ei]|[aei]?ment[oei]",
+  ].join("|")})$`,
+);
+
+/** "Restano" and "restava" begin like "rest…", but "restauri" are something else. */
+function isForm(word: string, beginning: string): boolean {
+  return word.startsWith(beginning) && (beginning.length < 3 || inflected.test(word.slice(beginning.length)));
+}
+
 /** Where a phrase ends that begins at a place: there, if it doesn't stand there. */
 function endOf({ words: phrase }: Phrase, words: readonly string[], from: number): number {
   let place = from;
   for (const { text, isBeginning } of phrase) {
-    const holds = () => (isBeginning ? words[place]?.startsWith(text) : words[place] === text);
+    const holds = () => (isBeginning ? isForm(words[place] ?? "", text) : words[place] === text);
     while (place > from && !holds() && between.has(words[place] ?? "")) place++;
     if (!holds()) return from;
     place++;

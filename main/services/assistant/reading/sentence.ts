@@ -141,10 +141,14 @@ const ofSales = new Set(["sell", "sales", "get", "takings"]);
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 
+/** "L'arrotino ha pagato?" is asked of somebody, and nobody knows of whom. */
+const ofPayer = /^(?:(?:mi|ci|non|gli|l) )*(?:ha|hanno|paga(?:no)?|dev(?:e|ono))\b/;
+
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({
   words,
   phrases,
+  parties,
   saysIs,
   bought,
   sold,
@@ -168,7 +172,7 @@ export function unknownWords({
       bought.has(word) ||
       workers.includes(word) ||
       (isOfSales && sold.has(word)) ||
-      (isOfTrade && article.test(before)) ||
+      (isOfTrade && article.test(before) && (parties.length > 0 || !ofPayer.test(words.slice(place + 1).join(" ")))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
       // "E insegne?", "e la potatura?"
       (words[0] === "e" && (words.length === 2 || sold.has(word)));

@@ -265,10 +265,12 @@ function isRule(
   const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
-  const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
+  // "Quanto mi costa il personale?"
+  const isOfOwn = phrases.some(means("adviser")) || (phrases.some(means("to-me")) && phrases.some(means("costs")));
+  const isOfParty = (parties.length > 0 || isOfOwn) && words.every((_, place) => isRead(place));
   const isOfAmount = phrases.some(means("ask=amount"));
   // "Quanta ritenuta ho trattenuto all'avvocato Fabbri?"
-  const isBrief = words.length <= 3 ? isOfParty || isOfAmount : isOfParty && isOfAmount && rows === "taxes";
+  const isBrief = words.length <= 3 ? isOfParty || isOfAmount : isOfParty && isOfAmount;
   // "Rossi non ha ricevuto la fattura"
   const isOfNamed = companies.length + documents.length > 0 || (parties.length > 0 && !label.startsWith("legge"));
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfTax && !isBrief && !isOfNamed;
