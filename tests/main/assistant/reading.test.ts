@@ -1341,3 +1341,9 @@ test("until its day the VAT of the month is the one to be paid, then that of the
     { query: { time: { by: "taxPeriod", periods: november } } },
   ]);
 });
+
+test("of several things that are named each counts", async () => {
+  const [asked] = await read(["quanto ho speso di affitto luce e gas?"]);
+  const matter = asked?.is === "query" ? asked.query.only?.matter : undefined;
+  expect(matter).toEqual(expect.arrayContaining(["affitto", "luce", "gas"]));
+});

@@ -152,12 +152,12 @@ export function isWithin({ from, to }: Period, date: string | undefined): boolea
 /** Registers and balances belong to no time. */
 const timeless = new Set<Row["rows"]>(["money", "companies"]);
 
-export function inTime(rows: readonly Row[], time: Query["time"]): Row[] {
+export function inTime(rows: readonly Row[], { time, state }: Pick<Query, "time" | "state">): Row[] {
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const found = time.periods.flatMap((period) =>
     time.by === "taxPeriod"
-      ? ofTaxPeriod(dated, period)
+      ? ofTaxPeriod(dated, period, state !== undefined)
       : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
   return [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
@@ -170,9 +170,9 @@ function wanted({ rows }: Row): string | undefined {
 
 /**
  * What is owed for a time. Of a company that pays by quarter a month's VAT is the one that fell due in it, else that of
- * its quarter once that is over, else of the last one that had fallen due when that month's did.
+ * its quarter once that is over. "Ha versato l'IVA di luglio?" is asked of the last one that had fallen due when July's did.
  */
-function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
+function ofTaxPeriod(rows: readonly Row[], period: Period, isOfPayment: boolean): Row[] {
   const whole = rows.filter(
     ({ taxPeriod }) => taxPeriod && isWithin(period, taxPeriod.from) && isWithin(period, taxPeriod.to),
   );
@@ -185,7 +185,8 @@ function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);
   if (over.length > 0) return [...whole, ...over];
-  const due = period.to < todayUtc() ? lastDue(others, monthsAfter(period.to, 1)) : [];
+  const isOfOther = period.to < todayUtc() && (isOfPayment || around.length === 0);
+  const due = isOfOther ? lastDue(others, monthsAfter(period.to, 1)) : [];
   return [...whole, ...(due.length > 0 ? due : around)];
 }
 

@@ -161,7 +161,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
   const isOfHabit = query.state === "inTime" || query.state === "delayed";
   // A note is never paid late.
-  const inPeriod = inTime(matching, query.time).filter(({ kind }) => !isOfHabit || !kind.includes("creditNote"));
+  const inPeriod = inTime(matching, query).filter(({ kind }) => !isOfHabit || !kind.includes("creditNote"));
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
   const timely = exactly.length > 0 ? exactly : inPeriod;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
@@ -194,6 +194,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     isOfRunning ? timely : [],
     query,
   );
+  // "Devo pagare l'IVA?" is asked of the next one, too.
+  const isOfNext = query.ask === "whether" && query.state === "open" && decisive.length === 0 && found.length > 0;
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
@@ -220,7 +222,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     apart: timely.filter((row) => !counts(row) && !found.includes(row)),
     groups,
     // "Mi aveva già dato 5000 euro?"
-    holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : holds,
+    holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
       query,
@@ -233,7 +235,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
 function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
-  const isOfNext = !time && (first?.which === "next" || ((ask === "amount" || ask === "when") && found.length === 0));
+  const isOfNext = !time && (first?.which === "next" || (ask !== "why" && found.length === 0));
   const isKnown = isOfNext && found.some((row) => isAhead(row) && !row.isApart);
   if ((state && state !== "open") || value || !(isOfNext || time) || isKnown) return found;
   const running = rows

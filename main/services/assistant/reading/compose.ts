@@ -227,7 +227,10 @@ function thingsIn(sentence: Sentence, things: readonly string[][]): string[][] {
   for (const thing of [...listed, ...unknown].toSorted(ascending(({ from }) => from))) {
     const last = found.at(-1);
     const between = words.slice(last?.to, thing.from).join(" ");
-    if (!last || coordinated.test(between)) found.push(thing);
+    // "Affitto luce e gas"
+    const isOneOfMany =
+      between === "" && words[thing.to] === "e" && (last?.names.length ?? 0) > 1 && thing.names.length > 1;
+    if (!last || isOneOfMany || coordinated.test(between)) found.push(thing);
     else {
       // "Il padrone del locale per l'affitto"
       const isSorted = /^(?:in|a)$/.test(between) || (last.names.length === 1 && thing.names.length > 1);
