@@ -254,7 +254,11 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     // "Cosa scade questo mese?" - "quella di Enel da 610 euro di quando è?", "e il bar quando versa?"
     const isOfOwnDay = signs.has("ask=when") && asked.time?.by === "due";
     const time = signs.has("sum") || isOfOwnDay ? undefined : asked.time;
-    return ofOne({ ...asked, rows, time, only: { ...rest, matter, ...said } });
+    // "Chi deve soldi ad Alfa?" - "e Rossi?" may be a customer of another client.
+    const theirs = sentence.parties.flat().map(({ companyId }) => companyId);
+    const company = theirs.length > 0 ? rest.company?.filter((id) => theirs.includes(id)) : rest.company;
+    const only = { ...rest, matter, company: company?.length ? company : undefined, ...said };
+    return ofOne({ ...asked, rows, time, only });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
@@ -446,8 +450,10 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   // "Ho pagato l'ultimo F24?" - "quanto era?"
   const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
   if (isUnpaid && (ask === "amount" || (ask === "when" && !signs.has("moved")))) return { ...query, state: "open" };
-  const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && query.first);
-  return !isKept && (ask === "amount" || ask === "average") ? { ...query, state: undefined } : query;
+  const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && (query.first || !sentence.past));
+  return signs.has("so-far") || (!isKept && (ask === "amount" || ask === "average"))
+    ? { ...query, state: undefined }
+    : query;
 };
 
 /** "Quest'anno abbiamo lavorato di più dell'anno scorso?" - "e a maggio?" is held against that May. */
@@ -478,7 +484,10 @@ const asked: Change = (query, { sentence, signs }) => {
   // "Quando era da pagare?"
   if (ask === "when" && signs.has("open") && query.only?.document)
     return { ...query, ask: ["dueDate"], state: undefined };
-  if (Array.isArray(ask)) return { ...query, ask, state: query.only?.document ? undefined : query.state };
+  if (Array.isArray(ask)) {
+    const isJudged = judgedOnly.has(query.state) || query.only?.document !== undefined;
+    return { ...query, ask, state: isJudged ? undefined : query.state };
+  }
   // "È partita?" - "no, scartata" - "perché?" The reason stands with how it is.
   if (ask === "why" && query.ask === "whether") return query;
   if (ask) return { ...query, ask };

@@ -1,4 +1,4 @@
-import type { Query, QueryFilter, RowKind } from "../query";
+import type { Period, Query, QueryFilter, RowKind } from "../query";
 import { type AskedPeriod, isOfMonths, shifted } from "./periods";
 import type { Signs } from "./rows";
 import type { Sentence } from "./sentence";
@@ -67,15 +67,17 @@ export function reasonAsked(
 
 /** "Quanto ho fatturato ad agosto?" - "come mai così poco?" Who or what has changed since the time before is the reason. */
 function changeOf(
-  { rows, state, only, time, per }: Query,
+  { rows, state, only, time, per, against }: Query,
   plain: string,
-  earlier: AskedPeriod | undefined,
+  before: AskedPeriod | undefined,
 ): Query | undefined {
   const [period, ...others] = time?.periods ?? [];
   const isOfTotal = !per && !state && !only?.party && !only?.document && !only?.matter;
   if (!isOfTotal || !period || others.length > 0 || !isOfMonths(period)) return undefined;
-  if (rows.length > 1 || !ofDocuments.has(rows[0]!)) return undefined;
+  if (rows.length > 1 || !(ofDocuments.has(rows[0]!) || rows[0] === "result")) return undefined;
   // "Quanto ho venduto quest'anno?" - "e l'anno scorso?" - "perché di più?"
+  const isOfOther = before?.from !== period.from;
+  const earlier: Period | undefined = against && "time" in against ? against.time : isOfOther ? before : undefined;
   const isOfLast = earlier === undefined || earlier.from < period.from;
   const former = isOfLast ? (earlier ?? shifted(period, -1)) : period;
   const isOfLess = isOfLast && /\b(?:poc[oah]\w*|men[oi]|bass\w|cal\w+|sces\w|diminu\w+)\b/.test(plain);

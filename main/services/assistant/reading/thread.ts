@@ -103,7 +103,9 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
   const isMine = signs.has("out") && (signs.has("moved") || (signs.has("owing") && query?.only?.kind !== undefined));
   const isOfPayer = isMine || hasAny(signs, "company", "firm");
   const isOfClient = isOfPayer && !hasAny(signs, "get", "clients", "suppliers", "supplier", "invoice", "thing");
-  return isOfClient && hasAny(signs, "owe", "give") && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
+  // "Ha pagato l'IVA di febbraio?" - "da quanti giorni è scaduta?"
+  const isOwed = hasAny(signs, "owe", "give") || (signs.has("late") && signs.has("of"));
+  return isOfClient && isOwed && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
 
 /** What a superlative may have: "qual è il mese migliore?", but not "qual è il più in ritardo?" */
@@ -123,10 +125,12 @@ export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): bo
   return signs.has("left") && !hasAny(signs, "except", "costs", "result", "dated") && isOwing === true;
 }
 
-/** What all have bought or paid, and not on a single day. */
-export function isOfEverybody({ rows, state, per, only, time }: Partial<Query> = {}): boolean {
+/** What all have bought or paid of one company, and not on a single day. */
+export function isOfEverybody({ rows, state, per, only = {}, time }: Partial<Query> = {}): boolean {
   const isOfDay = time?.periods.some(({ from, to }) => from === to) === true;
-  return rows?.every((one) => ofDocuments.has(one)) === true && !state && !per && !only && !isOfDay;
+  const isOfSome = Object.keys(only).some((key) => key !== "company");
+  const isOfTrade = rows?.every((one) => one === "result" || ofDocuments.has(one)) === true;
+  return isOfTrade && !state && !per && !isOfSome && !isOfDay;
 }
 
 /** Too short to be asked alone, or begun as part of what was said. */
@@ -365,7 +369,8 @@ export function spokenIn({ asked, text, named = {} }: Turn): string {
   const told = [...(value ? [value] : []), ...(only?.kind ?? []), rows[0]!];
   const [thing] = [...(only?.matter ?? []), ...told.flatMap((one) => wordsFor[one] ?? [])];
   const isUnpaid = (state === "open" || state === "late") && rows[0] === "sales";
-  const standing = isUnpaid ? "non pagata" : wordsFor[state!];
+  const isOwed = (state === "open" || state === "late") && rows[0] === "taxes";
+  const standing = isUnpaid ? "non pagata" : isOwed ? "da versare con l'F24" : wordsFor[state!];
   return [thing, standing].filter(Boolean).join(" ") || text;
 }
 
