@@ -35,7 +35,8 @@ const ofOne =
   /(?<!\bnon )(?<!^e (?=\w+o$))\b(?:(?:pag|incass|sald|vers|invi|registr|consegn|arriv)at|partit)[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
 
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
-const ofLast = /^(?:e )?l ultim\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
+const ofLast =
+  /^(?:e )?(?:l ultim|la prim)\w+ (?=(?:(?!\bche\b).)*\b(?:ho|ha|hanno|avev\w+|abbiamo|e (?:gia |mai )?\w+[aiu]t[oa])\b)/;
 
 export function isWhether({ plain, saysIs, phrases }: Sentence): boolean {
   const hasVerb = phrases.some(means("in-time")) || saysIs || finite.test(plain) || ofOne.test(plain);
