@@ -369,7 +369,7 @@ export function spokenIn({ asked, text, named = {} }: Turn): string {
   const told = [...(value ? [value] : []), ...(only?.kind ?? []), rows[0]!];
   const [thing] = [...(only?.matter ?? []), ...told.flatMap((one) => wordsFor[one] ?? [])];
   const isUnpaid = (state === "open" || state === "late") && rows[0] === "sales";
-  const isOwed = (state === "open" || state === "late") && rows[0] === "taxes";
+  const isOwed = state === "open" && rows[0] === "taxes";
   const standing = isUnpaid ? "non pagata" : isOwed ? "da versare con l'F24" : wordsFor[state!];
   return [thing, standing].filter(Boolean).join(" ") || text;
 }
