@@ -321,6 +321,18 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   expect([enough({}), enough({ rows: ["money", "purchases", "taxes"] })]).toEqual([true, true]);
   // Of wages that aren't in the data nobody knows.
   expect(enough({ only: { matter: ["stipendi"] } })).toBeUndefined();
+  // Those to come are as high as the last ones.
+  const wage = (date: string, net: number) => row("payments", date, { date, net, matter: ["Stipendio"] });
+  const inBank = (net: number) => (kind: Row["rows"]) =>
+    kind === "money"
+      ? [row("money", "bank", { net })]
+      : kind === "payments"
+        ? [wage("2026-07-27", 1500), wage("2026-08-27", 1800)]
+        : [];
+  const ofWages: Query = {
+    ...{ rows: ["money", "purchases"], state: "open", ask: "whether", only: { matter: ["stipendi"] } },
+  };
+  expect([run(ofWages, inBank(2000)).holds, run(ofWages, inBank(1700)).holds]).toEqual([true, false]);
 });
 
 test("how many invoices were made counts those that aren't sent, where there are no others", () => {

@@ -546,6 +546,9 @@ describe("a question by itself", () => {
     // What begins like a verb is something else: "restauri" aren't what remains, nor "saldature" what was paid.
     ["quanto ho incassato di restauri?", { ...received, only: { matter: ["restauri"] } }],
     ["quanto ho speso di saldature?", { ...spent, only: { matter: ["saldature"] } }],
+    ["chi sfora di più?", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
+    ["perché il canile non ha ricevuto la fattura?", { ...sold, state: "sent", ask: "why", only: ofKennel }],
+    ["quanto rendono i vaccini?", { ...sold, only: { matter: ["vaccini"] } }],
     ["quanto vuole il laboratorio?", { ...owing, only: { party: ["lab"] } }],
     // Wages are those of whoever is named, month by month unless a time is said.
     ["che stipendio prende Ornella?", { ...wages, ask: "average", per: "month" }],

@@ -58,10 +58,27 @@ export function run(asked: Query, rowsOf: RowsOf): Found {
   const known = runInYears(asked, rowsOf);
   const other = comparable(known);
   if (other) return run(other, rowsOf);
+  if (asked.ask === "whether" && asked.rows.includes("money") && known.holds === undefined) {
+    const usual = withLastPaid(known, rowsOf);
+    if (usual) return usual;
+  }
   const found = known.rows.every(isNothing) ? { ...known, nearest: nearestOf(known.query, rowsOf) } : known;
   return asked.ask === "average" && asked.per === "month"
     ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
     : found;
+}
+
+/** "Bastano per gli stipendi?" Nobody owes them yet: what they came to last month is needed again. */
+function withLastPaid(found: Found, rowsOf: RowsOf): Found | undefined {
+  const { only } = found.query;
+  const all = only?.matter ? runIn({ rows: ["payments"], only, ask: "amount" }, rowsOf).rows : [];
+  const paid = all.filter(({ kind }) => !kind.includes("f24"));
+  if (paid.length === 0) return undefined;
+  const month = latest(paid.map(({ date = "" }) => date))!.slice(0, 7);
+  const last = paid.filter(({ date }) => date?.startsWith(month));
+  const query: Query = { rows: ["money", "payments"], ask: "whether", only };
+  const money = matchingRows(rowsOf("money") ?? [], { rows: ["money"], ask: "amount", only });
+  return { ...found, query, rows: [...money, ...last], holds: sumOf(money, query) >= sumOf(last, query) };
 }
 
 /** What can be held against each other where one of two times has nothing. */
@@ -97,10 +114,12 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const [period] = time?.periods ?? [];
   // "Quanto pago a Wind?" Nothing is open, but the last bill tells it.
   const isOfKind = rows[0] !== "taxes" && (only?.party ?? only?.matter) !== undefined;
-  if (!time && state === "open" && isOfKind && !only?.document) {
-    const last = runIn({ rows, only, ask: "amount", first: { which: "last", of: "date" } }, rowsOf).rows;
-    return last.length > 0 ? last : undefined;
-  }
+  const isAhead = !time || time.periods.every(({ to }) => to >= todayUtc());
+  const last =
+    isAhead && state === "open" && isOfKind && !only?.document
+      ? runIn({ rows, only, ask: "amount", first: { which: "last", of: "date" } }, rowsOf).rows
+      : [];
+  if (!time && last.length > 0) return last;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
   if (!time || !period || time.by === "standing" || isBound) return undefined;
   // Whoever asks what was paid wants to know first what wasn't.
@@ -112,7 +131,8 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
     Math.max(daysBetween(dayOf(row), period.from || period.to), daysBetween(period.to || period.from, dayOf(row)));
   const found = runIn({ rows, state, only, ask: "amount", time: { periods: [ever], by } }, rowsOf).rows;
   const others = found.filter((row) => dayOf(row) && (!state || isInState(row, state))).toSorted(ascending(distance));
-  return others.length > 0 ? others.filter((row) => dayOf(row) === dayOf(others[0]!)) : undefined;
+  const next = others.filter((row) => dayOf(row) === dayOf(others[0]!));
+  return [next, last].find(({ length }) => length > 0);
 }
 
 /** All whole months count for a mean, those without anything, too; unless a time is said, since there is something. */

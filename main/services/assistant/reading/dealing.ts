@@ -174,8 +174,16 @@ function ofVerb(
   const isMoney = kind === "give" || kind === "get";
   // "Quanto incasso in più del mese scorso?"
   const isCompared = kind === "get" && sentence.past?.comparedWith !== undefined;
+  // "Quanto incasso dai noleggi?"
+  const isOfGoods =
+    kind === "get" &&
+    !isOwed &&
+    !meanings.includes("take") &&
+    parties.length === 0 &&
+    (has("matter") || sentence.sold.size > 0);
   const isHabit =
     isCompared ||
+    isOfGoods ||
     has("late", "in-time", "of=days", "first=most", "first=least", "first=worst") ||
     (side === "in" && has("ask=average"));
   // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"

@@ -68,6 +68,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   // "Quanti soldi sono bloccati?"
   ["money-word send pending !invoice !tax", { rows: ["sales"], state: "open" }],
+  // "Perché Rossi non ha ricevuto la fattura?"
+  ["ask=why not|pending send|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
@@ -123,7 +125,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["result kind=creditNote", { rows: ["sales"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
-  ["result customer !firm", { rows: ["sales"] }],
+  ["result customer|thing !firm", { rows: ["sales"] }],
   // "La cartiera quanto avanza?"
   ["result supplier", { rows: ["purchases"], state: "open" }],
   ["result", { rows: ["result"] }],

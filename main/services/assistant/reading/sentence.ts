@@ -136,7 +136,7 @@ const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
-const ofSales = new Set(["sell", "sales", "get", "takings"]);
+const ofSales = new Set(["sell", "sales", "get", "takings", "result"]);
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;

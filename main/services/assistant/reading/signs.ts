@@ -96,6 +96,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
+  // "Di quanto sfora Rossi?" Only what one takes in oneself has a limit.
+  const isOfPayer = parties.length > 0 || (!isOfFirm && has("per=party", "payments", "clients"));
+  if (has("overrun") && isOfPayer && signs.delete("limit")) signs.add("habit").add("of=days");
   // "Chi non paga da mesi?", but not "chi non compra da mesi?"
   add("late", has("long") && has("open"));
   // "Quanto tardano in media?"

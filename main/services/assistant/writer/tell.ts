@@ -238,7 +238,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
       (isOpen && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
   const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
-  const isAsSaid = isOpen || query.state === "refused";
+  const isAsSaid = isOpen || query.state === "refused" || (query.state === "sent" && !holds);
   // Of a tax that nobody owed "yes, paid" would be untrue.
   if (rows.every(isNothing)) {
     const lines = rows.map((row) => rowLine(row, context));
