@@ -162,11 +162,11 @@ async function ruleFor(
 }
 
 /** "Ho una parcella di 600 euro, quanto gli do?" Where the data have nothing, a text that fits well was meant. */
-async function textMeant(question: string, { only, state, ask }: Query, installation: Installation) {
+async function textMeant(question: string, { only, state, ask, time }: Query, installation: Installation) {
   const said = plainText(question);
-  // "Giugno?", "ho fatture scartate?", "quanto devo all'avvocato?", "quanto mi costano i dipendenti al mese?": that there
+  // "E il giorno prima?", "ho fatture scartate?", "quanto devo all'avvocato?", "quanto mi costano i dipendenti al mese?": that there
   // are none is the answer.
-  if (said.split(" ").length < 4 || (state && !only) || only?.party || ask === "average") return undefined;
+  if (time || said.split(" ").length < 4 || (state && !only) || only?.party || ask === "average") return undefined;
   const [text] = (await learn(installation)).textsFor(said);
   const isLikely = text && text.ofFile * text.isText > 0.5 && text.known > 0.6 && text.label !== notInData;
   return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;

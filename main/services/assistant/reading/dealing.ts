@@ -159,7 +159,11 @@ function ofVerb(
       [isToMe, "in"],
       [isMine, "out"],
       // Of a firm's clients one hears what they themselves have bought.
-      [parties.length > 0 || (!isOfFirm && (has("clients") || (has("per=party") && companies.length === 0))), "in"],
+      [
+        parties.length > 0 ||
+          (!isOfFirm && (has("clients") || isSaid("them") || (has("per=party") && companies.length === 0))),
+        "in",
+      ],
       [true, "out"],
     ],
     get: [
