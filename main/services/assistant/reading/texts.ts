@@ -57,9 +57,9 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
     const way = /^(?:e )?come\b/.test(sentence.plain) && together.find(isOfApplication);
     if (way && way.confidence > 0.05) return [way];
     // "E il computer?" is another thing, "e a un privato?" another case of the same.
-    const isOther = /^(?:e )?(?:l|il|lo|la|i|gli|le|un|uno|una) /.test(sentence.plain);
-    const [likely] = isOther ? alone : together;
-    return [likely && fileOf(likely) === fileOf(same) ? { ...same, label: likely.label } : same];
+    const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+$|un\w? )/.test(sentence.plain);
+    const likely = (isOther ? alone : together.slice(0, 1)).find((one) => fileOf(one) === fileOf(same));
+    return [{ ...same, label: likely?.label ?? same.label }];
   }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
