@@ -524,6 +524,7 @@ describe("a question by itself", () => {
     ["sono indietro con l'iva, quanto devo?", { ...vat, state: "open" }],
     ["ci guadagno o ci rimetto?", { rows: ["result"], ask: "amount" }],
     ["ci sto dentro a pagare i fornitori?", { ...owing, rows: ["money", "purchases"], ask: "whether" }],
+    ["ho abbastanza per le tasse e i fornitori?", { ...owing, rows: ["money", "purchases", "taxes"], ask: "whether" }],
     // Whether there is enough is asked of all that is to be paid by then.
     [
       "mi bastano per i fornitori di dicembre?",

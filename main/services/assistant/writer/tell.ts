@@ -56,7 +56,7 @@ function asksForDelay({ state }: Query): boolean {
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
 function yesOrNo({ holds, query, apart }: Found): string {
   if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : noDelay(apart);
-  if ((query.state === "open" || query.state === "sent") && query.ask !== "whether" && !holds) return "Nulla. ";
+  if (["open", "sent", "paid"].includes(query.state ?? "") && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? "Si. " : "No. ";
 }
 
@@ -242,7 +242,11 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   // Of a tax that nobody owed "yes, paid" would be untrue.
   if (rows.every(isNothing)) {
     const lines = rows.map((row) => rowLine(row, context));
-    return [`Non c'era nulla da versare. ${lines.join("; ")}.`, ...nextTo(found, context)];
+    const isAhead = rows.every(({ dueDate = "" }) => dueDate > todayUtc());
+    return [
+      `${isAhead ? "Non c'è ancora" : "Non c'era"} nulla da versare. ${lines.join("; ")}.`,
+      ...nextTo(found, context),
+    ];
   }
   // "Ha fatto il bonifico?" A first instalment is no "no".
   const [paidDues] = rows.flatMap(({ duesPaid }) => duesPaid || []);
