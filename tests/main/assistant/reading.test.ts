@@ -1092,6 +1092,7 @@ test("what has words of its own doesn't go on from a text", async () => {
   expect(await read(["come aggiungo un cliente?", "quanti gradi ci sono fuori?"])).toMatchObject([{ is: "unsure" }]);
   // A place is no slip of "basta".
   expect(await read(["quanto vendo a bastia?"])).toMatchObject([{ is: "unsure", words: ["bastia"] }]);
+  expect(await read(["il notaio ha pagato?"])).toMatchObject([{ is: "unsure", words: ["notaio"] }]);
 });
 
 test("two questions in one are two", async () => {

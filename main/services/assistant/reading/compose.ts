@@ -7,7 +7,7 @@ import type { Lexicon, Said } from "./lexicon";
 import { isMark } from "./names";
 import { isOfMonths, isYear, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
-import { type Known, type Sentence, unknownWords } from "./sentence";
+import { type Known, ofPayer, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { around, latestYear } from "./time-forms";
 import type { AskedTime } from "./times";
@@ -79,7 +79,14 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
   const knowsThings = isOfThings(query);
-  const said = sentence.phrases.filter((one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings));
+  // "Il geometra ha pagato?", "alla fioraia manca qualcosa?" Nobody who is known has that trade.
+  const isNobody = ({ meanings, to }: Said) =>
+    meanings[0] === "trade" &&
+    sentence.parties.length + sentence.companies.length === 0 &&
+    (query.rows[0] === "requests" || ofPayer.test(sentence.words.slice(to).join(" ")));
+  const said = sentence.phrases.filter(
+    (one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings) || isNobody(one),
+  );
   const unknown = unknownWords(sentence).map(({ word }) => word);
   const matter = only?.matter?.join(" ").split(" ") ?? [];
   return [...textsOf(sentence, said), ...unknown.filter((word) => !matter.includes(word))];

@@ -142,7 +142,7 @@ const ofSales = new Set(["sell", "sales", "get", "takings", "result"]);
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 
 /** "L'arrotino ha pagato?" is asked of somebody, and nobody knows of whom. */
-const ofPayer = /^(?:(?:mi|ci|non|gli|l) )*(?:ha|hanno|paga(?:no)?|dev(?:e|ono))\b/;
+export const ofPayer = /^(?:(?:mi|ci|non|gli|l) )*(?:ha|hanno|paga(?:no)?|dev(?:e|ono))\b/;
 
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({
@@ -171,6 +171,8 @@ export function unknownWords({
       beforeThing.test(before) ||
       bought.has(word) ||
       workers.includes(word) ||
+      // "La poltrona restaurata"
+      (bought.has(before) && /[aiu]t[aeio]$/.test(word)) ||
       (isOfSales && sold.has(word)) ||
       (isOfTrade && article.test(before) && (parties.length > 0 || !ofPayer.test(words.slice(place + 1).join(" ")))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
