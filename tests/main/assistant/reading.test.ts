@@ -711,6 +711,8 @@ test.each<[string[], Query]>([
     ["quante fatture sono scadute?", "la più grossa?", "e le altre quanto fanno?"],
     { ...owed, rows: both, state: "late", only: { kind: ["invoice"], without: of12.document } },
   ],
+  [["quanto ho speso di mangimi?", "ce n'è da pagare?"], { ...owing, ask: "whether", only: { matter: ["mangimi"] } }],
+  [["quanto mi deve il canile?", "e tutti insieme?"], owed],
   [["quanto ho fatturato?", "e quanto resta?"], { rows: ["result"], ask: "amount" }],
   [["ho fatto note di credito?", "quante ne ho fatte?"], { ...sold, ask: "number", only: { kind: ["creditNote"] } }],
   [["quanto devo ai fornitori?", "chi è il primo da pagare?"], { ...owing, per: "party", first: next }],

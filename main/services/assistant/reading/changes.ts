@@ -164,7 +164,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const isOfAll =
     !isOnSide ||
     hasAny(signs, "per=party", "clients", "suppliers") ||
-    /\bmi[aeo]i?\b|^(?!.*\bquali\b).*\bsono\b/.test(plain);
+    /\bmi[aeo]i?\b|^(?!.*\bquali\b).*(?<!\bne )\bsono\b|\bin tutto\b.*\bdevono\b/.test(plain);
   // How it stands is asked of today: "quanto ha fatturato l'anno scorso?" - "ha fornitori scaduti?"
   const isOfToday = own.state === "open" || own.state === "late" || own.state === "inTime";
   const isOwed = isOfToday && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
@@ -174,13 +174,13 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   // "Quanto ho speso di argilla?" - "da chi la compro?", "quanto costava?"
   const isOfIt = refersBack(sentence) && own.rows[0] === "purchases" && !own.state;
   // "Ho fatto note di credito?" - "quante ne ho fatte?"
-  const isOfThem = /\bne (?:ho|abbiamo|ha|hanno)\b/.test(plain) && String(own.rows) === String(old.rows);
+  const isOfThem = /\b(?:ne (?:ho|abbiamo|ha|hanno|sono)|ce n e)\b/.test(plain) && own.rows.includes(old.rows[0]!);
   const isOfVat = old.value === "vat" || (only.kind?.includes("iva") && /^(?:e )?su/.test(plain));
   // "Quanto ho in banca?" - "e se pago tutti i fornitori?"
   const isOfLeft = old.rows[0] === "money" && signs.has("if") && own.state === "open";
   return trimmed({
     ...own,
-    rows: isOfLeft ? ["money", ...own.rows] : own.rows,
+    rows: isOfLeft ? ["money", ...own.rows] : isOfThem ? old.rows : own.rows,
     // "Quanta IVA?" - "e sugli acquisti?"
     value: own.value ?? (isOfVat && !own.state ? "vat" : undefined),
     only: {
@@ -275,8 +275,15 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
+const ofEverybody = /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto\b/;
+
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
 const ofAll: Change = (query, { sentence, signs, spoken }) => {
+  // "Quanto mi deve Rossi?" - "e tutti insieme?"
+  if (ofEverybody.test(sentence.plain) && !areBoth.test(sentence.plain)) {
+    const { party: _, company: __, ...only } = query.only ?? {};
+    return { ...query, only };
+  }
   if (/\b(?:qualcuno|nessuno)\b/.test(sentence.plain)) return { ...query, time: undefined, only: undefined };
   if (Object.keys(spoken).length > 0 || !/(?<!\b(?:da|a|di|con|per|verso) )\bchi\b/.test(sentence.plain)) return query;
   const { kind, matter } = query.only ?? {};
@@ -288,7 +295,8 @@ const isByMe = /\b(?:noi|io) a (?:lui|lei|loro)\b/;
 /** "E i fornitori?", "e lui a me?", "e noi a lui?" */
 const ofOtherSide: Change = (query, { signs, sentence }) => {
   // "Per quali clienti la devo fare?" is asked of those of the firm, "ha clienti che non pagano?" of his.
-  const areCustomers = signs.has("clients") && (!signs.has("firm-clients") || query.only?.company !== undefined);
+  const areOfFirm = signs.has("firm-clients") && (!query.only?.company || ofEverybody.test(sentence.plain));
+  const areCustomers = signs.has("clients") && !areOfFirm;
   const side = areCustomers ? "in" : signs.has("suppliers") ? "out" : undefined;
   // "Quanto devo al fisco?" - "e ai fornitori?"
   if (side && query.rows[0] === "taxes") {
@@ -499,6 +507,12 @@ const asked: Change = (query, { sentence, signs }) => {
 
 const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {
   // "Quale cliente ha più debiti?" - "verso chi?"
+  // "Pagano puntuali?" - "chi è il peggiore?"
+  if (before.state === "inTime" && /\bpeggior/.test(sentence.plain)) {
+    const { state: _, time: __, ...rest } = before;
+    const first = { which: "most", of: "days" } as const;
+    return { ...rest, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
+  }
   const isOfHis = company && before.per === "company" && signs.has("per=party");
   const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
   // "Chi ha comprato di più?" - "e meno?"

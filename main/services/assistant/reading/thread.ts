@@ -45,16 +45,18 @@ const ofThat = [
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
-  /^(?:ma )?(?:(?:quando )?(?:e|era|sono|erano|ha|hanno|risulta) |tutt[ei] )?(?:gia )?(?:stat\w )?(?<!^e )(?!debit|credit|fattur)\w+[aiu]t[oaie]$|\bva \w+[aiu]t[oa]$/,
+  /^(?:ma )?(?:(?:quando )?(?:e|era|sono|erano|ha|hanno|risulta) |tutt[ei] )?(?:gia )?(?:stat\w )?(?<!^e )(?!debit|credit|fattur)\w+[aiu]t[oaie](?: (?:in (?:ritardo|tempo)|tardi))?$|\bva \w+[aiu]t[oa]$/,
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media)\b)/,
+  // "Quanto spendo di luce?" - "da pagare ce n'è?"
+  /\bce n(?: e|e sono)\b(?! altr)/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
   /^(?:e )?su(?:lle vendite|gli acquisti)\b/,
   // "Quando pago il prossimo?", "quale scade prima?"
-  /\b(?:il|la) prossim[oa]$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
+  /\b(?:il|la) prossim[oa](?: rata)?$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
   /^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
@@ -117,7 +119,7 @@ export const ofThatInvoice =
 
 /** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =
-  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|\bscad(?:e|ono) qualcosa\b|^(?:e )?(?:cosa|che) scad\w+ xtempo$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
+  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|\bscad(?:e|ono) qualcosa\b|^(?:e )?(?:cosa|che) scad\w+ xtempo$|^(?:e )?(?:poi )?(?:\w{1,3} xtempo )?cosa (?:altro )?(?:scad\w+|c e|dev\w+ pagare)(?: \w{1,3} xtempo)?$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
 
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
@@ -176,7 +178,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isOfTax = queryIn(asked)?.rows.every((one) => !ofDocuments.has(one) && one !== "parties") === true;
   if (isOfTax && hasAny(signs, "customer", "supplier") && !signs.has("tax")) return false;
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
-  if (isOfTax && signs.has("paying") && !hasNoun) return true;
+  if (isOfTax && hasAny(signs, "paying", "late-cost") && !hasNoun) return true;
   // "Cliente migliore?" has its own noun.
   const isOfBest = own && signs.has("first") && hasAny(signs, "clients", "suppliers");
   if (isOfBest && !isBegun) return false;
@@ -242,7 +244,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
   const isOfMany =
     !isOfClient &&
-    (/\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b/.test(plain) ||
+    (/\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b|\bin tutto\b.*\bdevono\b/.test(plain) ||
       ofAnybody.test(plain) ||
       (isOfFirm && ofMyself.test(plain)));
   // "Dammi il numero che lo chiamo"
@@ -270,9 +272,11 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
     documents.length > 0 || (side && signs.has("open") && hasAny(signs, "in", "out") && !signs.has(side));
   if (!isHis && !isOfContact && isOfOther) return {};
   // "Quanto deve Rossi ad Alfa?" - "paga puntuale?" is asked of Rossi.
-  const isOfCustomer = isOfFirm && (/\b(?:gli|le) dev\w+/.test(plain) || !hasAny(signs, ...ofItself));
+  // "Chi è il suo fornitore più grosso?" - "quanto gli deve?"
+  const isToHim = /\b(?:gli|le) (?:dev\w+|ha|hanno)\b/.test(plain);
+  const isOfCustomer = isOfFirm && (isToHim || !hasAny(signs, ...ofItself));
   const customers = partiesWith((isOfCustomer && before.about?.party) || [], known);
-  const party = sideOfNamed({ parties: [customers] }, known) === "in" && before.about?.party;
+  const party = (isToHim || sideOfNamed({ parties: [customers] }, known) === "in") && before.about?.party;
   return spoken.length > 0 ? { ...(party && { party }), [key]: spoken } : {};
 }
 
