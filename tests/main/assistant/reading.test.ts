@@ -711,7 +711,7 @@ test.each<[string[], Query]>([
     ["quante fatture sono scadute?", "la più grossa?", "e le altre quanto fanno?"],
     { ...owed, rows: both, state: "late", only: { kind: ["invoice"], without: of12.document } },
   ],
-  [["quanto ho speso di mangimi?", "ce n'è da pagare?"], { ...owing, ask: "whether", only: { matter: ["mangimi"] } }],
+  [["quanto ho speso di mangimi?", "ce n'è da pagare?"], { ...owing, only: { matter: ["mangimi"] } }],
   [["quanto mi deve il canile?", "e tutti insieme?"], owed],
   [["quanto ho fatturato?", "e quanto resta?"], { rows: ["result"], ask: "amount" }],
   [["ho fatto note di credito?", "quante ne ho fatte?"], { ...sold, ask: "number", only: { kind: ["creditNote"] } }],

@@ -360,7 +360,7 @@ const ofThatOne: Change = (query, { sentence, signs, spoken, before: { named = {
   if (isOfPeople(query) && (isOfHim || (first && !sentence.past && (ask === "number" || ask === "amount"))))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   // "Di quanto è?"
-  const isOfIt = refersBack(sentence) && ask !== "amount" && ask !== "number";
+  const isOfIt = refersBack(sentence) && !/\bce ne?\b/.test(sentence.plain) && ask !== "amount" && ask !== "number";
   const isOfInvoice =
     otherSide[query.rows[0]!] &&
     (isOfIt || (!per && /^(?:e |ma )?(?:di )?quant\w* e(?:ra)?$/.test(sentence.plain))) &&
