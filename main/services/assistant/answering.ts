@@ -1,6 +1,8 @@
+import { isFlatRate } from "../../../shared/companies";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
+import { vatDueDate, vatPeriodEnd } from "../../../shared/vat";
 import type { AiContext } from "./context";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
@@ -9,6 +11,7 @@ import { asOfDay } from "./rows/past";
 import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
+import { formatIsoDate } from "./text";
 import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
 import { habitOf } from "./writer/habit";
@@ -75,6 +78,15 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   return told.isEmpty ? (instead(told, query, own, rowsOf) ?? told) : told;
 }
 
+/** "Quando si paga l'IVA di agosto?" In July only the day is known. */
+function comingVat({ ask, only, time }: Query, { companies, companyCount }: AiContext): string | undefined {
+  const [company] = companies.values();
+  const month = time?.by === "taxPeriod" ? time.periods[0]!.to.slice(0, 7) : "";
+  const isOfVat = ask === "when" && only?.kind?.join() === "iva" && companyCount === 1 && company !== undefined;
+  if (!isOfVat || month <= todayUtc().slice(0, 7) || isFlatRate(company, `${month}-01`)) return undefined;
+  return vatDueDate(company, vatPeriodEnd(company, month));
+}
+
 /** What is told where a query comes to nothing, as far as it may have meant something else. */
 function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): Told | undefined {
   const { rows, state, only = {}, time } = query;
@@ -91,6 +103,13 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
     return { ...owed, text: `Nessun credito IVA. ${owed.text}` };
   }
+  const day = comingVat(query, context);
+  if (day)
+    return {
+      ...told,
+      text: `${formatIsoDate(day)}. Quanto sara non si sa ancora: quel periodo non e iniziato.`,
+      isEmpty: false,
+    };
   // "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it.
   const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;
   if (unpaid && query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount) {

@@ -190,6 +190,8 @@ test("the advance of December is known before, and owed only by who asks for it 
   expect(asked({ state: "open", ask: "when", only: { kind: ["iva"] }, time: whole })).toMatch(
     /^18\/01\/2027\..*193,60 €/,
   );
+  const january = { by: "taxPeriod" as const, periods: [{ from: "2027-01-01", to: "2027-01-31" }] };
+  expect(asked({ state: "open", ask: "when", only: { kind: ["iva"] }, time: january })).toMatch(/^16\/02\/2027/);
 });
 
 test("what was paid on one invoice is told by its payments, and stands beside what is left of it", () => {

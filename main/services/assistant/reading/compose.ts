@@ -374,7 +374,9 @@ function taxPeriodOf({ rows, state, only, ask }: Query, sentence: Sentence, sign
   const isRunning = period.from <= today && period.to >= today && !isYear(period);
   const isQuarter = daysBetween(period.from, period.to) > 85;
   const isBegun = isVat && daysBetween(period.from, today) < (isQuarter ? 48 : 16);
-  const isToPay = isRunning && (isBegun || kind === "f24");
+  // "L'IVA di luglio quando la pago?" is asked of July's own.
+  const isOfOwnDay = ask === "when" && /^di?$/.test(preposition);
+  const isToPay = isRunning && !isOfOwnDay && (isBegun || kind === "f24");
   const isOfLast = isToPay && !/\b(?:stim\w+|finora|(?:prim|second|terz|quart)o trimestre)\b/.test(plain);
   if (isOfLast && !isQuarter) return undefined;
   return isOfLast || (isRunning && state === "paid") ? shifted(period, -1) : period;
