@@ -1187,6 +1187,8 @@ test.each<[string[], object]>([
     { section: "legge-iva/Vendere a clienti esteri" },
   ],
   [["posso scaricare il computer?", "e l'auto?"], { section: "legge-spese/Auto, furgone e carburante" }],
+  [["mi è arrivata una cartella, cosa faccio?"], { section: "legge-altro/Cartelle, avvisi e rate con il fisco" }],
+  [["monto una cucina a una coppia, quanta iva?"], { section: expect.stringMatching("^legge-iva/IVA sui lavori in") }],
   // No way in the application tells it.
   [
     ["se il cliente non mi paga l'iva la devo versare lo stesso?", "e come la recupero?"],

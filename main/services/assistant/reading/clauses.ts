@@ -71,8 +71,9 @@ export function withoutAsides(question: string, reader: Reader): string {
   const read = (text: string) => whole(sentenceOf(text, known, language), undefined, reader);
   const inFull = read(question);
   // "Porta blindata in un appartamento, quanta IVA?" is a case for the law, and no word of it is said in passing.
-  const isCase = inFull.is === "section" && /^legge-(?!altro)/.test(inFull.section);
-  if (isCase && !word.test(texts[0]!) && !isVoid(clauses[0]!)) return question;
+  const isOfTrouble = clauses.at(-1)!.sentence.phrases.some(means("remedy"));
+  const isCase = inFull.is === "section" && (isOfTrouble ? /^legge-/ : /^legge-(?!altro)/).test(inFull.section);
+  if (isCase && /\S \S+ \S/.test(texts[0]!) && !word.test(texts[0]!)) return question;
   // "Mi dai la mail che li sollecito"
   const isAsking = ({ text }: Clause) =>
     !reason.test(text) && (word.test(text) || /\?\s*$/.test(text) || reason.test(texts[texts.indexOf(text) + 1] ?? ""));
