@@ -1,4 +1,4 @@
-import { daysBetween } from "../../../../shared/dates";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import type { Kind, Period, Query, QueryFilter, RowKind, RowState } from "../query";
 import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, owed, timeOf, unreadIn } from "./compose";
 import { means } from "./dealing";
@@ -125,7 +125,8 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfRegister = old.rows.some((one) => registers.has(one));
   const isOfMoney = isOfRegister
-    ? hasAny(signs, "money", "invoice", "late", "ask=when")
+    ? hasAny(signs, "money", "invoice", "late", "ask=when") ||
+      (signs.has("per=party") && hasAny(signs, "clients", "suppliers"))
     : signs.has("money") && (!isOfThat || signs.has("sell"));
   const isOfDelay = signs.has("of=days") && (judgedOnly.has(old.state) || signs.has("ask=average"));
   // "Quanto deve versare?" - "chi è il suo cliente migliore?", "è in regola coi fornitori?", "va meglio dell'anno scorso?"
@@ -482,7 +483,10 @@ const when: Change = (query, { sentence, signs, before }) => {
   const isOwn = !isOfForm && (/^d/.test(sentence.past?.preposition ?? "") || signs.has("moved"));
   const by = isOwn ? said.by : (query.time?.by ?? said.by);
   const against = heldLike(queryIn(before.asked)!, said.periods);
-  return { ...query, only: { ...query.only, document: undefined }, time: { ...said, by }, against };
+  // "Quanto era l'INPS di novembre?" - "e quello di agosto?" What is over may be paid.
+  const isOver = query.rows[0] === "taxes" && !signs.has("open") && said.periods.every(({ to }) => to < todayUtc());
+  const state = isOver && query.state === "open" ? undefined : query.state;
+  return { ...query, state, only: { ...query.only, document: undefined }, time: { ...said, by }, against };
 };
 
 // What is asked, and in which order

@@ -51,8 +51,8 @@ const ofThat = [
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
   /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media)\b)/,
-  // "Quanto spendo di luce?" - "da pagare ce n'è?"
-  /\bce n(?: e|e sono)\b(?! altr)/,
+  // "Quanto spendo di luce?" - "da pagare ce n'è?", "e maggio è pagato?"
+  /\bce n(?: e|e sono)\b(?! altr)|^e (?:\w+ ){1,2}e (?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
   /^(?:e )?su(?:lle vendite|gli acquisti)\b/,
   // "Quando pago il prossimo?", "quale scade prima?"
@@ -144,7 +144,9 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const isHeld = signs.has("compared") && isOfEverybody(queryIn(asked));
   // "Per cosa era?"
   const isOfField = signs.has("of-row") && !hasAny(signs, "party", "document", "invoice") && words.length <= 5;
-  if (isOfLeft(signs, queryIn(asked)) || (isOfField && !isAfterText)) return true;
+  // "Quanto devo a Enel?" - "altri fornitori da pagare?"
+  const isOfRest = signs.has("others") && !signs.has("send") && queryIn(asked)?.only?.party !== undefined;
+  if (isOfLeft(signs, queryIn(asked)) || isOfRest || (isOfField && !isAfterText)) return true;
   // "Quanta IVA devo a marzo?" - "e aprile com'è andato?" is asked of the VAT.
   const isOfAll = ofItsOwn.test(words.join(" ")) && !(queryIn(asked)?.only && sentence.past && signs.has("going"));
   if (isOfLast || (isOfAll && !isHeld)) return false;
