@@ -323,10 +323,8 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
   const isOfTaxes = dated.length > 0 && dated.every((one) => one === "taxes" || one === "requests" || one === "work");
   // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
   if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
-  if (isOfTaxes) {
-    const period = taxPeriodOf(query, sentence, signs);
-    if (period) return { periods: periodsOf({ ...past, period }), by: "taxPeriod" };
-  }
+  const period = isOfTaxes ? taxPeriodOf(query, sentence, signs) : undefined;
+  if (period) return { periods: periodsOf({ ...past, period }), by: "taxPeriod" };
   const isMoved = rows.includes("collections") || rows.includes("payments");
   // "Bastano per i fornitori di luglio?" is asked of what is to be paid by then.
   const isOfMoney = owed.has(state) && rows.includes("money");
@@ -345,7 +343,7 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
 }
 
 /** In October "di novembre" is said of next month, not of a year ago. */
-function isAhead({ past, due }: Sentence): boolean {
+function isAhead({ past, due }: Pick<Sentence, "past" | "due">): boolean {
   const [today, next] = [todayUtc(), due!.period.from];
   return next > today && daysBetween(today, next) < 100 && next.slice(4) === past!.period.from.slice(4);
 }
@@ -354,8 +352,7 @@ function isAhead({ past, due }: Sentence): boolean {
  * A tax is paid after the time that it is for. "Di agosto", "per agosto", "agosto" are said of the tax, "ad agosto",
  * "questo mese", "l'anno scorso" of its payment, if that is asked for or still to come.
  */
-function taxPeriodOf({ rows, state, only, ask }: Query, sentence: Sentence, signs: Signs) {
-  const { past, due, plain } = sentence;
+function taxPeriodOf({ rows, state, only, ask }: Query, { past, due, plain }: Sentence, signs: Signs) {
   const { period, preposition } = past!;
   const today = todayUtc();
   const kind = only?.kind?.join();
@@ -366,17 +363,16 @@ function taxPeriodOf({ rows, state, only, ask }: Query, sentence: Sentence, sign
   if (!(period.parts ?? [period]).some(isOfMonths) || due!.isUntil || (isPart && !isYear(period))) return undefined;
 
   // "Quanto pago di IVA a dicembre?" falls due then, "quando pago l'IVA di dicembre?" is asked of its own.
-  if (isAhead(sentence) && state !== "paid") return ask === "when" && /^d/.test(preposition) ? due!.period : undefined;
+  const isComing = state !== "paid" && isAhead({ past, due });
+  if (state !== "paid" && ask === "when" && /^di?$/.test(preposition)) return isComing ? due!.period : period;
+  if (isComing) return undefined;
   const isOfPayment = !isVat || state === "paid" || (owed.has(state) && due!.period.to >= today);
   const isOfYear = isYear(period) && rows[0] === "taxes" && !/^(?:d\w*|su\w*|per)$/.test(preposition);
   if (isOfPayment && (isOfYear || /^(?:ad?|al|in|nell?|da\w*|questo)$/.test(preposition))) return undefined;
   // "L'IVA del mese" and its F24 are paid in it, "l'IVA del trimestre" is the last one that is over.
   const isRunning = period.from <= today && period.to >= today && !isYear(period);
   const isQuarter = daysBetween(period.from, period.to) > 85;
-  const isBegun = isVat && daysBetween(period.from, today) < (isQuarter ? 48 : 16);
-  // "L'IVA di luglio quando la pago?" is asked of July's own.
-  const isOfOwnDay = ask === "when" && /^di?$/.test(preposition);
-  const isToPay = isRunning && !isOfOwnDay && (isBegun || kind === "f24");
+  const isToPay = isRunning && (kind === "f24" || (isVat && daysBetween(period.from, today) < (isQuarter ? 48 : 16)));
   const isOfLast = isToPay && !/\b(?:stim\w+|finora|(?:prim|second|terz|quart)o trimestre)\b/.test(plain);
   if (isOfLast && !isQuarter) return undefined;
   return isOfLast || (isRunning && state === "paid") ? shifted(period, -1) : period;
