@@ -84,13 +84,9 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm
       ? noun === nouns.debts &&
         ((has("clients") && !isOfFirm && !has("suppliers")) || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
       : has("per=party", "clients", "of=days"));
-  // "Come siamo messi con gli incassi?"
   // "Che entrate ho a dicembre?"
-  const isAhead = (past?.period.from ?? "") > todayUtc() || (has("me") && (due?.period.from ?? "") > todayUtc());
-  const isOpen =
-    has("open", "late", "first=next") ||
-    isAhead ||
-    (noun.stage === "moved" && (has("standing", "owe") || /\b(?:va|da) fa/.test(plain)));
+  const isAhead = ((has("me") ? due : past)?.period.from ?? "") > todayUtc();
+  const isOpen = has("open", "late", "first=next") || isAhead || (noun.stage === "moved" && has("standing", "owe"));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
 

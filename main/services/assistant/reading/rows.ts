@@ -28,8 +28,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["field !of-row", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["deadline|falls document", { rows: "documents", ask: ["dueDate"] }],
-  // "A chi devo mandare un promemoria per l'IVA?"
-  ["reminder tax firm !done", { rows: ["taxes"], state: "late" }],
   ["reminder me done !owe", { rows: ["reminders"] }],
   ["reminder pending|owe|todo|per=party +way", { rows: ["sales"], state: "late" }],
   ["reminder", { rows: ["reminders"] }],
@@ -46,8 +44,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["post pending|whether !takings !payments +paper", { rows: "documents", state: "unposted" }],
   ["balanced +journal", { rows: ["journal"], state: "done", ask: "whether" }],
   ["journal", { rows: ["journal"] }],
-  // "Gennaio l'abbiamo chiuso meglio dell'anno scorso?"
-  ["closing compared first", { rows: ["result"] }],
   ["closing closed !not !open !todo", { rows: ["work"], state: "done" }],
   ["closing whether|way !open !todo !result", { rows: ["work"], state: "done" }],
   ["closing !result", { rows: ["work"], state: "open" }],
@@ -66,8 +62,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["wait suppliers|supplier !paper !invoice", { rows: ["purchases"], state: "late" }],
   ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
-  // "Quanti soldi sono bloccati?"
-  ["money-word send pending !invoice !tax", { rows: ["sales"], state: "open" }],
   // "Perché Rossi non ha ricevuto la fattura?"
   ["ask=why not|pending send|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
@@ -89,15 +83,12 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["bank moved !if !enough", { rows: "moves" }],
   ["bank|enough suppliers|supplier !tax +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["enough|out bank|enough +way +if +tax", { rows: ["money", ...due], state: "open" }],
-  ["paying left debts +if", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
   ["paying tax late ask=amount +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["paying tax ask=amount !sell !result +if", { rows: ["taxes"], state: "open", value: "lateCost" }],
   ["paying suppliers +if", { rows: ["purchases"], state: "open" }],
   ["paying debts !tax +if", { rows: due, state: "open" }],
 
-  // "Che ritenuta ha la fattura a Codicillo?" It stands on it, whether it is paid or not.
-  ["withheld|kind=ritenute document !supplier !firm !me", { rows: ["sales"], value: "withheld" }],
   ["withheld|kind=ritenute invoice customer !firm !me", { rows: ["sales"], value: "withheld" }],
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
   // "A chi ho fatto la ritenuta?", "su quale fattura?"
@@ -106,7 +97,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["part", { rows: "documents", state: "inPart" }],
   ["advance open in|supplier|document !kind", { rows: "documents", state: "open" }],
   ["advance in|supplier|document !kind", { rows: "moves", state: "inPart" }],
-  ["vat-credit customer|clients|first !tax !firm", { rows: ["sales"], state: "open" }],
   ["vat-credit", { rows: ["taxes"], value: "credit" }],
   ["tax suppliers", { rows: due, state: "open" }],
   ["tax late moved", { rows: ["taxes"], state: "delayed" }],
@@ -122,7 +112,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax", { rows: ["taxes"] }],
   // "Quanto guadagna Mario?"
   ["worker !open", { rows: ["payments"], state: "paid" }],
-  ["result kind=creditNote", { rows: ["sales"] }],
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
   ["result customer|thing !firm", { rows: ["sales"] }],
@@ -184,8 +173,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Quanto gasolio abbiamo fatto?"
   ["deed thing !party !invoice !company", { rows: ["sales", "purchases"] }],
   ["billed in|out", { rows: "documents" }],
-  // "Quanto manca del trattore?"
-  ["open thing !in", { rows: ["purchases"], state: "open" }],
   // "Cosa manca all'ingegnere?"
   ["open firm company !money !tax !invoice !document !thing !party", { rows: ["requests"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
