@@ -42,19 +42,19 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const text = withoutMarks(sentence.words);
   const telling = tellingIn(sentence).join(" ");
   const fileOf = ({ label }: { label: string }) => label.split("/")[0];
-  // "E tra un mese?" names nothing that a text could tell.
-  if (!before && sentence.past && telling === "") return [];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   const [first] = alone;
+  // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
+  const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   // "E luglio?" is asked of the same text, "ci metto l'IVA?" may be answered by one beside it.
   const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
   if (before?.asked.is === "section" && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
     const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
-    if (telling === "" && !/^(?:e )?come\b/.test(sentence.plain)) return [same];
+    if (telling === "" && !isOfWay) return [same];
     const together = textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
     // "E come si fa?" after a rule asks for the way in the application.
-    const way = /^(?:e )?come\b/.test(sentence.plain) && together.find(isOfApplication);
+    const way = isOfWay && together.find(isOfApplication);
     if (way && way.confidence > 0.05) return [way];
     // "E il computer?" is another thing, "e a un privato?" another case of the same.
     const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+$|un\w? )/.test(sentence.plain);
@@ -64,8 +64,6 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
   const spoken = withoutMarks(spokenIn(before).split(" "));
-  // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
-  const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   const isOfRule = askSaid(sentence) !== undefined;
   const suits = ({ label, confidence }: TextGuess) =>
     confidence > 0.05 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
