@@ -16,6 +16,7 @@ import {
   isOfLeft,
   isOfSameTax,
   ofThatInvoice,
+  ofVatOn,
   placeIn,
   queryIn,
   refersBack,
@@ -176,7 +177,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const isOfIt = refersBack(sentence) && own.rows[0] === "purchases" && !own.state;
   // "Ho fatto note di credito?" - "quante ne ho fatte?"
   const isOfThem = /\b(?:ne (?:ho|abbiamo|ha|hanno|sono)|ce n e)\b/.test(plain) && own.rows.includes(old.rows[0]!);
-  const isOfVat = old.value === "vat" || (only.kind?.includes("iva") && /^(?:e )?su/.test(plain));
+  const isOfVat = old.value === "vat" || (only.kind?.includes("iva") && ofVatOn.test(plain));
   // "Quanto ho in banca?" - "e se pago tutti i fornitori?"
   const isOfLeft = old.rows[0] === "money" && signs.has("if") && own.state === "open";
   return trimmed({

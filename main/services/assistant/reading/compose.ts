@@ -175,6 +175,9 @@ function partsOf(
     Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
   }
   if (query.value === "lateCost") Object.assign(query, { ask: "amount" }, latePayment(sentence));
+  // "Chi non ha pagato l'IVA?" What isn't due yet nobody has.
+  const isOfDebtors = query.per === "company" && query.rows.join() === "taxes" && signs.has("not");
+  if (isOfDebtors && query.state === "open" && !query.time) query.state = "late";
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }

@@ -32,6 +32,8 @@ const connective =
 /** "In due quanto mi devono?" */
 export const areBoth =
   /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b|\b(?:fanno|sono) insieme$|\bsommat[ie]\b|\btutt[ie] e tre\b/;
+/** "Sulle vendite quanto?", "quella sugli acquisti": after VAT that is meant. */
+export const ofVatOn = /^(?:e )?(?:quella |quanta (?:e )?)?(?:sulle|delle|di|sugli|degli) (?:vendite|acquisti)\b/;
 /** Said of what was spoken of. */
 const ofThat = [
   areBoth,
@@ -54,7 +56,7 @@ const ofThat = [
   // "Quanto spendo di luce?" - "da pagare ce n'è?", "e maggio è pagato?"
   /\bce n(?: e|e sono)\b(?! altr)|^e (?:\w+ ){1,2}e (?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
-  /^(?:e )?su(?:lle vendite|gli acquisti)\b/,
+  ofVatOn,
   // "Quando pago il prossimo?", "quale scade prima?"
   /\b(?:il|la) prossim[oa](?: rata)?$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"

@@ -167,11 +167,14 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
 function inItsTime(query: Query, { asked }: Turn, { plain }: Sentence): Query {
   const old = queryIn(asked);
   const [period, ...others] = old?.time?.periods ?? [];
-  const isOfMonth = period !== undefined && others.length === 0 && old?.time?.by === "own" && !isYear(period);
+  // "E nel 2025?" - "qual è stato il mese migliore?"
+  const isOfMonth = period !== undefined && isYear(period) === (query.per === "month");
+  const isOfTime = isOfMonth && others.length === 0 && old?.time?.by === "own";
   const isOfTrade = [...query.rows, ...(old?.rows ?? [])].every((one) => traded.has(one));
-  const isBare = !query.time && !query.state && !query.value && !query.only && query.per !== "month";
-  const isPast = /\b(?:ho|ha|abbiamo|hanno) (?:\w+ )?\w+(?:[aiu]t|s)[oaie]\b/.test(plain);
-  return isOfMonth && isOfTrade && isBare && isPast ? { ...query, time: old!.time } : query;
+  const isOfSome = Object.keys(query.only ?? {}).some((key) => key !== "company") || (query.first && !query.per);
+  const isBare = !query.time && !query.state && !query.value && !isOfSome;
+  const isPast = /\b(?:(?:ho|ha|abbiamo|hanno) (?:\w+ )?\w+(?:[aiu]t|s)|e stat)[oaie]\b/.test(plain);
+  return isOfTime && isOfTrade && isBare && isPast ? { ...query, time: old!.time } : query;
 }
 
 /** "Mi serve la mail di Rossi" - "e il telefono?" is no bill. */
