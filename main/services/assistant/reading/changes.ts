@@ -259,7 +259,10 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     // "Chi deve soldi ad Alfa?" - "e Rossi?" may be a customer of another client.
     const theirs = sentence.parties.flat().map(({ companyId }) => companyId);
     const company = theirs.length > 0 ? rest.company?.filter((id) => theirs.includes(id)) : rest.company;
-    const only = { ...rest, matter, company: company?.length ? company : undefined, ...said };
+    // "Quanto ho speso di affitto?" - "e la lavanderia?" Whoever is named takes the place of the thing.
+    const isKept = !said.party || query.rows[0] === "taxes";
+    const thing = isKept ? matter : undefined;
+    const only = { ...rest, matter: thing, company: company?.length ? company : undefined, ...said };
     return ofOne({ ...asked, rows, time, only });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
@@ -414,9 +417,8 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
-  const isToldUnpaid =
-    query.state === "paid" && query.ask === "whether" && owed.has(named.state?.[0] as Query["state"]);
-  const isOfUnpaid = isToldUnpaid && /^(?:e )?qual[ei]$/.test(sentence.plain);
+  const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
+  const isOfUnpaid = isUnpaid && query.ask === "whether" && /^(?:e )?qual[ei]$/.test(sentence.plain);
   if (isOfUnpaid || /^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
     const time = String(billed) === String(query.rows) ? query.time : undefined;
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
@@ -457,8 +459,6 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const isOfSeveral = owed.has(query.state) && query.rows.length > 1;
   if (!wasJudged && (isOfDay || isOfSeveral || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
-  // "Ho pagato l'ultimo F24?" - "quanto era?"
-  const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
   if (isUnpaid && (ask === "amount" || (ask === "when" && !signs.has("moved")))) return { ...query, state: "open" };
   const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && (query.first || !sentence.past));
   return signs.has("so-far") || (!isKept && (ask === "amount" || ask === "average"))
@@ -475,6 +475,9 @@ function heldLike({ time, against }: Query, [period, ...others]: Period[]): Quer
 }
 
 const when: Change = (query, { sentence, signs, before }) => {
+  // "Quanto ci deve Rossi per marzo?" - "e in tutto?"
+  const isOfAll = /^(?:e |no )?(?:in (?:totale|tutto)|complessivamente)$/.test(sentence.plain);
+  if (isOfAll && query.time && !query.per) return { ...query, time: undefined };
   const said = timeOf(query, sentence, signs);
   // "E dopo?" in a ranking is no later month.
   if (!said || (query.first && placeIn(sentence) === "next")) return query;
@@ -511,13 +514,13 @@ const asked: Change = (query, { sentence, signs }) => {
 };
 
 const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {
-  // "Quale cliente ha più debiti?" - "verso chi?"
   // "Pagano puntuali?" - "chi è il peggiore?"
   if (before.state === "inTime" && /\bpeggior/.test(sentence.plain)) {
     const { state: _, time: __, ...rest } = before;
     const first = { which: "most", of: "days" } as const;
     return { ...rest, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
   }
+  // "Quale cliente ha più debiti?" - "verso chi?"
   const isOfHis = company && before.per === "company" && signs.has("per=party");
   const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
   // "Chi ha comprato di più?" - "e meno?"

@@ -60,7 +60,7 @@ const ofThat = [
   // "Quando pago il prossimo?", "quale scade prima?"
   /\b(?:il|la) prossim[oa](?: rata)?$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
-  /^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/,
+  /^(?:(?:di |a )?quanto|(?:di )?quando|che|per) (?!ho |mi |gli |ha )(?:\w+ )*la fattura$|^la fattura (?:di )?quanto (?:e|era)$/,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
 ];
 
@@ -107,9 +107,10 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
   const isMine = signs.has("out") && (signs.has("moved") || (signs.has("owing") && query?.only?.kind !== undefined));
   const isOfPayer = isMine || hasAny(signs, "company", "firm");
   const isOfClient = isOfPayer && !hasAny(signs, "get", "clients", "suppliers", "supplier", "invoice", "thing");
-  // "Ha pagato l'IVA di febbraio?" - "da quanti giorni è scaduta?"
-  const isOwed = hasAny(signs, "owe", "give") || (signs.has("late") && signs.has("of"));
-  return isOfClient && isOwed && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
+  // "Ha pagato l'IVA di febbraio?" - "da quanti giorni è scaduta?", "di quanti giorni sono in ritardo?"
+  const isOfDelay = signs.has("late") && signs.has("of") && query?.only?.kind !== undefined;
+  const isOwed = isOfDelay || (isOfClient && hasAny(signs, "owe", "give"));
+  return isOwed && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
 
 /** What a superlative may have: "qual è il mese migliore?", but not "qual è il più in ritardo?" */
@@ -117,7 +118,7 @@ const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=wh
 
 /** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
 export const ofThatInvoice =
-  /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|^(?:a quanto|(?:di )?quando|che|per) .*\bla fattura$/;
+  /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|^(?:(?:di |a )?quanto|(?:di )?quando|che|per) (?!ho |mi |gli |ha )(?:\w+ )*la fattura$|^la fattura (?:di )?quanto (?:e|era)$/;
 
 /** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =

@@ -83,8 +83,10 @@ export function figureText(rows: readonly Row[], query: Query): string {
 }
 
 function figureOf(given: readonly Row[], query: Query): string {
-  // Alone, a credit note is told by what it amounts to; among invoices it is taken off.
-  const areNotes = given.every(({ kind, total }) => kind.includes("creditNote") && total < 0);
+  // A credit note that is asked for is told by what it amounts to; of what was sold or bought it is taken off.
+  const { only, first, per } = query;
+  const isOfNotes = only?.kind?.includes("creditNote") || only?.document !== undefined || (first && !per);
+  const areNotes = isOfNotes && given.every(({ kind, total }) => kind.includes("creditNote") && total < 0);
   const rows = areNotes ? given.map((row) => ({ ...row, net: -row.net, total: -row.total })) : given;
   const count = countText(rows, query);
   const duties = rows.filter((row) => row.kind.includes("duty"));
