@@ -1027,6 +1027,8 @@ test.each<[string[], Query]>([
     ["quanto deve la scuderia a Montebello?", "quanto ha comprato?"],
     { ...sold, only: { party: ["stable"], company: ["farm"] } },
   ],
+  [["chi è in regola con l'iva?"], { ...vat, state: "inTime", per: "company" }],
+  [["chi non ha pagato l'iva?"], { ...vat, state: "late", per: "company" }],
   [
     ["che documenti mancano?", "chi è il più in ritardo?"],
     { rows: ["requests"], state: "late", ask: "amount", per: "company", first: { which: "most", of: "days" } },

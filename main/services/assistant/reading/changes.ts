@@ -280,7 +280,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
-const ofEverybody = /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto\b/;
+const ofEverybody = /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto (?:mi|ci) /;
 
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
 const ofAll: Change = (query, { sentence, signs, spoken }) => {

@@ -178,6 +178,10 @@ function partsOf(
   // "Chi non ha pagato l'IVA?" What isn't due yet nobody has.
   const isOfDebtors = query.per === "company" && query.rows.join() === "taxes" && signs.has("not");
   if (isOfDebtors && query.state === "open" && !query.time) query.state = "late";
+  // "Chi è in regola con l'IVA?"
+  const areInOrder =
+    /\bchi e in (?:regola|pari)\b|\b(?:chi e|sono) a posto\b/.test(sentence.plain) && !signs.has("not");
+  if (query.per && areInOrder && query.state === "late") query.state = "inTime";
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }
