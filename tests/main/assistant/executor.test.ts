@@ -402,6 +402,25 @@ test("two words for one thing narrow it down where they can, and a name counts w
   expect(found("ortofrutta")).toEqual(["fish"]);
 });
 
+test("gas booked on the account of electricity is no electricity", () => {
+  const bill = (id: string, partyId: string, purpose: string) =>
+    row("purchases", id, {
+      partyId,
+      date: "2026-08-01",
+      net: 1,
+      matter: ["630.005 Energia elettrica", purpose],
+      fields: { account: "630.005 Energia elettrica", purpose },
+    });
+  const bills = [
+    bill("power", "1", "Energia elettrica"),
+    bill("fee", "1", "Quota fissa"),
+    bill("gas", "2", "Gas metano"),
+  ];
+  const found = (...matter: string[]) =>
+    run({ rows: ["purchases"], ask: "amount", only: { matter } }, () => bills).rows.map(({ id }) => id);
+  expect(found("luce", "energia elettrica")).toEqual(["power", "fee"]);
+});
+
 test("water isn't bought with whatever is acquired", () => {
   const date = "2026-08-01";
   const bills = [

@@ -124,8 +124,16 @@ function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = fals
         things.filter((row) => speaks([said])(row) || isBookedAs(row)),
         things.filter(isNamed(matter)),
       ];
-  const about = ways.find(({ length }) => length > 0) ?? things;
+  const found = ways.find(({ length }) => length > 0) ?? things;
+  const about = areSeveral ? found : bySeller(found, matter);
   return [...rows.filter((row) => !isOfThings(row)), ...about.map((row) => narrowed(row, matter))];
+}
+
+/** Gas may stand on the account of electricity: what the lines name is bought from whoever sells it. */
+function bySeller(rows: Row[], matter: readonly string[]): Row[] {
+  const isSaid = ({ fields }: Row) => speaksOf(matter, fields?.purpose ?? "");
+  const sellers = new Set(rows.filter(isSaid).map(({ partyId }) => partyId));
+  return sellers.size > 0 ? rows.filter((row) => isSaid(row) || sellers.has(row.partyId)) : rows;
 }
 
 const everything: QueryFilter = {};
