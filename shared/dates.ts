@@ -160,6 +160,11 @@ export function monthLabel(period: string): string {
   return `${monthNames[Number(month) - 1]} ${year}`;
 }
 
+/** The quarter that a day or month lies in, as "1° trimestre 2026". */
+export function quarterLabel(time: string): string {
+  return `${quarterOf(time)}° trimestre ${time.slice(0, 4)}`;
+}
+
 /** A month from today, the first proposal for a due date. */
 export function dateOneMonthAhead(): string {
   const now = new Date();

@@ -12,7 +12,6 @@ import type {
   Counterparty,
   Invoice,
   InvoiceCycle,
-  MovementLine,
   Scope,
   Snapshot,
   UserAccount,
@@ -153,11 +152,11 @@ const goodsOf = remembered((invoices: readonly Invoice[]) => {
   return { attiva: wordsOf("attiva"), passiva: wordsOf("passiva") };
 });
 
-const isOfStaff = ({ accountCode }: MovementLine) => isStaffAccount(accountCode);
-
 /** The names of those to whom wages are paid, as far as the journal has them. */
 const workersIn = remembered((movements: readonly AccountingMovement[]) => {
-  const wages = movements.filter(({ origin, lines }) => origin !== "f24" && lines.some(isOfStaff));
+  const isOfWages = ({ origin, lines }: AccountingMovement) =>
+    origin !== "f24" && lines.some(({ accountCode }) => isStaffAccount(accountCode));
+  const wages = movements.filter(isOfWages);
   const texts = new Set(wages.map(({ description }) => description));
   return new Set([...texts].flatMap((text) => text.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).map(normalizeQuestion));
 });

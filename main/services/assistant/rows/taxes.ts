@@ -1,6 +1,13 @@
 import { isFlatRate, paysCorporateTax } from "../../../../shared/companies";
 import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
-import { isValidPeriod, monthLabel, monthsAfter, monthsOfQuarter, quarterOf, todayUtc } from "../../../../shared/dates";
+import {
+  isValidPeriod,
+  monthLabel,
+  monthsAfter,
+  monthsOfQuarter,
+  quarterLabel,
+  todayUtc,
+} from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
@@ -37,7 +44,7 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
   const { interestToPay = 0 } = vatPeriod;
   const { dueDate } = advance ?? vatPeriod;
   const months = vatPeriodMonths(company, period);
-  const quarter = `${quarterOf(period)}° trimestre ${period.slice(0, 4)}`;
+  const quarter = quarterLabel(period);
   // The advance of December is due before the month is over.
   const isRunning = !advance && period >= todayUtc().slice(0, 7);
   const left = advance ? advance.amount : toPay;

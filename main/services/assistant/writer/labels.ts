@@ -1,4 +1,4 @@
-import { dateIso, monthLabel, todayUtc } from "../../../../shared/dates";
+import { dateIso, monthLabel, quarterLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
@@ -107,7 +107,7 @@ export function periodLabel({ from, to }: Period): string {
     from.endsWith("-01") && to === dateIso(Number(year), last + 1, 0) && year === to.slice(0, 4) && first <= last;
   if (isOfMonths && last - first === 11) return year;
   if (isOfMonths && first === last) return monthLabel(from);
-  if (isOfMonths && last - first === 2 && last % 3 === 0) return `${last / 3}° trimestre ${year}`;
+  if (isOfMonths && last - first === 2 && last % 3 === 0) return quarterLabel(from);
   return `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
 }
 

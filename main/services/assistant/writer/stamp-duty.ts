@@ -1,6 +1,6 @@
 import { isEconomicallyRelevantInvoice, missingStampDuty } from "../../../../shared/amounts";
 import type { Invoice } from "../../../../shared/contracts";
-import { quarterOf, todayUtc } from "../../../../shared/dates";
+import { quarterLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
@@ -16,7 +16,7 @@ export function stampDuty(context: AiContext): string | undefined {
   const stamped = context.invoices.filter(
     (invoice) => invoice.issueDate >= from && isEconomicallyRelevantInvoice(invoice) && dutyOn(invoice) > 0,
   );
-  const quarters = groupBy(stamped, ({ issueDate }) => `${quarterOf(issueDate)}° trimestre ${issueDate.slice(0, 4)}`);
+  const quarters = groupBy(stamped, ({ issueDate }) => quarterLabel(issueDate));
   const sums = [...quarters].sort(([, [one]], [, [other]]) => one!.issueDate.localeCompare(other!.issueDate));
   const told = sums.map(([quarter, invoices]) => `${quarter} ${formatEuro(sumMoney(invoices, dutyOn))}`);
   return told.length > 0 ? `Bolli sulle fatture: ${told.join(", ")}.` : undefined;
