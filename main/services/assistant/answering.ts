@@ -45,7 +45,8 @@ function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row
 export function answerQuery(asked: Query, context: AiContext): Told {
   const query = asPayments(withUsualState(asked));
   const [company, ...companies] = query.only?.company ?? [];
-  const isOfOne = company !== undefined && companies.length === 0 && context.companyCount > 1;
+  // Where no client is of a kind, nobody is asked about.
+  const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
   const own = isOfOne ? context.ofClient(company) : context;
   const rowsOf = rowsIn(own);
   const such = ofSuchCompanies(query, rowsOf);
@@ -156,7 +157,7 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   // "Il comune ha pagato la 10?" - that one is somebody else's.
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
-  if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.`, isEmpty: false };
+  if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.` };
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
   const [word, ...more] = only.matter ?? [];
   const isOfAll = !only.party && !only.company && !only.document;

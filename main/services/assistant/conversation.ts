@@ -23,6 +23,7 @@ import { reading } from "../../storage/draft";
 import { recordsOfCompany, remembered } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
+import { answerQuery } from "./answering";
 import { type AiContext, aiContext, contextCompanies } from "./context";
 import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
@@ -84,7 +85,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   if (atOnce) return atOnce;
 
   const earlier = earlierExchanges(data, scope, companyId);
-  const known = knownTo(data, scope, companyId);
+  const known = knownTo(data, scope, companyId, context);
   const language = await learn(installation);
   const { parties, companies, documents } = namedBy(question, known, language);
   // A client of the firm has everyday questions, too; whoever names anybody else asks for him.
@@ -168,11 +169,12 @@ const placesOf = remembered(
 );
 
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
-function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined): Known {
+function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, context: AiContext): Known {
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
   const inReach = contextCompanies(data, scope, { companyId });
   return {
     companies,
+    hasNothing: (query) => answerQuery(query, context).isEmpty === true,
     chosen: companies.find(({ id }) => id === companyId),
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],

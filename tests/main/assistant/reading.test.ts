@@ -1353,6 +1353,22 @@ test("until its day the VAT of the month is the one to be paid, then that of the
   ]);
 });
 
+test("where the time of the question before leaves nothing, it no longer binds", async () => {
+  const isOfOctober = ({ time }: Query) => time !== undefined;
+  const questions = ["quanto devo pagare a ottobre?", "e l'affitto quando scade?"];
+  const ofRent: Query = { rows: ["purchases"], state: "open", ask: "when", only: { matter: rent } };
+  expect(await read(questions)).toMatchObject([{ query: { ...ofRent, time: { periods: october.periods } } }]);
+  expect(await read(questions, { ...owner, hasNothing: isOfOctober })).toEqual([{ is: "query", query: ofRent }]);
+  // Nor whom it was about.
+  const isOfLab = ({ only }: Query) => only?.party !== undefined;
+  const [asked] = await read(["quanto ho pagato al laboratorio?", "quanto pago di affitto?"], {
+    ...owner,
+    hasNothing: isOfLab,
+  });
+  expect(asked).toMatchObject({ query: { only: { matter: rent } } });
+  expect(asked).not.toMatchObject({ query: { only: ofLab } });
+});
+
 test("of several things that are named each counts", async () => {
   const [asked] = await read(["quanto ho speso di affitto luce e gas?"]);
   const matter = asked?.is === "query" ? asked.query.only?.matter : undefined;

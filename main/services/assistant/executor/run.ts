@@ -313,7 +313,8 @@ function assumedYears(query: Query): Query["time"][] {
   // What somebody has bought in all is told with what he has this year.
   if (isOfSomebody(query)) return [];
   const year = Number(todayUtc().slice(0, 4));
-  const isOfUsual = ask === "average" || first !== undefined || per !== undefined || value === "days";
+  const isOfUsual =
+    ask === "average" || first !== undefined || per !== undefined || value === "days" || value === "share";
   if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths(query)];
   return [year, year - 1].map((one) => ({ periods: [yearOf(one)], by: "own" }));
 }

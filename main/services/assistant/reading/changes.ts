@@ -315,7 +315,7 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
 };
 
 /** "E il secondo?", "e dopo?", "e l'altra?" In a ranking it is the next one, of whom one of a list was spoken it is another of that list. */
-const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = {}, named = {} } }) => {
+const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, listed = {}, named = {} } }) => {
   const place = placeIn(sentence);
   if (place === undefined) return query;
   const { per, first } = queryIn(asked)!;
@@ -334,7 +334,9 @@ const inItsPlace: Change = (query, { sentence, signs, before: { asked, listed = 
   // "E quello prima?" of a month, and "e gli altri?" are told otherwise.
   if ((sentence.past && query.time) || signs.has("except")) return query;
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
-  const others = listed[key]?.filter((one) => one !== named[key]?.[0]) ?? [];
+  // "Cosa devo ai fornitori?" - "quando scadeva Enel?" - "e l'altra?" is Enel's, too.
+  const isHis = (one: string) => !known.hasNothing?.({ ...query, only: { ...query.only, [key]: [one] } });
+  const others = listed[key]?.filter((one) => one !== named[key]?.[0] && isHis(one)) ?? [];
   const id = typeof place === "number" ? listed[key]?.[place] : others[0];
   const { atLeast: _, atMost: __, ...rest } = query;
   if (id) return { ...rest, only: { ...query.only, [key]: [id] } };

@@ -1,6 +1,7 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import { descending } from "../../../../shared/lists";
 import { stemOf } from "../executor/matching";
+import type { Query } from "../query";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle } from "./names";
@@ -16,6 +17,8 @@ export interface Known extends KnownNames {
   documentsCalled: (name: string | number, whose: Pick<Sentence, "companies" | "parties">) => string[];
   /** Who buys and sells with somebody, whatever he was entered as. */
   kindOf?: (party: Counterparty) => Counterparty["kind"];
+  /** Whether there is nothing of what a query asks for. */
+  hasNothing?: (query: Query) => boolean;
 }
 
 export interface Sentence extends Omit<Numbers, "rest"> {

@@ -115,8 +115,9 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const signs = signsOf(sentence, known);
   const figures = before?.asked.is === "section" ? before.figures : before;
   const turn = (read: Asked): Turn => {
-    const asked: Asked =
-      before && read.is === "query" ? { ...read, query: ofThatDocument(read.query, alone, said, before) } : read;
+    const isOn = before && read.is === "query";
+    const query = isOn && withAnything(ofThatDocument(read.query, alone, said, before), alone, before, reader);
+    const asked: Asked = query ? { ...read, query } : read;
     // "La fattura di Rossi è partita?" - "entro quando devo mandarla?"
     const { document } = before?.named ?? {};
     if (asked.is === "section" && document?.length === 1 && refersBack(alone) && alone.parties.length === 0)
@@ -161,6 +162,20 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   const own = whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader);
   return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
+}
+
+/** Where nothing is found of a question as it goes on from the one before, it stands by itself, or for any time. */
+function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
+  const { hasNothing } = reader.known;
+  if (!hasNothing?.(query)) return query;
+  const isWhole = !begins(alone) && !refersBack(alone) && !signsOf(alone, reader.known).has("others");
+  const own = isWhole ? whole(alone, undefined, reader) : undefined;
+  const isOfThatTime = query.time && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
+  const others = [
+    ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
+    ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
+  ];
+  return others.find((one) => !hasNothing(one)) ?? query;
 }
 
 /** "Quanto ho fatturato a novembre?" - "quanto ho speso?" is asked of that month, too, but not "quanto spendo al mese?" */
