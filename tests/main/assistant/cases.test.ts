@@ -40,6 +40,12 @@ test("of a long section the cases that fit are told, and the others named", () =
   expect(textFor(long, "cosa vuol dire n6.3?", false)).toBe(`- **N6.3**: caso N6.3\nAltri casi: ${others}.`);
 });
 
+test("what is told of the very thing stands before what usually holds", () => {
+  const { content } = long;
+  const [first, second] = textFor({ content: `${opening}\n${content}` }, "cosa vuol dire n6.3?", false).split("\n");
+  expect([first, second]).toEqual(["- **N6.3**: caso N6.3", opening]);
+});
+
 test("the steps of a way stay as they are", () => {
   expect(textFor({ content: "Apri il documento:\n\n- Uno.\n- Due." }, "due", false)).toBe(
     "Apri il documento:\n- Uno.\n- Due.",

@@ -75,6 +75,7 @@ test.each([
 test.each([
   ["Perfetto, allora ci risentiamo a gennaio", "farewell"],
   ["Ok, grazie della pazienza", "thanks"],
+  ["Vabbè, grazie lo stesso", "thanks"],
   ["Ok, mi prenoti un tavolo?", undefined],
   ["Mi prenoti un tavolo, grazie", undefined],
 ])("%j, where nothing was understood, is only said: %s", (question, expected) => {

@@ -1201,8 +1201,18 @@ test.each<[string[], object]>([
     { section: "fatture/Correggere una fattura con una nota" },
   ],
   [["ho fatto un acquisto, recupero l'iva?"], { section: "legge-spese/IVA degli acquisti: se si recupera" }],
-  [["quando pago l'iva?", "posso pagarla a rate?"], { section: "legge-altro/Pagare una tassa a rate" }],
+  [["quando pago l'iva?", "posso pagarla a rate?"], { section: "legge-altro/Pagare a rate" }],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
+  // Who is paid wages needs no name.
+  [
+    ["posso pagare un fornitore in contanti?", "e lo stipendio di Ornella?"],
+    { section: "legge-incassi/Stipendi in contanti" },
+  ],
+  [["la mia fattura va al 10 o al 22?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
+  [
+    ["una fattura già mandata si può correggere?", "c'è un limite di tempo?"],
+    { section: "legge-fatture/Correggere una fattura già inviata" },
+  ],
   // The thing itself needs no example.
   [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
   // What is sold or done says more than to whom.
@@ -1236,7 +1246,7 @@ test.each<[string, string | undefined, string, string]>([
   ["quanto devo a Zeta?", "late", "cosa devo fare?", "banca/Pagare un fornitore"],
   ["ho versato l'iva?", "late", "come la sistemo?", "legge-versamenti/Pagare una tassa in ritardo: il ravvedimento"],
   ["ho fatture da mandare?", "unsent", "che termine ho?", "legge-fatture/Entro quando si manda la fattura"],
-  ["posso pagare l'iva a rate?", undefined, "come mai?", "legge-altro/Pagare una tassa a rate"],
+  ["posso pagare l'iva a rate?", undefined, "come mai?", "legge-altro/Pagare a rate"],
   ["la luce è pagata?", "late", "la pago oggi, poi come lo segno?", "banca/Registrare un incasso o un pagamento"],
   [
     "posso scaricare il telefono?",

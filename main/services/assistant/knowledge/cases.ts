@@ -33,13 +33,16 @@ export function textFor(
   if (own) return `${own.label}: ${own.text}`;
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
-  const fitting = [...new Set([question, `${question} ${spokenOf}`].flatMap((said) => fittingBest(said, others)))];
+  const asked = fittingBest(question, others);
+  const fitting = [...new Set([...asked, ...fittingBest(`${question} ${spokenOf}`, others)])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
+  const usual = lines.filter((line) => !caseIn(line));
+  const ofCases = told.map(({ label, text }) => `- **${label}**: ${text}`);
   return [
-    ...lines.filter((line) => !caseIn(line)),
-    ...told.map(({ label, text }) => `- **${label}**: ${text}`),
+    // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
+    ...(isLong && asked.length === 1 ? [...ofCases, ...usual] : [...usual, ...ofCases]),
     ...(left.length > 0 && left.length <= mostCases ? [`Altri casi: ${left.join("; ")}.`] : []),
   ].join("\n");
 }
@@ -70,7 +73,7 @@ function fittingBest(question: string, cases: readonly Case[]): Case[] {
 
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli guardo iva mando mese metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sono sopra sugli sui sul sulla sulle trovo una vede vedo vuol".split(
+  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli guardo iva mando mese metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sono sopra sugli sui sul sulla sulle sullo trovo una vede vedo vuol".split(
     " ",
   ),
 );

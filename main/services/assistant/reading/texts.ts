@@ -22,9 +22,10 @@ export interface Reader {
 }
 
 /** Texts are asked for whoever it is about. */
-function withoutMarks(words: readonly string[]): string {
+function withoutMarks(words: readonly string[], workers: readonly string[] = []): string {
   const usual: Record<string, string> = { [customerMark]: "cliente", [supplierMark]: "fornitore", xtempo: "mese" };
-  return words.flatMap((word) => usual[word] ?? (isStandIn(word) ? [] : word)).join(" ");
+  const named = (word: string) => (workers.includes(word) ? "dipendente" : isStandIn(word) ? [] : word);
+  return words.flatMap((word) => usual[word] ?? named(word)).join(" ");
 }
 
 /** The words that bring something new, and aren't only said around a question. */
@@ -39,7 +40,7 @@ const isOfApplication = ({ label }: TextGuess) => !/^(?:legge|limiti)/.test(labe
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
 function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
   const { textsFor, speaksOf } = language;
-  const text = withoutMarks(sentence.words);
+  const text = withoutMarks(sentence.words, sentence.workers);
   const telling = tellingIn(sentence).join(" ");
   const fileOf = ({ label }: { label: string }) => label.split("/")[0];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
@@ -57,7 +58,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
     const way = isOfWay && together.find(isOfApplication);
     if (way && way.confidence > 0.05) return [way];
     // "E il computer?" is another thing, "e a un privato?" another case of the same.
-    const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+$|un\w? )/.test(sentence.plain);
+    const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+(?:$| d)|un\w? )/.test(sentence.plain);
     const likely = (isOther ? alone : together.slice(0, 1)).find((one) => fileOf(one) === fileOf(same));
     return [{ ...same, label: likely?.label ?? same.label }];
   }

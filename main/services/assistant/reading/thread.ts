@@ -363,8 +363,8 @@ const wordsFor: Partial<Record<Kind | RowKind | RowState | NonNullable<Query["va
   ...{ lipe: "lipe", iva_annuale: "dichiarazione iva", cu: "certificazione unica" },
   ...{ sales: "fattura", purchases: "fattura del fornitore", reminders: "sollecito di pagamento" },
   ...{ collections: "incasso", payments: "pagamento a un fornitore", work: "chiusura del mese" },
-  ...{ requests: "documento chiesto dallo studio", unsent: "da inviare allo sdi", paid: "pagata in ritardo" },
-  ...{ refused: "scartata", draft: "bozza", late: "pagata in ritardo", open: "da pagare" },
+  ...{ requests: "documento chiesto dallo studio", unsent: "da inviare allo sdi", paid: "pagata" },
+  ...{ refused: "scartata", draft: "bozza", late: "in ritardo", open: "da pagare" },
 };
 
 /** What was spoken of, in the words of the texts: "come la mando?" is asked of an invoice. */
