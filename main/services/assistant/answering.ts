@@ -43,12 +43,13 @@ function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row
 }
 
 export function answerQuery(asked: Query, context: AiContext): Told {
-  const query = asPayments(withUsualState(asked));
-  const [company, ...companies] = query.only?.company ?? [];
+  const said = asPayments(withUsualState(asked));
+  const [company, ...companies] = said.only?.company ?? [];
   // Where no client is of a kind, nobody is asked about.
   const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
   const own = isOfOne ? context.ofClient(company) : context;
   const rowsOf = rowsIn(own);
+  const query = withPayee(said, rowsOf);
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
   if (query.ask === "overview") return overview(query, rowsOf, own);
@@ -61,6 +62,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const others = [
     isRefused ? { ...query, state: "refused" as const } : undefined,
     movesOf(query),
+    onIncomeOf(query),
     paidByForms(query, rowsOf),
     papersOf(query, context),
     ...onInvoices(query, rowsOf, context),
@@ -249,6 +251,25 @@ function papersOf({ rows, state, ask, only, time }: Query, { firmClients }: AiCo
   if (!isOfClient || !isSent) return undefined;
   const papers = { company: only.company, matter: ["fatture"] };
   return { rows: ["requests"], state: "done", ask, only: papers, ...(time && { time: { ...time, by: "taxPeriod" } }) };
+}
+
+/** "La ritenuta del commercialista": whoever is called by what he does is the one from whom something was withheld. */
+function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
+  const isOfTrade = query.rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.matter && !only.party;
+  const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: { ...only, kind: undefined } };
+  const time: Query["time"] = { periods: [{ from: "", to: "" }], by: "own" };
+  const found = isOfTrade ? run({ ...billed, time }, rowsOf).rows : [];
+  const party = [...new Set(found.flatMap(({ partyId }) => partyId ?? []))];
+  return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: undefined } : only }) };
+}
+
+/** "Quando si pagano le tasse del 2025?" Those on the income of a year fall due in the next one. */
+function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
+  const [{ from, to } = { from: "", to: "" }] = time?.periods ?? [];
+  const isOfYear = time?.by === "taxPeriod" && from.endsWith("01-01") && to === `${from.slice(0, 4)}-12-31`;
+  if (rows.join() !== "taxes" || ask !== "when" || only?.kind || only?.matter || !isOfYear) return undefined;
+  const due: Query["time"] = { periods: [yearOf(Number(from.slice(0, 4)) + 1)], by: "due" };
+  return { rows, ask, only: { ...only, kind: ["irpef", "ires", "irap"] }, time: due };
 }
 
 /** Nobody owes the State under a customer's or a supplier's name: that is the VAT, or what is withheld, on his invoices. */

@@ -92,7 +92,7 @@ export interface Query {
   amounts?: number[];
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
-  per?: "party" | "company" | "day" | "month" | "quarter" | "year" | "account";
+  per?: "party" | "company" | "day" | "week" | "month" | "quarter" | "year" | "account";
   /** "Gli ultimi cinque incassi": how many of them. "E il terzo?": how many come before him. */
   first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date"; count?: number; after?: number };
   /** A time that nobody has said is only a guess: "le spese sono aumentate?" */

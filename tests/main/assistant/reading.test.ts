@@ -57,6 +57,13 @@ const next = { which: "next", of: "date" } as const;
 const last = { which: "last", of: "date" } as const;
 const taxOfSeptember = { by: "taxPeriod" as const, periods: during("2026-09-01", "2026-09-30") };
 const dueInMarch = { by: "due" as const, periods: during("2026-03-01", "2026-03-31") };
+const dueInMarchToCome = { by: "due" as const, periods: during("2027-03-01", "2027-03-31") };
+const onMonday = { by: "due" as const, periods: during("2026-11-23") };
+const grownThisYear: Pick<Query, "time" | "against"> = {
+  time: { by: "own", periods: during("2026-01-01", "2026-12-31") },
+  against: { time: { from: "2025-01-01", to: "2025-12-31" }, isGuess: true },
+};
+const due: Query["rows"] = ["purchases", "taxes"];
 const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
 const owing: Query = { rows: ["purchases"], state: "open", ask: "amount" };
 const sold: Query = { rows: ["sales"], ask: "amount" };
@@ -381,6 +388,26 @@ describe("a question by itself", () => {
       { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
     ],
     ["quanto mi fanno pagare di solito di affitto?", { ...spent, ask: "average", only: expect.anything() }],
+    ["quanto incasso in media a settimana?", { ...received, ask: "average", per: "week" }],
+    // What leaves the account are bills and taxes, and it is the next Monday.
+    ["quanto mi parte dal conto lunedì?", { ...owing, rows: due, time: onMonday }],
+    ["quanto devo avere in banca per lunedì?", { ...owing, rows: due, time: onMonday }],
+    [
+      "l'affitto di dicembre l'ho pagato?",
+      {
+        ...{ ...spent, state: "paid", ask: "whether", only: { matter: rent } },
+        time: { by: "own", periods: during("2026-12-01", "2026-12-31") },
+      },
+    ],
+    [
+      "quanto ho fatturato rispetto all'anno scorso a oggi?",
+      {
+        ...{ ...sold, time: { by: "own", periods: during("2026-01-01", "2026-11-20") } },
+        against: { time: { from: "2025-01-01", to: "2025-11-20" } },
+      },
+    ],
+    ["cosa c'è a marzo?", { rows: due, state: "open", ask: "amount", time: dueInMarchToCome }],
+    ["il commercialista è aumentato?", { ...spent, only: expect.anything(), ...grownThisYear }],
     ["di solito quanto incasso?", { ...received, ask: "average", per: "month" }],
     ["di quanti giorni tardano di solito i clienti?", { ...received, ask: "average", value: "days" }],
     [

@@ -38,6 +38,8 @@ export interface Found {
   holds?: boolean;
   /** What is paid was paid in time; only what is still open is late. */
   wasInTime?: boolean;
+  /** What was due until now is paid: what comes next. */
+  coming?: Row;
   /** Fell due before the time that was asked for, and is still open. */
   arrears: Row[];
   /** Where there is nothing of the time that is asked, what is next to it: all of one day. */
@@ -56,7 +58,7 @@ const arising = new Set<RowKind>(["sales", "purchases", "result", "collections",
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
   const known = runInYears(asked, rowsOf);
-  const other = comparable(known);
+  const other = comparable(known, rowsOf);
   if (other) return run(other, rowsOf);
   if (asked.ask === "whether" && asked.rows.includes("money") && known.holds === undefined) {
     const usual = withLastPaid(known, rowsOf);
@@ -82,7 +84,7 @@ function withLastPaid(found: Found, rowsOf: RowsOf): Found | undefined {
 }
 
 /** What can be held against each other where one of two times has nothing. */
-function comparable({ query, rows, before }: Found): Query | undefined {
+function comparable({ query, rows, before }: Found, rowsOf: RowsOf): Query | undefined {
   const { time, against } = query;
   if (!before || !time || !against || !("time" in against)) return undefined;
   const today = todayUtc();
@@ -95,6 +97,14 @@ function comparable({ query, rows, before }: Found): Query | undefined {
   const isOfYear = time.periods[0]?.to === `${today.slice(0, 4)}-12-31` && against.time.to === `${last}-12-31`;
   if (rows.length === 0 && before.whole.rows.length > 0 && isOfYear && month.slice(5) < "04")
     return { ...query, time: { ...time, periods: [against.time] }, against: { time: yearOf(last - 1) } };
+  // Where of the twelve months before only five are known, the last five are held against them.
+  const [since = today] = (rowsOf(query.rows[0]!) ?? []).flatMap(({ date }) => date ?? []).sort();
+  const unknown = monthsBetween(against.time.from, since).length - 1;
+  const [period] = time.periods;
+  if (unknown > 0 && before.whole.rows.length > 0 && period && !against.time.from.endsWith("01-01")) {
+    const later = ({ from, to }: Period) => ({ from: `${monthsAfter(from, unknown)}-01`, to });
+    return { ...query, time: { ...time, periods: [later(period)] }, against: { time: later(against.time) } };
+  }
   // Whoever keeps his books here for a year has no other yet.
   if (against.isGuess && before.whole.rows.length === 0)
     return { ...query, time: { ...time, periods: [between(-6, 0)] }, against: { time: between(-12, -6) } };
@@ -243,6 +253,10 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     groups,
     // "Mi aveva già dato 5000 euro?"
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
+    coming:
+      holds && query.ask === "whether" && query.state === "paid" && !query.time
+        ? candidates.filter((row) => row.rows === "taxes" && row.states.includes("open")).sort(ascending(dueDay))[0]
+        : undefined,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
       query,
@@ -250,6 +264,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };
 }
+
+const dueDay = ({ dueDate = "" }: Row) => dueDate;
 
 /** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
 function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
@@ -329,10 +345,15 @@ function quarterKey(date: string): string {
   return `${date.slice(0, 4)}-Q${quarterOf(date)}`;
 }
 
-/** A day, a month, a quarter or a year that hasn't ended. */
+/** Its Monday. */
+function weekKey(date: string): string {
+  return `${addDaysIso(date, -((new Date(date).getUTCDay() + 6) % 7))} W`;
+}
+
+/** A day, a week, a month, a quarter or a year that hasn't ended. */
 function isRunning({ key }: Group): boolean {
   const today = todayUtc();
-  return key === quarterKey(today) || today.startsWith(key);
+  return [quarterKey(today), weekKey(today)].includes(key) || today.startsWith(key);
 }
 
 /** Rows whose source knows no such state aren't bound by it: what is in the bank is neither open nor paid. */
@@ -362,8 +383,8 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   if (ask === "whether" && state === "inPart")
     return owed.length > 0 ? judged(owed, state) : judged(candidates, "paid");
   if (ask === "whether" || ask === "why") {
-    // "Ho pagato l'INPS?" Nobody has paid what isn't due for more than a month.
-    const soon = addDaysIso(todayUtc(), 31);
+    // "Ho pagato l'INPS?" Nobody has paid yet what isn't due for weeks.
+    const soon = addDaysIso(todayUtc(), 20);
     const isFar = ({ rows, states, dueDate = "" }: Row) =>
       rows === "taxes" && states.includes("open") && dueDate > soon;
     const due = state === "paid" && time?.by !== "due" ? candidates.filter((row) => !isFar(row)) : candidates;
@@ -500,8 +521,9 @@ function ordered(rows: Row[], query: Query): Row[] {
 const ofMonths = new Set<Kind>(["iva", "ritenute"]);
 
 /** "Di che mesi ho l'IVA arretrata?" What is due in July is that of June. */
-function dateOfGroup({ date, dueDate, taxPeriod, kind, states }: Row, { time, only, per }: Query): string | undefined {
-  if (time?.by === "due") return dueDate;
+function dateOfGroup({ date, dueDate, taxPeriod, kind, states }: Row, { time, only, per, state }: Query) {
+  // "Cosa devo pagare giorno per giorno?"
+  if (time?.by === "due" || (per === "day" && state === "open")) return dueDate;
   const isOfMonth = only?.kind?.every((one) => ofMonths.has(one)) ?? states.includes("late");
   return isOfMonth && per !== "day" && kind.some((one) => ofMonths.has(one)) ? (taxPeriod?.to ?? date) : date;
 }
@@ -513,6 +535,7 @@ function keyOf(row: Row, query: Query): string | undefined {
   if (query.per === "company") return row.companyId;
   if (query.per === "account") return row.fields?.account;
   if (query.per === "day") return date;
+  if (query.per === "week") return date && weekKey(date);
   if (query.per === "year") return date?.slice(0, 4);
   if (query.per === "quarter") return date && quarterKey(date);
   return date?.slice(0, 7);
@@ -528,7 +551,7 @@ function byAccount(row: Row): Row[] {
   );
 }
 
-const times = new Set(["day", "month", "quarter", "year"]);
+const times = new Set(["day", "week", "month", "quarter", "year"]);
 
 /** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
 function groupsOf(rows: Row[], query: Query): Group[] {

@@ -5,7 +5,7 @@ import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../que
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
 import { isMark } from "./names";
-import { isOfMonths, isYear, shifted } from "./periods";
+import { isOfMonths, isYear, moved, shifted } from "./periods";
 import { type Choice, chooseRows, type Signs } from "./rows";
 import { type Known, ofPayer, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
@@ -99,9 +99,9 @@ function isOfThing({ meanings }: Said): boolean {
 /** Of what a thing can be asked for: "quanto ho speso di farina", but not "quanto ho in banca di farina". */
 const withoutThings = new Set<RowKind>(["taxes", "money", "result", "parties", "companies", "reminders"]);
 
-/** "La ritenuta dell'avvocato", "l'INPS dei dipendenti": it is known from whom it was withheld. */
+/** "La ritenuta dell'avvocato", "l'F24 dei dipendenti": it is known from whom it was withheld. */
 function isOfThings({ rows, only }: Pick<Query, "rows" | "only">): boolean {
-  return rows.some((one) => !withoutThings.has(one)) || /^(?:ritenute|inps)\b/.test(only?.kind?.join() ?? "");
+  return rows.some((one) => !withoutThings.has(one)) || /^(?:f24|ritenute|inps)\b/.test(only?.kind?.join() ?? "");
 }
 
 function partsOf(
@@ -136,7 +136,6 @@ function partsOf(
   if (isOfBills && !query.only?.kind) query.only = { ...query.only, kind: ["invoice"] };
   // "Per cosa sono i 300 euro di ritenute?" Taxes stand on no account.
   if (query.rows[0] === "taxes" && query.per === "account") Object.assign(query, { per: undefined, ask: "why" });
-  if (signs.has("loss") && query.per && query.rows[0] === "result") query.atMost = { amount: 0 };
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   const areSeveral = thingsIn(sentence, things).length > 1;
   if (areSeveral && (signs.has("worker") || (!query.per && !query.state))) query.per = "account";
@@ -200,13 +199,14 @@ export function latePayment({ past, due, plain }: Sentence): Pick<Query, "paidOn
 
 // What is asked
 
+const ofTotal = /\b(?:in (?:totale|tutto)(?: (?:l|nel) .*)?|all anno|in un anno)$/;
 const asks = ["why", "when", "average", "number", "amount"] as const;
 
 export function askSaid(sentence: Sentence): Query["ask"] | undefined {
   const fields = valuesOf<RowField>(sentence, "field");
   if (fields.length > 0) return fields;
   const said = asks.find((ask) => sentence.phrases.some(means(`ask=${ask}`)));
-  return said ?? (/\bin (?:totale|tutto)$/.test(sentence.plain) ? "amount" : undefined);
+  return said ?? (ofTotal.test(sentence.plain) ? "amount" : undefined);
 }
 
 // Of whom and what
@@ -282,8 +282,8 @@ export function filterOf(
   // What suppliers were paid is no tax.
   if (isOf("payments") && phrases.some(means("suppliers")) && kind.length === 0) kind.push("invoice");
   // Whoever keeps the books is called by what he does.
-  if (isOf("purchases", "payments") && parties.length === 0 && phrases.some(means("adviser")))
-    matter.push("contabilita", "commercialista");
+  const isOfPaid = isOf("purchases", "payments") || kind.includes("ritenute");
+  if (isOfPaid && parties.length === 0 && phrases.some(means("adviser"))) matter.push("contabilita", "commercialista");
   // A month that one is at is one to be closed.
   if (rows[0] === "work" && sentence.past && phrases.some(means("progress"))) kind.push("closure");
   // "Quante fatture?" counts no till receipts, and "la fattura più alta" is none.
@@ -319,7 +319,7 @@ const toBeDone = new Set<Query["state"]>(["late", "unsent", "refused", "draft"])
 export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  const { rows, state, only } = query;
+  const { rows, state, only, ask } = query;
   // "A chi mando un sollecito oggi?", "devo mandare fatture oggi?" It is to be done, whenever it was made or falls due.
   const isOfDeed =
     toBeDone.has(state) ||
@@ -340,9 +340,12 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
   const ofIssue =
     /\b(?:d|d[ei]\w*|su\w*|fattur[ae]|(?:fatt|emess|ricevut|inviat|mandat)[aei] (?:ad?|in|nel))(?: il| l| la| gli| i| le)? xtempo\b/;
   const isOf = !due.isUntil && ofIssue.test(sentence.words.join(" "));
-  const isForPast = past.preposition === "per" && past.period.to < todayUtc();
+  const isForPast = past.preposition === "per" && past.period.to < todayUtc() && isOfMonths(past.period);
   const isOwn = !isOfDay && (isMoved || !owed.has(state) || (!isAhead(sentence) && (isOf || isForPast)));
-  const time = isOwn ? past : due;
+  // "Ho pagato l'affitto di dicembre?" on the last of November is asked of the one to come.
+  const next = moved(past.period, 12);
+  const isOfNext = state === "paid" && ask === "whether" && next.from === shifted(around(todayUtc(), "mese"), 1).from;
+  const time = isOwn ? (isOfNext ? { ...past, period: next } : past) : due;
   const isOfDocuments = rows.every((one) => one === "sales" || one === "purchases");
   if (!isOwn && state === "open" && isOfDocuments && !signs.has("falls") && wasStanding(sentence, time))
     return { periods: [upTo(time)], by: "standing" };

@@ -148,7 +148,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["open firm-clients !ask !money !invoice !per", { rows: ["requests"], state: "open" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
   [
-    "out open supplier|suppliers|adviser|party|thing|debts|bills|costs|invoice|per=party",
+    "out open supplier|suppliers|adviser|party|thing|debts|bills|invoice|per=party",
     { rows: ["purchases"], state: "open" },
   ],
   ["out open", { rows: due, state: "open" }],

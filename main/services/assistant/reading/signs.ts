@@ -74,7 +74,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
 
   // On which side, and how far. A number alone doesn't say whose document it is.
   const isOfAnySide = documents.length > 0 && !named;
-  const ofPeople = has("suppliers", "bills") ? "out" : has("clients", "sales") ? "in" : undefined;
+  const isOfPaid = has("suppliers", "bills") || (has("adviser") && !isOfFirm);
+  const ofPeople = isOfPaid ? "out" : has("clients", "sales") ? "in" : undefined;
   const ofThings =
     has("costs") || ((has("matter", "trade") || sentence.bought.size > 0) && !has("sell", "get")) ? "out" : undefined;
   const said = dealing?.isExplicit ? dealing.side : undefined;
@@ -145,9 +146,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
     (has("arrive") && !dealing && isOfClients && !has("invoice", "bills", "matter")) ||
     (has("hand") && !has("ask", "money-word", "sum"));
   add("paper", isGiven && (isHandedIn || has("register") || (has("adviser") && !has("invoice"))));
-  // "Cosa devo ancora avere dal bar?"
-  const isOfPapers = /\bcosa (?:devo|dobbiamo|ho da) (?:ancora )?(?:avere|ricevere)\b/.test(plain);
-  add("paper", isOfFirm && companies.length > 0 && isOfPapers);
   add("paper", has("register") && (has("arrive", "want") || (isOfFirm && has("to-me") && has("owe"))));
   const deed = phrases.find(means("send", "hand", "post", "arrive"));
   const before = words.slice(Math.max(0, (deed?.from ?? 0) - 5), deed?.from ?? 0).join(" ");

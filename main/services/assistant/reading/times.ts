@@ -184,7 +184,7 @@ function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   if (before && (isYear(other) || spokenLike(other, moment)))
     return before.from >= other.from && before.to <= other.to ? moved(before, 12) : before;
   const later = moved(other, 12);
-  return later.to < today ? later : around(today, isYear(other) ? "anno" : "mese");
+  return later.to <= today ? later : around(today, isYear(other) ? "anno" : "mese");
 }
 
 /** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */
@@ -192,8 +192,5 @@ function recently(text: string, { before, today }: Moment): Held {
   const { earlier, ...recent } = before ?? latestYear(today);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
   if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
-  // "Quanto ho speso di luce l'anno scorso?" - "è aumentata?" is asked of this year's.
-  const latest = latestYear(today);
-  if (before && isYear(recent) && recent.to < latest.from && !/\bera\b/.test(text)) return held(latest, recent);
   return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before };
 }

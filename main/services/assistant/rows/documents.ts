@@ -17,6 +17,7 @@ import type {
   InvoiceLine,
   LedgerAccount,
   ManagementItem,
+  SdiLogEntry,
   SettledInvoice,
 } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
@@ -62,10 +63,11 @@ export function invoiceRows(invoices: readonly Invoice[], context: AiContext): R
   const settledInvoices = recordsById(context.settledInvoices);
   return invoices.map((invoice) => {
     const settled = settledInvoices.get(invoice.id);
-    const reason = refusals.get(invoice.id)?.message;
+    const refusal = refusals.get(invoice.id);
+    const reason = refusal?.message;
     const last = known.get(invoice);
     if (last && last.settled === settled && last.row.reason === reason) return last.row;
-    const row = newInvoiceRow(invoice, settled, reason, context);
+    const row = newInvoiceRow(invoice, settled, refusal, context);
     known.set(invoice, { settled, row });
     return row;
   });
@@ -74,10 +76,12 @@ export function invoiceRows(invoices: readonly Invoice[], context: AiContext): R
 function newInvoiceRow(
   invoice: Invoice,
   settled: SettledInvoice | undefined,
-  reason: string | undefined,
+  refusal: SdiLogEntry | undefined,
   context: AiContext,
 ): Row {
   const { id, companyId, cycle, type, number, issueDate, dueDate, installments, causale = "" } = invoice;
+  // An invoice that came from elsewhere has its refusal only among the answers of the exchange system.
+  const refusedAt = invoice.refusedAt ?? refusal?.occurredAt;
   const left = openAmount(invoice, settled);
   const sign = invoiceAccountingSign(invoice);
   const party = invoiceCounterpartyName(context, invoice);
@@ -95,7 +99,7 @@ function newInvoiceRow(
     kind: [kindOfType[type] ?? "invoice"],
     date: issueDate,
     dueDate: dues[0]?.dueDate ?? dueDate,
-    sendBy: isToSend(invoice) ? lastDayToSend(invoice) : undefined,
+    sendBy: isToSend(invoice) ? lastDayToSend({ ...invoice, refusedAt }) : undefined,
     paidDate: left === 0 ? settled?.lastPaidOn : undefined,
     net: sign * invoice.imponibile,
     total: sign * invoice.totale,
@@ -103,7 +107,7 @@ function newInvoiceRow(
     states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate, settled?.paid),
     withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
-    reason,
+    reason: refusal?.message,
     fields: {
       number,
       party,

@@ -237,6 +237,7 @@ export function groupName(key: string, { per }: Query, rows: readonly Row[], con
     return name + (todayUtc().startsWith(key) ? ", ancora in corso" : "");
   }
   if (per === "day") return formatIsoDate(key);
+  if (per === "week") return `settimana del ${formatIsoDate(key.slice(0, 10))}`;
   if (per === "quarter") return `${key.slice(6)}° trimestre ${key.slice(0, 4)}`;
   return key;
 }

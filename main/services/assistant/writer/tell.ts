@@ -1,5 +1,5 @@
 import type { AiAction } from "../../../../shared/contracts";
-import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
+import { daysBetween, latest, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -14,6 +14,7 @@ import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
+import { monthlyPrice, type Price } from "./price";
 import { listOf, rowLine } from "./rows";
 
 // Words what was found. The first line says what was read, then the figure.
@@ -37,7 +38,8 @@ export function tell(found: Found, context: AiContext): Told {
   const isNothing = rows.length === 0 && !before?.whole.rows.length;
   const [first, ...others] = isNothing ? nothing(found, read, context) : bodyOf(found, read, context);
   // Whoever asks what he has to pay hears first of what is overdue.
-  const lines = [first, ...overdue(found), ...others, ...remarks(found, context)];
+  const next = found.coming ? [`Il prossimo: ${rowLine(found.coming, context)}.`] : [];
+  const lines = [first, ...overdue(found), ...next, ...others, ...remarks(found, context)];
   return {
     text: lines.join("\n"),
     named: namedIn(found.query.per ? found.groups.flatMap((group) => group.rows) : found.rows),
@@ -117,7 +119,8 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   }
   if (holds !== undefined) return verdict(found, read, context);
   if (before) return query.per ? changesOf(found, read, context) : comparison(found, read);
-  if (ask === "average") return [average(found, read), ...(query.per === "day" ? [] : groupLines(found, context))];
+  if (ask === "average")
+    return [average(found, read), ...(query.per === "day" || query.per === "week" ? [] : groupLines(found, context))];
   if (ask === "when") return dates(found, read, context);
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
   const isOfThem = query.per === "party" || query.per === "company";
@@ -298,8 +301,16 @@ function comparison({ query, rows, before }: Found, read: string): string[] {
     difference === 0
       ? "Differenza nulla, lo stesso"
       : `${formatEuro(Math.abs(difference))} di ${difference > 0 ? "piu" : "meno"}`;
+  // "L'affitto e aumentato?" is asked of what it costs a month.
+  const [price, earlier] = [rows, (sameDays ?? whole).rows].map(monthlyPrice);
+  const isMonthly = (monthlyPrice(whole.rows)?.months ?? 0) > 2;
+  const risen = price && earlier && isMonthly ? roundMoney(price.net - earlier.net) : 0;
+  const ofMonth =
+    risen === 0
+      ? ""
+      : `${formatEuro(Math.abs(risen))} al mese di ${risen > 0 ? "piu" : "meno"}: ${formatEuro(price!.net)}, prima ${formatEuro(earlier!.net)}. In tutto `;
   return [
-    `${more}${share}${sameDays ? " allo stesso giorno" : ""}. ${read}: ${figureText(rows, query)}.`,
+    `${ofMonth}${more}${share}${sameDays ? " allo stesso giorno" : ""}. ${read}: ${figureText(rows, query)}.`,
     `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
   ];
 }
@@ -327,6 +338,10 @@ function changesOf({ query, groups, before }: Found, read: string, context: AiCo
   return [`${isSo ? line(first) : none}.`, `${read}, contro ${label}:`, ...listOf(changes, line)];
 }
 
+function priceText({ net, total }: Price): string {
+  return exceeds(total, net) ? `${formatEuro(net)} senza IVA, ${formatEuro(total)} con IVA` : formatEuro(net);
+}
+
 function average({ query, rows, groups }: Found, read: string): string {
   if (query.value === "days") return `${read}: ${figureText(rows, query)}.`;
   const parts = query.per ? groups.map(({ rows: own }) => own) : rows.map((row) => [row]);
@@ -334,15 +349,20 @@ function average({ query, rows, groups }: Found, read: string): string {
   // A shop may enter its takings once a month: a day's mean is that of all days.
   const [period] = query.time?.periods ?? [];
   const last = [period?.to ?? "", todayUtc()].sort()[0]!;
-  const count = query.per === "day" && period?.from ? daysBetween(period.from, last) + 1 : parts.length;
+  const length = { day: 1, week: 7 }[query.per as string];
+  const count = length && period?.from ? (daysBetween(period.from, last) + 1) / length : parts.length;
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, count));
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
-  const unit = { month: "al mese", quarter: "a trimestre", day: "al giorno" }[query.per as string] ?? "l'uno";
+  const unit =
+    { month: "al mese", quarter: "a trimestre", week: "a settimana", day: "al giorno" }[query.per as string] ?? "l'uno";
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
   const number = String(Math.round((countOf(rows) / count) * 10) / 10).replace(".", ",");
   const each = isOfSales ? ` (${number === "1" ? "1 documento" : `${number} documenti`})` : "";
-  return `${read}: in media ${formatEuro(mean)} ${unit}${vat}${each}.`;
+  // Of a rent, or of wages, nobody pays the mean.
+  const price = query.per === "month" ? monthlyPrice(rows) : undefined;
+  const now = price && !agree(price.net, mean) ? `${priceText(price)} al mese da ${monthLabel(price.since)}, ` : "";
+  return `${read}: ${now}in media ${formatEuro(mean)} ${unit}${vat}${each}.`;
 }
 
 function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
