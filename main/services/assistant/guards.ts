@@ -24,7 +24,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     `(?:(?:mi|ci) )?(?:sei|siete|e stat\\w|e (?:davvero|molto)) (?:(?:stat\\w|un|una|molto|davvero|proprio|troppo|di grande) )*${good}`,
     "(?:sei|e) (?:molto )?(?:meglio|piu \\w+) (?:del|della|di) (?:mi[oa] |un )?(?:commercialista|ragionier\\w|contabile|google)",
     "(?:mi|ci) (?:hai|ha) (?:aiutat|salvat|chiarit)\\w(?: (?:molto|tanto|tutto|la vita))?",
-    "ti (?:voglio bene|adoro)|gentil\\w+|top|grande|mitic\\w|fantastic\\w|bravissim\\w|(?:ottimo|bel) lavoro",
+    "ti (?:voglio bene|adoro)|gentil(?:e|issim\\w)|top|grande|mitic\\w|fantastic\\w|bravissim\\w|(?:ottimo|bel) lavoro",
   ],
   farewell: [
     "arrivederci|arrivederla|addio|(?:cordiali |tanti |un |ti |vi |la )?salut[io]|alla prossima",

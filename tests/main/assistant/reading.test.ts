@@ -21,6 +21,8 @@ const parties = [
   party("surveyor", "cliente", "Landi Luca Geometra"),
   party("farrier", "fornitore", "Mascalcia Bruni"),
   party("inn", "cliente", "Locanda Belvedere"),
+  { ...party("riders", "cliente", "Reitstall Huber GmbH"), paese: "DE", comune: "Rosenheim" },
+  { ...party("bakery", "cliente", "Forno Scalette"), paese: "IT", comune: "Todi" },
 ];
 const companies = [
   { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
@@ -98,6 +100,20 @@ describe("a question by itself", () => {
     ["chi nn mi a ancora pagato", { ...owed, per: "party" }],
     ["how much does Valverde owe me?", { ...owed, only: ofStable }],
     ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
+    // Customers are called by their town, their country and their trade, one's own company by its name.
+    ["quanto mi devono i tedeschi?", { ...owed, only: { party: ["riders"] } }],
+    ["quanto ho venduto all'estero?", { ...sold, only: { party: ["riders"] } }],
+    ["i clienti di todi hanno pagato?", { ...sold, state: "paid", ask: "whether", only: { party: ["bakery"] } }],
+    ["i panifici hanno pagato?", { ...sold, state: "paid", ask: "whether", only: { party: ["bakery"] } }],
+    // "Fatto in cassa" is what the till took, "in cassa" what is in it.
+    ["quanto ho fatto in cassa a ottobre?", { ...sold, time: october, only: { kind: ["receipt"] } }],
+    ["quanto ho in cassa?", { rows: ["money"], ask: "amount" }],
+    // Whoever asks for what hasn't arrived wants none of those that have.
+    ["quali fatture non sono state consegnate?", { ...sold, state: "unsent" }],
+    [
+      "perché abbiamo fatto una nota di credito a Valverde?",
+      { ...sold, ask: ["purpose"], only: { ...ofStable, kind: ["creditNote"] } },
+    ],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
     // In a few words a trade is a name, too, and what is asked of him is what is open.
     ["geometra quanto", { ...owed, only: ofSurveyor }],
@@ -590,7 +606,10 @@ describe("a question by itself", () => {
       { ...wages, per: "account", first: most, only: { matter: ["ornella", "ivo"] } },
     ],
     ["ho pagato Ornella?", { ...wages, ask: "whether" }],
-    ["quanto prende l'avvocato?", { ...spent, only: { matter: ["avvocato", "avvocata", "avvocatessa", "avv"] } }],
+    [
+      "quanto prende l'avvocato?",
+      { ...spent, only: { matter: ["avvocato", "avvocati", "avvocata", "avvocatessa", "avv", "legale"] } },
+    ],
     // What is bought is no supplier's name, unless one pays him.
     ["quanto ho speso di mascalcia?", { ...spent, only: { matter: ["mascalcia"] } }],
     ["quanto ho incassato coi vaccini?", { ...received, only: { matter: ["vaccini"] } }],

@@ -24,8 +24,12 @@ const beginningsOf = remembered((phrases: readonly string[]) =>
   phrases.map((phrase) => normalizeQuestion(phrase).split(" ").filter(Boolean).map(beginningOf)),
 );
 
-/** "Forno" is spoken of in "forni", but neither in "fornitura" nor in "fornitore": a short word may only change its ending. */
+/**
+ * "Forno" is spoken of in "forni", but neither in "fornitura" nor in "fornitore": a short word may only change its ending,
+ * "vino" to "vini".
+ */
 function beginningOf(word: string): RegExp {
+  if (/^\w{3}[aeio]$/.test(word)) return new RegExp(` ${word.slice(0, 3)}${/[oi]$/.test(word) ? "[oi]" : "[ae]"} `);
   const stem = stemOf(word).trim();
   return new RegExp(stem.length <= 4 ? ` ${stem}h?[aeiou]{0,2} ` : ` ${stem}`);
 }

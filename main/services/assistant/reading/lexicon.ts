@@ -15,6 +15,8 @@ export interface Lexicon {
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
+  /** The code of each country, then what it and its people are called. */
+  countries: readonly string[][];
   /** What a text takes for one another, whatever the endings. */
   alike: readonly string[][];
   /** All whole words of the list, and how those with any ending begin. */
@@ -39,9 +41,10 @@ export function parseLexicon(text: string): Lexicon {
     const [meaning, said] = line.includes(" = ") ? ["instead", line] : (line.split(": ") as [string, string]);
     return said.split(" / ").map((names) => ({ meaning, names: names.split(/, | = /) }));
   });
-  const named = (name: string) => entries.filter(({ meaning }) => meaning === name).map(({ names }) => names);
+  const named = (name: string) =>
+    entries.filter(({ meaning }) => meaning.split(" ")[0] === name).map(({ names }) => names);
   const phrases = entries
-    .filter(({ meaning }) => meaning !== "instead" && meaning !== "alike")
+    .filter(({ meaning }) => !["instead", "alike", "country"].includes(meaning))
     .flatMap(({ meaning, names }) =>
       names.map((phrase) => ({
         words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
@@ -56,6 +59,7 @@ export function parseLexicon(text: string): Lexicon {
     })),
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
+    countries: named("country"),
     alike: named("alike"),
     words: new Set(phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? [] : one.text)))),
     beginnings: phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? one.text : []))),

@@ -1,5 +1,6 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import { remembered } from "../../../../shared/remember";
+import { stemOf } from "../executor/matching";
 import { isSlipOf, plainText } from "./words";
 
 // Whom a question names: by the full name, by one word of it, by his trade, with a slip of the pen.
@@ -62,6 +63,18 @@ const indexOf = remembered((items: readonly Named[]) => {
 /** What else the words of a question may mean. */
 type Language = Pick<import("./lessons").Language, "lexicon" | "isListed" | "vocabulary">;
 
+/** Whoever lives in a town or a country, or abroad: "quanto ho venduto a Lucca?", "i tedeschi hanno pagato?" */
+function livingIn(word: string, lists: readonly (readonly Counterparty[])[], { lexicon, isListed }: Language) {
+  const country = lexicon.countries.find((names) => names.some((name) => stemOf(name) === stemOf(word)))?.[0];
+  const isTown = word.length > 3 && !isListed(word);
+  const isThere = ({ paese = "it", comune = "" }: Counterparty) => {
+    if (!country) return isTown && plainText(comune).split(" ").includes(word);
+    return country === "estero" ? !/^it/i.test(paese) : paese.toLowerCase() === country;
+  };
+  const found = lists.flat().filter(isThere);
+  return found.some(isCustomer) ? found.filter(isCustomer) : found;
+}
+
 /** Whether it stands in the name of anybody who may be meant. */
 export function isNameWord(word: string, { companies, chosen, partiesOf }: KnownNames): boolean {
   return [companies, ...partiesOf(chosen)].some((list) => indexOf(list).has(word));
@@ -69,8 +82,8 @@ export function isNameWord(word: string, { companies, chosen, partiesOf }: Known
 
 const isSupplier = (item: Named) => "kind" in item && item.kind === "fornitore";
 const isCustomer = (item: Named) => "kind" in item && item.kind !== "fornitore";
-/** "Quanto devo a Pesce?" */
-const toSomebody = /^(?:ad?|al|allo|alla|all|ai|agli|alle|da|dal|dallo|dalla|dall|dai|dagli|dalle|con|col)$/;
+/** "Quanto devo a Pesce?", but not "quanto ho incassato dalle camere?" */
+const toSomebody = /^(?:ad?|al|allo|alla|all|da|dal|dallo|dalla|dall|con|col)$/;
 
 interface Place<Item> {
   items: Item[];
@@ -83,7 +96,13 @@ export const withArticle = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo
 /** "Un geometra", "per ristoranti": nobody of one's own. */
 const ofAnybody = /^(?:un|uno|una|di|da|in|a|per|come|con|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
-const ofSubject = /^(?:il|lo|la|l|in)$/;
+const ofSubject = /^(?:il|lo|la|l|in|del|dello|della|dell)$/;
+
+interface Options extends Pick<KnownNames, "isTraded"> {
+  beforeTrade?: RegExp;
+  /** Who else may be called by a word: whoever has it in his name comes before those of such a trade. */
+  besides: readonly (readonly Named[])[];
+}
 
 /**
  * Everybody that a question names. A word names somebody if it means nothing else, or has a capital; that of a trade
@@ -94,10 +113,16 @@ function findNames<Item extends Named>(
   lists: readonly (readonly Item[])[],
   { lexicon, isListed, vocabulary }: Language,
   capitals: ReadonlySet<string>,
-  { beforeTrade = withArticle, isTraded }: { beforeTrade?: RegExp } & Pick<KnownNames, "isTraded">,
+  { beforeTrade = withArticle, isTraded, besides }: Options,
 ): Place<Item>[] {
   const indexes = lists.filter(({ length }) => length > 0).map((items) => indexOf(items) as Map<string, Item[]>);
   const called = (word = "") => indexes.flatMap((index) => index.get(word) ?? []);
+  /** "Il parrucchiere" is Parrucchieri Del Debbio, but "il forno" isn't Forni Bellucci. */
+  const calledLike = (names: readonly string[]) => {
+    const stems = new Set(names.map(stemOf).filter(({ length }) => length > 4));
+    const isSo = (name: string) => names.includes(name) || stems.has(stemOf(name));
+    return indexes.flatMap((index) => [...index].flatMap(([name, items]) => (isSo(name) ? items : [])));
+  };
   /** "Termo" for "Termoforniture", "Azzrure" for "Azzurre", and in full only "il falconiere" for "Falconeria" */
   const isLike = (name: string, word: string, isInFull: boolean) =>
     name.startsWith(isInFull ? word.slice(0, Math.max(5, word.length - 4)) : word) ||
@@ -107,16 +132,18 @@ function findNames<Item extends Named>(
     const isAfterArticle =
       beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !withArticle.test(before));
     const exact = called(word);
-    const trade = lexicon.trades.find((names) => names.includes(word));
+    const isGoods = isTraded?.(word, "passiva") || isTraded?.(word, "attiva");
+    const trade = lexicon.trades.find(
+      (names) => names.includes(word) || (!isGoods && names.some((name) => stemOf(name) === stemOf(word))),
+    );
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
-    const own = exact.length > 0 ? exact : (trade ?? []).flatMap(called);
+    const isOther = besides.some((list) => indexOf(list).has(word));
+    const ofTrade = trade && !isOther ? [[word], trade].map(calledLike).find(({ length }) => length > 0) : undefined;
+    const own = exact.length > 0 ? exact : (ofTrade ?? []);
     if (capitals.has(word) && own.length > 0) return own;
     if (trade) return isAfterArticle ? own : [];
     // Marmi Rossi buys and sells marble, and "l'affitto del terreno" is none of Terrecotte Rossi.
-    const isThing =
-      !toSomebody.test(before) &&
-      !exact.some(isCustomer) &&
-      (isTraded?.(word, "passiva") || isTraded?.(word, "attiva"));
+    const isThing = !toSomebody.test(before) && !exact.some(isCustomer) && isGoods;
     // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?" asks for no accounts.
     const isWord =
       (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !/^(?:a|da)$/.test(before)))) ||
@@ -173,16 +200,27 @@ export function whomIn(
     taken.every(({ from, to }) => one.from >= to || one.to <= from);
   // Whoever asks about a single company means its customers and suppliers first.
   const single = chosen ?? (clients.length === 1 ? clients[0] : undefined);
-  const own = single ? findNames(words, partiesOf(single), language, capitals, known) : [];
+  const { isTraded } = known;
+  const own = single ? findNames(words, partiesOf(single), language, capitals, { isTraded, besides: [[single]] }) : [];
+  // "Un cliente tedesco" is nobody of one's own.
+  const ofPlaces = words.map((word, from) => {
+    const isOfAny = own.length > 0 || /\bun[oa]?\b/.test(words.slice(0, from).join(" "));
+    return { items: single && !isOfAny ? livingIn(word, partiesOf(single), language) : [], from, to: from + 1 };
+  });
   const ofPeople = words.map((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return { items, from, to: from + 1 };
   });
-  const ofClients = findNames(words, [clients], language, capitals, single ? { ...known, beforeTrade: ofSubject } : {});
+  const ofClients = findNames(words, [clients], language, capitals, {
+    besides: partiesOf(chosen),
+    ...(single && { isTraded, beforeTrade: ofSubject }),
+  });
   const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
-  const others = single ? [] : findNames(words, partiesOf(only), language, capitals, known).filter(isBeside(companies));
-  const parties = [...own, ...others];
+  const others = single
+    ? []
+    : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] }).filter(isBeside(companies));
+  const parties = [...own, ...ofPlaces.filter(({ items }) => items.length > 0), ...others];
   const marks = [
     ...companies.map((place) => ({ ...place, mark: clientMark })),
     ...parties.map((place) => ({ ...place, mark: place.items.every(isSupplier) ? supplierMark : customerMark })),

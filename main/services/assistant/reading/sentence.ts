@@ -83,7 +83,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     bought: traded("passiva"),
     sold: traded("attiva"),
     workers,
-    paper: paperIn(whom.words, known),
+    paper: paperIn(whom.words, known, language),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
     due: due.time,
@@ -92,8 +92,11 @@ export function sentenceOf(question: string, known: Known, language: Language, b
 
 const isOfAnyPaper = /^(?:fattur|document|client|mes[ei]\b)/;
 
-/** "La ricevuta INPS l'ha mandata?" Two words of its title tell which paper is meant, one of them what it is about. */
-function paperIn(words: readonly string[], { papers = [] }: Known): string | undefined {
+/**
+ * "La ricevuta INPS l'ha mandata?" Two words of its title tell which paper is meant, one of them what it is about; a word
+ * that means nothing else does alone.
+ */
+function paperIn(words: readonly string[], { papers = [] }: Known, { isListed }: Language): string | undefined {
   const said = new Set(words.filter((word) => word.length > 3).map(stemOf));
   const named = papers.map((title) =>
     plainText(title)
@@ -101,7 +104,7 @@ function paperIn(words: readonly string[], { papers = [] }: Known): string | und
       .filter((word) => said.has(stemOf(word))),
   );
   const [best] = named
-    .filter((own) => own.length > 1 && own.some((word) => !isOfAnyPaper.test(word)))
+    .filter((own) => own.some((word) => !(own.length > 1 ? isOfAnyPaper.test(word) : isListed(word))))
     .sort(descending(({ length }) => length));
   return best?.join(" ");
 }
@@ -118,6 +121,8 @@ const besides: [beside: RegExp, meaning: string, instead: string][] = [
   [/\b(?:late|first=(?:most|least|worst))\b/, "field=party", "per=party"],
   // "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it.
   [/\(of=days|\bask=(?:amount|number)\b/, "since", "-"],
+  // "Perché gli abbiamo fatto una nota di credito?"
+  [/\bkind=creditNote\b/, "ask=why", "of-row field=purpose"],
   [/\(of=days|\bask=(?:amount|number)\b/, "usual", "- ask=average"],
   // Months are closed; with a customer, a supplier or an invoice one settles.
   [/\bx(?:cliente|fornitore|numero)\b/, "closing", "give"],

@@ -44,7 +44,7 @@ function statesOf(invoice: Invoice, left: number, dueDate: string, paid = 0): Ro
   const { cycle, state, sdiState } = invoice;
   if (state === "archiviata") return [];
   if (state === "bozza") return cycle === "attiva" ? ["draft", "unsent"] : ["draft"];
-  if (isToReplace(invoice)) return ["refused"];
+  if (isToReplace(invoice)) return ["refused", "unsent"];
   const exchange: RowState[] = cycle === "passiva" ? [] : sdiState === "non_inviata" ? ["unsent"] : ["sent"];
   const inPart: RowState[] = left > 0 && paid > 0 ? ["inPart"] : [];
   const money = isOwed(invoice) ? [...standing(left, dueDate), ...inPart] : [];
@@ -82,10 +82,12 @@ function newInvoiceRow(
   const { id, companyId, cycle, type, number, issueDate, dueDate, installments, causale = "" } = invoice;
   // An invoice that came from elsewhere has its refusal only among the answers of the exchange system.
   const refusedAt = invoice.refusedAt ?? refusal?.occurredAt;
+  const { relatedInvoiceNumber } = invoice;
   const left = openAmount(invoice, settled);
   const sign = invoiceAccountingSign(invoice);
   const party = invoiceCounterpartyName(context, invoice);
   const booked = bookedOn(invoice, context);
+  const corrected = relatedInvoiceNumber ? [`sulla fattura ${relatedInvoiceNumber}`] : [];
   const dues = installments.length > 1 && left > 0 ? openInstallments(invoice, settled, left) : [];
   return {
     rows: cycle === "attiva" ? "sales" : "purchases",
@@ -112,7 +114,7 @@ function newInvoiceRow(
       number,
       party,
       account: booked.map(({ account }) => account).join(", "),
-      purpose: [...new Set(invoice.lines.map(({ description }) => description))].join(", "),
+      purpose: [...new Set(invoice.lines.map(({ description }) => description)), ...corrected].join(", "),
     },
     parts: booked.length > 1 ? booked.map((one) => partOf(invoice, one)) : undefined,
     duesPaid: dues[0] && dues[0].open === dues[0].amount ? dues[0].place - 1 : undefined,

@@ -103,7 +103,7 @@ function standingText(row: Row): string {
       .filter(Boolean)
       .join(", ");
   }
-  if (row.kind.includes("creditNote")) return exchange;
+  if (row.kind.includes("creditNote")) return [exchange, row.fields?.purpose].filter(Boolean).join(", ");
   if (rows === "taxes" && is("paid") && total > 0) {
     return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ");
   }

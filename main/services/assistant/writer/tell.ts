@@ -482,6 +482,8 @@ function remarks(found: Found, context: AiContext): string[] {
 
 /** What something waits for, the most urgent first. */
 const waiting: readonly RowState[] = ["refused", "late", "draft", "unsent", "open"];
+const isUnsent = ({ states }: Row) =>
+  states.includes("unsent") && !states.includes("refused") && !states.includes("draft");
 
 /** Whom and what some rows are about, the first of them, and what they wait for. */
 export function namedIn(inOrder: readonly Row[]): Named {
@@ -493,7 +495,11 @@ export function namedIn(inOrder: readonly Row[]): Named {
     party: first(inOrder.map(({ partyId }) => partyId)),
     company: first(inOrder.map(({ companyId }) => companyId)),
     document: first(inOrder.map(({ documentId }) => documentId)),
-    state: waiting.filter((state) => unpaid.some(({ states }) => states.includes(state))).slice(0, 1),
+    // Among others that are to be sent, one that was refused is only one of them.
+    state: waiting
+      .filter((state) => unpaid.some(({ states }) => states.includes(state)))
+      .filter((state) => state !== "refused" || !unpaid.some(isUnsent))
+      .slice(0, 1),
   };
 }
 
