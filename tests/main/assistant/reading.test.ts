@@ -65,6 +65,7 @@ const grownThisYear: Pick<Query, "time" | "against"> = {
   time: { by: "own", periods: during("2026-01-01", "2026-12-31") },
   against: { time: { from: "2025-01-01", to: "2025-12-31" }, isGuess: true },
 };
+const lastYear = { time: { from: "2025-01-01", to: "2025-12-31" } };
 const due: Query["rows"] = ["purchases", "taxes"];
 const owed: Query = { rows: ["sales"], state: "open", ask: "amount" };
 const owing: Query = { rows: ["purchases"], state: "open", ask: "amount" };
@@ -421,6 +422,10 @@ describe("a question by itself", () => {
         ...{ ...sold, time: { by: "own", periods: during("2026-01-01", "2026-11-20") } },
         against: { time: { from: "2025-01-01", to: "2025-11-20" } },
       },
+    ],
+    [
+      "i clienti pagano più tardi dell'anno scorso?",
+      { ...received, value: "days", ask: "average", ...grownThisYear, against: lastYear },
     ],
     ["cosa c'è a marzo?", { rows: due, state: "open", ask: "amount", time: dueInMarchToCome }],
     ["il commercialista è aumentato?", { ...spent, only: expect.anything(), ...grownThisYear }],

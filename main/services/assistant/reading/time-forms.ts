@@ -251,7 +251,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]":
     partOfMonth,
   // As seen from today, or from what was spoken of
-  "{year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {
+  "(?!dell? ){year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {
     const [unit = "anno"] = /\b(?:mese|trimestre)\b/.exec(whole!) ?? [];
     const { from, to } = before ?? around(today, unit);
     if (year) return moved(ofDays(from, from <= today && to > today ? today : to), -12);

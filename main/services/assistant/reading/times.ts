@@ -113,7 +113,7 @@ const against = new RegExp(
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",
     `\\b(?:piu|meno|meglio|peggio) ${than}`,
     // "La piu alta di ottobre" is one of October.
-    `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|sta|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) \\w+ ${than}`,
+    `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|sta|paga(?:no)?|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:in )?\\w+ ${than}`,
   ].join("|")}) #(\\d+)`,
 );
 

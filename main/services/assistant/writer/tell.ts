@@ -16,6 +16,7 @@ import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
 import { monthlyPrice, type Price } from "./price";
 import { listOf, rowLine } from "./rows";
+import { stampDutyIn } from "./stamp-duty";
 
 // Words what was found. The first line says what was read, then the figure.
 
@@ -290,6 +291,14 @@ function inTimeText({ paidDate, dueDate }: Row, query: Query): string {
 }
 
 function comparison({ query, rows, before }: Found, read: string): string[] {
+  // "Pagano piu tardi dell'anno scorso?" Days don't add up to anything.
+  if (query.value === "days") {
+    const { rows: earlier, query: then } = before!.whole;
+    return [
+      `${read}: ${figureText(rows, query)}.`,
+      `Nel periodo ${periodLabel(then.time!.periods[0]!)}: ${figureText(earlier, query)}.`,
+    ];
+  }
   const now = sumOf(rows, query);
   const { whole, sameDays } = before!;
   const then = sumOf((sameDays ?? whole).rows, query);
@@ -467,6 +476,12 @@ function remarks(found: Found, context: AiContext): string[] {
       value !== "credit" &&
       (context.companyCount === 1 || (query.time && running.length <= mostRunning)) &&
       `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
+    query.rows.includes("taxes") &&
+      state === "open" &&
+      query.time?.by === "due" &&
+      !query.only &&
+      !value &&
+      stampDutyIn(query.time.periods[0]!, context),
     value === "lateCost" &&
       found.rows.some(({ kind }) => kind.includes("inps")) &&
       "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.",
