@@ -1264,6 +1264,10 @@ test.each<[string[], object]>([
     ["una fattura già mandata si può correggere?", "c'è un limite di tempo?"],
     { section: "legge-fatture/Correggere una fattura già inviata" },
   ],
+  [["se faccio la messa in piega a domicilio l'iva cambia?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
+  [["quanto devo di iva?", "si può dividere?"], { section: "legge-altro/Pagare a rate" }],
+  // What is to be done is asked of what was told before it.
+  [["devo annullare una fattura, da dove parto?"], { section: "fatture/Correggere una fattura con una nota" }],
   // The thing itself needs no example.
   [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
   // What is sold or done says more than to whom.

@@ -72,7 +72,7 @@ export function withoutAsides(question: string, reader: Reader): string {
   const inFull = read(question);
   // "Porta blindata in un appartamento, quanta IVA?" is a case for the law, and no word of it is said in passing.
   const isOfTrouble = clauses.at(-1)!.sentence.phrases.some(means("remedy"));
-  const isCase = inFull.is === "section" && (isOfTrouble ? /^legge-/ : /^legge-(?!altro)/).test(inFull.section);
+  const isCase = inFull.is === "section" && (isOfTrouble || /^legge-(?!altro)/.test(inFull.section));
   if (isCase && /\S \S+ \S/.test(texts[0]!) && !word.test(texts[0]!)) return question;
   // "Mi dai la mail che li sollecito"
   const isAsking = ({ text }: Clause) =>

@@ -37,6 +37,9 @@ function tellingIn({ words, phrases }: Sentence, ...known: string[]): string[] {
 
 const isOfApplication = ({ label }: TextGuess) => !/^(?:legge|limiti)/.test(label);
 
+const ratesOfWorks = "legge-iva/IVA sui lavori in case, condomini e aziende";
+const ratesOfAll = "legge-iva/Aliquote IVA di merce e servizi";
+
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
 function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
   const { textsFor, speaksOf } = language;
@@ -44,7 +47,10 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const telling = tellingIn(sentence).join(" ");
   const fileOf = ({ label }: { label: string }) => label.split("/")[0];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
-  const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
+  const alone = [...textsFor(text), ...textsFor(sentence.plain)]
+    .toSorted(descending(({ confidence }) => confidence))
+    // What isn't known as a work in a house has the rate of everything else.
+    .map((one) => (one.label === ratesOfWorks && one.known < 0.7 ? { ...one, label: ratesOfAll } : one));
   const [first] = alone;
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
@@ -173,19 +179,10 @@ function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wi
   return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
 }
 
-const movedDays = "legge-versamenti/Scadenze di sabato, nei giorni festivi e in agosto";
-
-/** "Perché si versa il 18 e non il 16?" */
-function isOfDay({ plain }: Sentence, signs: Signs): boolean {
-  const isOfOther = hasAny(signs, "moved", "invoice", "party", "document", "sum", "late");
-  return signs.has("ask=why") && /\b(?:il|al) (?:[1-9]|[12]\d|3[01])\b/.test(plain) && !isOfOther;
-}
-
 /** What a sentence asks for that stands by itself, or goes on from a text. */
 export function whole(sentence: Sentence, before: Turn | undefined, { known, language }: Reader): Asked {
   const signs = signsOf(sentence, known);
   const isOfThat = before !== undefined && staysWithText(sentence, signs, before, language);
-  if (isOfDay(sentence, signs)) return { is: "section", section: movedDays };
   if (isOfOwnFee(sentence, known) && !signs.has("paper")) return { is: "section", section: notInData };
   const own = composed(sentence, known, language.lexicon);
   const wish = wishOf(sentence, signs, own);
@@ -196,7 +193,8 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   );
 
   // "L'ultima l'ha pagata?", "ne ho da mandare?", "e le bozze?", but not the mere "e i costi?"
-  const isOfOwn = hasAny(signs, "ask", "money", "draft", "refused") || /\bne (?:ho|ha|abbiamo)\b/.test(sentence.plain);
+  const isOfOwn =
+    hasAny(signs, "ask", "money", "draft", "refused", "send") || /\bne (?:ho|ha|abbiamo)\b/.test(sentence.plain);
   const isAfterText = isOfThat || (before?.asked.is === "section" && (signs.has("if") || !isOfOwn));
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
   if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
