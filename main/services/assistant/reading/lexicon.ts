@@ -100,7 +100,7 @@ const inflected = new RegExp(
 );
 
 /** "Restano" and "restava" begin like "rest…", but "restauri" are something else. */
-function isForm(word: string, beginning: string): boolean {
+export function isForm(word: string, beginning: string): boolean {
   return word.startsWith(beginning) && (beginning.length < 3 || inflected.test(word.slice(beginning.length)));
 }
 

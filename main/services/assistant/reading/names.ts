@@ -1,6 +1,7 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import { remembered } from "../../../../shared/remember";
 import { stemOf } from "../executor/matching";
+import { isForm } from "./lexicon";
 import { isSlipOf, plainText } from "./words";
 
 // Whom a question names: by the full name, by one word of it, by his trade, with a slip of the pen.
@@ -62,6 +63,12 @@ const indexOf = remembered((items: readonly Named[]) => {
 
 /** What else the words of a question may mean. */
 type Language = Pick<import("./lessons").Language, "lexicon" | "isListed" | "vocabulary">;
+
+/** "Un cliente tedesco", "metto l'IVA ai tedeschi?": nobody of one's own is meant. */
+const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
+/** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
+const ofSelling = /\b(?:vend|fattur|incass|client)\w+/;
+const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 
 /** Whoever lives in a town or a country, or abroad: "quanto ho venduto a Lucca?", "i tedeschi hanno pagato?" */
 function livingIn(word: string, lists: readonly (readonly Counterparty[])[], { lexicon, isListed }: Language) {
@@ -126,7 +133,7 @@ function findNames<Item extends Named>(
   /** "Termo" for "Termoforniture", "Azzrure" for "Azzurre", and in full only "il falconiere" for "Falconeria" */
   const isLike = (name: string, word: string, isInFull: boolean) =>
     name.startsWith(isInFull ? word.slice(0, Math.max(5, word.length - 4)) : word) ||
-    (isSlipOf(name, word) && !vocabulary.has(word));
+    (isSlipOf(name, word) && !vocabulary.has(word) && !lexicon.beginnings.some((one) => isForm(word, one)));
   const meantBy = (word: string, before = ""): Item[] => {
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
     const isAfterArticle =
@@ -202,12 +209,13 @@ export function whomIn(
   const single = chosen ?? (clients.length === 1 ? clients[0] : undefined);
   const { isTraded } = known;
   const own = single ? findNames(words, partiesOf(single), language, capitals, { isTraded, besides: [[single]] }) : [];
-  // "Un cliente tedesco" is nobody of one's own.
+  const text = words.join(" ");
+  const isOfPlace = single && own.length === 0 && !ofRule.test(text);
   const ofPlaces = words.map((word, from) => {
-    const isOfAny = own.length > 0 || /\bun[oa]?\b/.test(words.slice(0, from).join(" "));
-    return { items: single && !isOfAny ? livingIn(word, partiesOf(single), language) : [], from, to: from + 1 };
+    const isMeant = isOfPlace && (ofSelling.test(text) || ofPeople.test(words[from - 1]!));
+    return { items: isMeant ? livingIn(word, partiesOf(single), language) : [], from, to: from + 1 };
   });
-  const ofPeople = words.map((word, from) => {
+  const ofWorkers = words.map((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return { items, from, to: from + 1 };
   });
@@ -215,7 +223,7 @@ export function whomIn(
     besides: partiesOf(chosen),
     ...(single && { isTraded, beforeTrade: ofSubject }),
   });
-  const companies = [...ofClients, ...ofPeople].filter(({ items }) => items.length === 1).filter(isBeside(own));
+  const companies = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
   const others = single
     ? []

@@ -121,6 +121,8 @@ const besides: [beside: RegExp, meaning: string, instead: string][] = [
   [/\b(?:late|first=(?:most|least|worst))\b/, "field=party", "per=party"],
   // "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it.
   [/\(of=days|\bask=(?:amount|number)\b/, "since", "-"],
+  // "Quanto ho fatto ieri in cassa?" is what the till took, not what is in it.
+  [/^(?=.*\bcassa\b).*\(sell deed\)/, "bank", "sell till"],
   // "Perché gli abbiamo fatto una nota di credito?"
   [/\bkind=creditNote\b/, "ask=why", "of-row field=purpose"],
   [/\(of=days|\bask=(?:amount|number)\b/, "usual", "- ask=average"],
