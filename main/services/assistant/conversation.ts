@@ -184,6 +184,15 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
     isPlace: (word) =>
       placesOf(data.companies).has(word) ||
       inReach.some((id) => placesOf(recordsOfCompany(data.customers, id)).has(word)),
+    livingIn: (place) => {
+      const isThere = ({ comune = "", paese = "IT" }: Counterparty) =>
+        place === "estero"
+          ? paese.toUpperCase() !== "IT"
+          : paese.toLowerCase() === place || normalizeQuestion(comune).split(" ").includes(place);
+      const found = inReach.flatMap((id) => recordsOfCompany(data.customers, id).filter(isThere));
+      const customers = found.filter(({ kind }) => kind !== "fornitore");
+      return customers.length > 0 ? customers : found;
+    },
     papers: inReach.flatMap((id) => recordsOfCompany(data.studioDocumentRequests, id).map(({ title }) => title)),
     isWorker: (word) => inReach.some((id) => workersIn(recordsOfCompany(data.movements, id)).has(word)),
     kindOf: ({ id, companyId: ownerId, kind }) => {

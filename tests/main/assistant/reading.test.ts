@@ -21,8 +21,8 @@ const parties = [
   party("surveyor", "cliente", "Landi Luca Geometra"),
   party("farrier", "fornitore", "Mascalcia Bruni"),
   party("inn", "cliente", "Locanda Belvedere"),
-  { ...party("riders", "cliente", "Reitstall Huber GmbH"), paese: "DE", comune: "Rosenheim" },
-  { ...party("bakery", "cliente", "Forno Scalette"), paese: "IT", comune: "Todi" },
+  party("riders", "cliente", "Reitstall Huber GmbH"),
+  party("bakery", "cliente", "Forno Scalette"),
 ];
 const companies = [
   { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
@@ -36,6 +36,7 @@ const owner: Known = {
   isTraded: (word, cycle) => word === (cycle === "passiva" ? "mascalcia" : "vaccini"),
   isWorker: (word) => word === "ornella" || word === "ivo",
   isPlace: (word) => word === "bastia",
+  livingIn: (place) => parties.filter(({ id }) => ({ riders: /^(?:de|estero)$/, bakery: /^todi$/ })[id]?.test(place)),
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),

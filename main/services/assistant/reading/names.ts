@@ -19,6 +19,8 @@ export interface KnownNames {
   isTraded?: (word: string, cycle: InvoiceCycle) => boolean;
   /** Whether somebody is called so who is paid wages: "quanto prende Mario?" */
   isWorker?: (word: string) => boolean;
+  /** Who lives in a town or a country, by its code, or abroad ("estero"). */
+  livingIn?: (place: string) => Counterparty[];
   /** Whether somebody lives in a place that is called so. */
   isPlace?: (word: string) => boolean;
   /** What the papers are called that a firm has asked for. */
@@ -69,18 +71,6 @@ const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 /** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
 const ofSelling = /\b(?:vend|fattur|incass|client)\w+/;
 const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
-
-/** Whoever lives in a town or a country, or abroad: "quanto ho venduto a Lucca?", "i tedeschi hanno pagato?" */
-function livingIn(word: string, lists: readonly (readonly Counterparty[])[], { lexicon, isListed }: Language) {
-  const country = lexicon.countries.find((names) => names.some((name) => stemOf(name) === stemOf(word)))?.[0];
-  const isTown = word.length > 3 && !isListed(word);
-  const isThere = ({ paese = "it", comune = "" }: Counterparty) => {
-    if (!country) return isTown && plainText(comune).split(" ").includes(word);
-    return country === "estero" ? !/^it/i.test(paese) : paese.toLowerCase() === country;
-  };
-  const found = lists.flat().filter(isThere);
-  return found.some(isCustomer) ? found.filter(isCustomer) : found;
-}
 
 /** Whether it stands in the name of anybody who may be meant. */
 export function isNameWord(word: string, { companies, chosen, partiesOf }: KnownNames): boolean {
@@ -213,7 +203,9 @@ export function whomIn(
   const isOfPlace = single && own.length === 0 && !ofRule.test(text);
   const ofPlaces = words.map((word, from) => {
     const isMeant = isOfPlace && (ofSelling.test(text) || ofPeople.test(words[from - 1]!));
-    return { items: isMeant ? livingIn(word, partiesOf(single), language) : [], from, to: from + 1 };
+    const place = language.lexicon.countries.find((names) => names.some((name) => stemOf(name) === stemOf(word)))?.[0];
+    const isTown = word.length > 3 && !language.isListed(word);
+    return { items: (isMeant && (place || isTown) && known.livingIn?.(place ?? word)) || [], from, to: from + 1 };
   });
   const ofWorkers = words.map((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
