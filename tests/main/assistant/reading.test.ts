@@ -1269,6 +1269,7 @@ test.each<[string[], object]>([
   [["quanto devo di iva?", "si può dividere?"], { section: "legge-altro/Pagare a rate" }],
   // What is to be done is asked of what was told before it.
   [["devo annullare una fattura, da dove parto?"], { section: "fatture/Correggere una fattura con una nota" }],
+  [["il telefono lo scarico?", "tutto?"], { section: "legge-spese/Telefono e internet" }],
   // The thing itself needs no example.
   [["che IVA ha uno scolapasta?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
   // What is sold or done says more than to whom.

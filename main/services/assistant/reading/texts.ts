@@ -86,9 +86,9 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
 
 const ofData = "how first late party company document field others".split(" ");
 
-/** "A che punto sono?", "quanto mi costa?", "vale anche per me?", "posso farlo anche dopo?" */
+/** "A che punto sono?", "quanto mi costa?", "vale anche per me?", "posso farlo anche dopo?", "tutto?" as the list writes it */
 const ofItself =
-  /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|fino a quanto|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
+  /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|ha pagato tutto|fino a quanto|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
 
 /** "L'IVA chi la versa?", "metà e metà?": after a text that has all words of it, a question that asks for no figure is asked of that. */
 export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { speaksOf }: Language): boolean {
