@@ -65,6 +65,8 @@ export interface QueryFilter {
   document?: string[];
   /** Words of which one stands in an account's name, a line's text or a supplier's name: "luce", "energia". */
   matter?: string[];
+  /** What each of several things was called: the other words mean the same. */
+  things?: string[];
   kind?: Kind[];
 }
 

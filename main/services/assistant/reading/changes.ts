@@ -569,16 +569,29 @@ const within: Change = (query, { sentence }) => {
   return bounded;
 };
 
+/** What each thing is called first. */
+export function thingsOf({ matter = [], things = matter.slice(0, 1) }: QueryFilter): string[] {
+  return things;
+}
+
+const isBareTotal =
+  /^(?:(?:e|quindi|allora) )*(?:(?:il |in )?totale|(?:in )?tutto(?: insieme)?)(?: quanto (?:fa|fanno|e))?$/;
+
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "e insieme a Bianchi?" */
-const ofBoth: Change = (query, { sentence, known, language, before: { besides, asked } }) => {
+const ofBoth: Change = (query, { sentence, known, language, before: { besides, asked, text } }) => {
   const { only = {} } = queryIn(asked)!;
   const key = (["party", "matter", "company"] as const).find((one) => only[one]);
-  if (!key || !areBoth.test(sentence.plain)) return query;
+  // "Quanto devo a Enel?" - "e a Hera?" - "il totale?"
+  const isOfSeveral = areBoth.test(sentence.plain) || (isBareTotal.test(sentence.plain) && /^ed? /.test(text));
+  if (!key || !isOfSeveral) return query;
   const said = filterOf(sentence, query, known, language.lexicon.things);
-  const other = [said[key], besides?.[key]].find((one) => one && !one.some((id) => only[key]!.includes(id)));
-  const both = { ...ofOne(query), only: { ...only, [key]: [...only[key]!, ...(other ?? [])] } };
+  const isOther = (one?: QueryFilter) => one?.[key]?.length && !one[key].some((id) => only[key]!.includes(id));
+  const other = [said, besides].find(isOther) ?? {};
+  const both = { ...ofOne(query), only: { ...only, [key]: [...only[key]!, ...(other[key] ?? [])] } };
+  if (key !== "matter") return both;
   // Things are told one by one.
-  return key === "matter" ? { ...both, per: "account", ask: "amount" } : both;
+  const things = [...thingsOf(only), ...thingsOf(other)];
+  return { ...both, only: { ...both.only, things }, per: "account", ask: "amount" };
 };
 
 const changes: Change[] = [

@@ -272,7 +272,8 @@ export function filterOf(
   // "L'F24 dell'IVA di luglio" is that tax: the form only pays it.
   const kind = said.some((one) => paidByForm.has(one)) ? said.filter((one) => one !== "f24") : said;
   // "Lo stipendio di Mario" is no one else's.
-  const ofWhat = workers.length > 0 ? [...workers] : thingsIn(sentence, things).flat();
+  const named = thingsIn(sentence, things);
+  const ofWhat = workers.length > 0 ? [...workers] : named.flat();
   const matter = paper ? [paper] : isOfThings({ rows, only: { kind } }) ? ofWhat : [];
   if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
   // "Chi deve ancora mandare i corrispettivi?"
@@ -305,6 +306,7 @@ export function filterOf(
       document: documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number),
     }),
     ...(matter.length > 0 && { matter }),
+    ...(matter === ofWhat && named.length > 1 && { things: named.map(([said]) => said!) }),
     ...(kind.length > 0 && { kind }),
   };
 }

@@ -1,5 +1,5 @@
 import type { Period, Query, QueryFilter, RowKind } from "../query";
-import { type AskedPeriod, isOfMonths, shifted } from "./periods";
+import { type AskedPeriod, isOfMonths, monthsOf, shifted } from "./periods";
 import type { Signs } from "./rows";
 import type { Sentence } from "./sentence";
 import { hasAny, queryIn, type Turn } from "./thread";
@@ -76,7 +76,7 @@ function changeOf(
   if (!isOfTotal || !period || others.length > 0 || !isOfMonths(period)) return undefined;
   if (rows.length > 1 || !(ofDocuments.has(rows[0]!) || rows[0] === "result")) return undefined;
   // "Quanto ho venduto quest'anno?" - "e l'anno scorso?" - "perché di più?"
-  const isOfOther = before?.from !== period.from;
+  const isOfOther = before && before.from !== period.from && monthsOf(before).length === monthsOf(period).length;
   const earlier: Period | undefined = against && "time" in against ? against.time : isOfOther ? before : undefined;
   const isOfLast = earlier === undefined || earlier.from < period.from;
   const former = isOfLast ? (earlier ?? shifted(period, -1)) : period;

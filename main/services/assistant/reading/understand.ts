@@ -1,7 +1,7 @@
 import { todayUtc } from "../../../../shared/dates";
 import type { Query, QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
-import { continued, traded } from "./changes";
+import { continued, thingsOf, traded } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
@@ -130,7 +130,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
       text,
       about,
       earlier,
-      besides: before && queryIn(before.asked)?.only,
+      besides: before && besidesOf(before),
       figures: isText && figures && isAskedOf(figures, said) ? figures : undefined,
     };
   };
@@ -164,13 +164,22 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
 }
 
+/** "Quanto mi deve Rossi?" - "e Bianchi?" - "e Verdi?" - "e insieme?" */
+function besidesOf({ asked, besides = {}, text }: Turn): QueryFilter {
+  const only = queryIn(asked)?.only ?? {};
+  const earlier = /^ed? /.test(text) ? besides : {};
+  const all = (key: "party" | "company" | "matter") => [...(only[key] ?? []), ...(earlier[key] ?? [])];
+  const things = [...thingsOf(only), ...thingsOf(earlier)];
+  return { party: all("party"), company: all("company"), matter: all("matter"), things };
+}
+
 /** Where nothing is found of a question as it goes on from the one before, it stands by itself, or for any time. */
 function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
   const { hasNothing } = reader.known;
   if (!hasNothing?.(query)) return query;
   const isWhole = !begins(alone) && !refersBack(alone) && !signsOf(alone, reader.known).has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
-  const isOfThatTime = query.time && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
+  const isOfThatTime = query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
   const others = [
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),

@@ -159,7 +159,7 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
 
 /** Of whom, of what and of when: "Hotel Miramare Srl, in scadenza settembre 2026". */
 function conditionsOf(query: Query, context: AiContext): string[] {
-  const { party = [], without = [], company = [], matter = [] } = query.only ?? {};
+  const { party = [], without = [], company = [], matter = [], things = matter.slice(0, 1) } = query.only ?? {};
   const names = (ids: string[]) => listed([...new Set(ids.map((id) => partyName(id, context)))]);
   const apart = [...new Set(without.map((id) => companyName(partyName(id, context), context)))].filter(
     (name) => !without.includes(name),
@@ -167,8 +167,7 @@ function conditionsOf(query: Query, context: AiContext): string[] {
   const whose =
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
-    // The others mean the same, unless each is told by itself.
-    matter.length > 0 && listed(matter.slice(0, query.per === "account" ? 3 : 1).map((one) => `"${one}"`)),
+    things.length > 0 && listed(things.map((one) => `"${one}"`)),
     // One may be entered as customer and as supplier.
     party.length > 0 && names(party),
     // Of an invoice that isn't meant nobody has to hear the number.
