@@ -325,7 +325,7 @@ export function documentSpokenOf({ asked, named }: Turn): string[] | undefined {
 export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, before: Turn): Query {
   const document = documentSpokenOf(before);
   const isOfIt =
-    (/\bla fattura$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
+    (/\b(?:la|quella) fattura$|\b(?:su|di|per) quella$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
     (hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", "")));
   const rows = query.rows.filter((one) => ofDocuments.has(one));
   const isOfUsual =

@@ -91,6 +91,16 @@ function withWay(question: string, before: Turn | undefined): string {
   return question.replace(/^e per (?=\p{L}+re\b)/iu, "come faccio a ").replace(inApplication, "");
 }
 
+/** "Quanto ho speso ad aprile?" - "la fattura più alta?" is asked as "la più alta?", "la bolletta è pagata?" as "è pagata?" */
+function withThatOne(question: string, before: Turn | undefined): string {
+  const { rows = [] } = (before && queryIn(before.asked)) ?? {};
+  if (rows.length !== 1 || !traded.has(rows[0]!) || rows[0] === "result") return question;
+  const noun = rows[0] === "purchases" || rows[0] === "payments" ? "(?:fattura|spesa|bolletta|parcella)" : "fattura";
+  return question
+    .replace(new RegExp(`^((?:e |qual è |qual era )?)(?:la )?${noun} (?=(?:più|piu) \\p{L}+\\W*$)`, "iu"), "$1la ")
+    .replace(new RegExp(`^((?:e |ma )?)la ${noun} (?=(?:è|era|l'ho|l'abbiamo) (?:già )?\\p{L}+\\W*$)`, "iu"), "$1");
+}
+
 /** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. */
 function withReminded(question: string, before: Turn | undefined, known: Known): string {
   const [rows] = (before && queryIn(before.asked)?.rows) ?? [];
@@ -103,7 +113,7 @@ function withReminded(question: string, before: Turn | undefined, known: Known):
 function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const question = withReminded(withWay(withDuty(typed, before), before), before, known);
+  const question = withThatOne(withReminded(withWay(withDuty(typed, before), before), before, known), before);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
