@@ -126,7 +126,8 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const figures = before?.asked.is === "section" ? before.figures : before;
   const turn = (read: Asked): Turn => {
     const isOn = before && read.is === "query";
-    const query = isOn && withAnything(ofThatDocument(read.query, alone, said, before), alone, before, reader);
+    const own = isOn && amongThose(ofThatDocument(read.query, alone, said, before), alone, before);
+    const query = own && withAnything(own, alone, before, reader);
     const asked: Asked = query ? { ...read, query } : read;
     // "La fattura di Rossi è partita?" - "entro quando devo mandarla?"
     const { document } = before?.named ?? {};
@@ -181,6 +182,21 @@ function besidesOf({ asked, besides = {}, text }: Turn): QueryFilter {
   const all = (key: "party" | "company" | "matter") => [...(only[key] ?? []), ...(earlier[key] ?? [])];
   const things = [...thingsOf(only), ...thingsOf(earlier)];
   return { party: all("party"), company: all("company"), matter: all("matter"), things };
+}
+
+const isAmongThose = /\b(?:di quest[ei]|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
+
+/** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
+function amongThose(query: Query, { plain, companies, parties }: Sentence, before: Turn): Query {
+  if (!isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
+  const those = besidesOf(before);
+  const { per, only } = query;
+  if (per === "account" && !only?.matter && those.things!.length > 1)
+    return { ...query, only: { ...only, matter: those.matter, things: those.things } };
+  const key = (["company", "party"] as const).find((one) => new Set(those[one]).size > 1);
+  return key && (per === "party" || per === "company")
+    ? { ...query, per: key, only: { ...only, [key]: those[key] } }
+    : query;
 }
 
 /** Where nothing is found of a question as it goes on from the one before, it stands by itself, or for any time. */
