@@ -6,6 +6,7 @@ import type { Language } from "./lessons";
 import { moved } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
+import { seriesOf, together } from "./series";
 import { partiesWith, type Side, sideOfNamed } from "./signs";
 import {
   areBoth,
@@ -574,29 +575,24 @@ const within: Change = (query, { sentence }) => {
   return bounded;
 };
 
-/** What each thing is called first. */
-export function thingsOf({ matter = [], things = matter.slice(0, 1) }: QueryFilter): string[] {
-  return things;
-}
-
 const isBareTotal =
-  /^(?:(?:e|quindi|allora) )*(?:(?:il |in )?totale|(?:in )?tutto(?: insieme)?)(?: quanto (?:fa|fanno|e))?$/;
+  /^(?:(?:e|quindi|allora|quanto) )*(?:(?:il |in )?totale|(?:in )?tutto(?: insieme)?)(?: quanto (?:fa|fanno|e)| di questi \w+)?$/;
 
-/** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "e insieme a Bianchi?" */
-const ofBoth: Change = (query, { sentence, known, language, before: { besides, asked, text } }) => {
-  const { only = {} } = queryIn(asked)!;
-  const key = (["party", "matter", "company"] as const).find((one) => only[one]);
-  // "Quanto devo a Enel?" - "e a Hera?" - "il totale?"
-  const isOfSeveral = areBoth.test(sentence.plain) || (isBareTotal.test(sentence.plain) && /^ed? /.test(text));
-  if (!key || !isOfSeveral) return query;
-  const said = filterOf(sentence, query, known, language.lexicon.things);
-  const isOther = (one?: QueryFilter) => one?.[key]?.length && !one[key].some((id) => only[key]!.includes(id));
-  const other = [said, besides].find(isOther) ?? {};
-  const both = { ...ofOne(query), only: { ...only, [key]: [...only[key]!, ...(other[key] ?? [])] } };
-  if (key !== "matter") return both;
+/** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "il totale?", "e insieme a Verdi?" */
+const ofBoth: Change = (query, { sentence, known, language, before }) => {
+  const last = queryIn(before.asked)!;
+  const isOfAll = areBoth.test(sentence.plain);
+  if (!isOfAll && !isBareTotal.test(sentence.plain)) return query;
+  const only = filterOf(sentence, query, known, language.lexicon.things);
+  const earlier = isOfAll ? (before.series ?? []) : seriesOf(before).slice(1);
+  const series = Object.keys(only).length > 0 ? [last, { ...last, only }] : [last, ...earlier];
+  const all = together(series);
+  if (series.length < 2 || JSON.stringify(all) === JSON.stringify(last)) return query;
   // Things are told one by one.
-  const things = [...thingsOf(only), ...thingsOf(other)];
-  return { ...both, only: { ...both.only, things }, per: "account", ask: "amount" };
+  return {
+    ...ofOne({ ...query, first: undefined, only: all.only, time: all.time }),
+    ...(all.only?.things && { per: "account", ask: "amount" }),
+  };
 };
 
 const changes: Change[] = [

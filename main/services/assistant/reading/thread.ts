@@ -16,8 +16,8 @@ export interface Turn {
   named?: Named;
   /** What the last answer with several of them has named: "e l'altra?" */
   listed?: QueryFilter;
-  /** Whom and what the question before was about: "insieme quanto mi devono?" */
-  besides?: QueryFilter;
+  /** What was asked for in a row before it: "insieme quanto mi devono?" */
+  series?: readonly Query[];
   /** The time of the question before: "e ad agosto?" - "è andata meglio?" */
   earlier?: AskedPeriod;
   /** The figures that a text was asked of. */

@@ -1,7 +1,7 @@
 import { todayUtc } from "../../../../shared/dates";
 import type { Query, QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
-import { continued, thingsOf, traded } from "./changes";
+import { continued, traded } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import type { Language } from "./lessons";
@@ -10,6 +10,7 @@ import { type AskedPeriod, asOne, isYear, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
+import { seriesOf, together } from "./series";
 import { isFirm, partiesWith, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
@@ -141,7 +142,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
       text,
       about,
       earlier,
-      besides: before && besidesOf(before),
+      series: before && seriesOf(before),
       figures: isText && figures && isAskedOf(figures, said) ? figures : undefined,
     };
   };
@@ -175,25 +176,18 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
 }
 
-/** "Quanto mi deve Rossi?" - "e Bianchi?" - "e Verdi?" - "e insieme?" */
-function besidesOf({ asked, besides = {}, text }: Turn): QueryFilter {
-  const only = queryIn(asked)?.only ?? {};
-  const earlier = /^ed? /.test(text) ? besides : {};
-  const all = (key: "party" | "company" | "matter") => [...(only[key] ?? []), ...(earlier[key] ?? [])];
-  const things = [...thingsOf(only), ...thingsOf(earlier)];
-  return { party: all("party"), company: all("company"), matter: all("matter"), things };
-}
-
-const isAmongThose = /\b(?:di quest[ei]|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
+const isAmongThose =
+  /\b(?:di quest[ei]|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
 
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
 function amongThose(query: Query, { plain, companies, parties }: Sentence, before: Turn): Query {
-  if (!isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
-  const those = besidesOf(before);
+  const last = queryIn(before.asked);
+  if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
+  const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
   const { per, only } = query;
-  if (per === "account" && !only?.matter && those.things!.length > 1)
-    return { ...query, only: { ...only, matter: those.matter, things: those.things } };
-  const key = (["company", "party"] as const).find((one) => new Set(those[one]).size > 1);
+  if (per === "account" && !only?.matter && things.length > 1)
+    return { ...query, only: { ...only, matter: those.matter, things } };
+  const key = (["company", "party"] as const).find((one) => (those[one]?.length ?? 0) > 1);
   return key && (per === "party" || per === "company")
     ? { ...query, per: key, only: { ...only, [key]: those[key] } }
     : query;
@@ -205,7 +199,8 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
   if (!hasNothing?.(query)) return query;
   const isWhole = !begins(alone) && !refersBack(alone) && !signsOf(alone, reader.known).has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
-  const isOfThatTime = query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
+  const isOfThatTime =
+    query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
   const others = [
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
