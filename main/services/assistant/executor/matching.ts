@@ -149,8 +149,8 @@ export function matchingRows(rows: readonly Row[], { only = everything, state, t
   const found = ofMatter(
     rowsThatMeet(rows, only).filter((row) => value !== "withheld" || row.withheld),
     only.matter,
-    // Several things are told account by account.
-    per === "account",
+    // Several things may stand on several accounts.
+    per === "account" || only.things !== undefined,
   );
   return state === "open" || state === "late" || time?.by === "due" ? found.flatMap(asDue) : found;
 }
