@@ -15,6 +15,7 @@ import { isFirm, partiesWith, signsOf } from "./signs";
 import { isOfDeed, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
   begins,
+  hasAny,
   isAskedOf,
   isOfFigures,
   isOfSameTax,
@@ -143,10 +144,14 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
       about,
       earlier,
       series: before && seriesOf(before),
-      figures: isText && figures && isAskedOf(figures, said) ? figures : undefined,
+      figures: isText
+        ? (dataNamedBy(sentence, reader) ?? (figures && isAskedOf(figures, said) ? figures : undefined))
+        : undefined,
     };
   };
-  if (figures && figures !== before && isOfFigures(alone, said, figures)) {
+  // "Che IVA metto sulle pulizie?" - "e al condominio?" is another case of the same rule.
+  const isOfCaseToo = before?.asked.is === "section" && figures?.text === before.text && !hasAny(said, "ask", "money");
+  if (figures && figures !== before && !isOfCaseToo && isOfFigures(alone, said, figures)) {
     const query = goingOn(question, alone, said, figures, spoken, reader);
     if (query) return turn({ is: "query", query });
   }
@@ -174,6 +179,16 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   const own = whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader);
   return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
+}
+
+/** "Posso scaricare la riparazione della sega?" - "quanto era?" is asked of what was paid for it. */
+function dataNamedBy(sentence: Sentence, { known, language }: Reader): Turn | undefined {
+  const { rows, only } = composed(sentence, known, language.lexicon)?.query ?? {};
+  const { matter, things } = only ?? {};
+  if (!rows || !matter) return undefined;
+  const query: Query = { rows, only: { matter, ...(things && { things }) }, ask: "amount" };
+  const isKnown = known.hasNothing?.(query) === false;
+  return isKnown ? { asked: { is: "query", query }, text: sentence.words.join(" ") } : undefined;
 }
 
 const isAmongThose =
