@@ -89,7 +89,9 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Chi è indietro con l'IVA?" - "e con l'INPS?"
   const isOfKind =
     rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^(?:e|di cui) /.test(plain);
-  const isSame = areBoth.test(plain) || (isOfRows && ((state === old.state && !only) || isOfKind));
+  // "L'ho pagata?" - "quanto costa di solito?"
+  const isInState = state === old.state || (!state && refersBack(sentence));
+  const isSame = areBoth.test(plain) || (isOfRows && ((isInState && !only) || isOfKind));
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.
@@ -274,9 +276,10 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
   if (said.matter) {
-    const isLast = signs.has("first=last");
-    const rows = onSide(query.rows, sideOfThing(sentence));
-    return { ...query, rows, time: isLast ? undefined : query.time, only: { ...rest, ...said } };
+    const time = signs.has("first=last") ? undefined : query.time;
+    const same = { ...query, time, only: { ...rest, ...said } };
+    // "E di birra?" may be bought and sold.
+    return known.hasNothing?.(same) === false ? same : { ...same, rows: onSide(query.rows, sideOfThing(sentence)) };
   }
   if (said.document) return { ...query, time: undefined, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
@@ -337,6 +340,9 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
     if (after === 0 && first?.which === "last") return { ...query, first: { which: "least", of: "date" } };
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
+  // "Quando scade?" - "e quella dopo?"
+  if (place === "next" && query.rows[0] === "taxes" && !/\bpr(?:ima|eced)/.test(sentence.plain))
+    return { ...query, state: "open", time: undefined, first: { which: "next", of: "date", after: 1 } };
   // "E quello prima?" of a month, and "e gli altri?" are told otherwise.
   if ((sentence.past && query.time) || signs.has("except")) return query;
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";

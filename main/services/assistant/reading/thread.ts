@@ -52,7 +52,7 @@ const ofThat = [
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
-  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media)\b)/,
+  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media|di solito)\b)/,
   // "Quanto spendo di luce?" - "da pagare ce n'è?", "e maggio è pagato?"
   /\bce n(?: e|e sono)\b(?! altr)|^e (?:\w+ ){1,2}e (?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
@@ -204,7 +204,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 
 /** "Gli", "lui": somebody who was named before. */
 const ofHim =
-  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
+  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?(?! \w+i\b)|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
   /(?<!\bsi )\b(?:ha|hanno|avev\w+|deve|devono(?! (?:uscire|entrare|arrivare))|dov(?:eva|evano|ra|ranno|rebbe|rebbero)|puo|sta(?! andando)|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
@@ -227,6 +227,11 @@ const ofItself =
   "clients suppliers result costs sell get credits debts per going tax paper register send refused draft matter thing".split(
     " ",
   );
+
+/** "Quanto gli costa?", "ha pagato?": asked of somebody who was named before. */
+export function isOfHim({ plain }: Sentence): boolean {
+  return ofHim.test(plain) || ofThird.test(plain);
+}
 
 /** Whom a question is about that names nobody: whoever was spoken of, where it has no subject of its own. */
 export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, known: Known): QueryFilter {
@@ -302,8 +307,11 @@ export function isToBeSent({ asked, named }: Turn): boolean {
 }
 
 /** "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law. */
-export function isOfFigures({ past }: Sentence, signs: Signs, before: Turn): boolean {
-  const isOfData = past !== undefined || hasAny(signs, "ask", "first", "money", "late", "in-time", "party", "others");
+export function isOfFigures({ past, plain }: Sentence, signs: Signs, before: Turn): boolean {
+  const isOfData =
+    past !== undefined ||
+    hasAny(signs, "ask", "first", "money", "late", "in-time", "party", "others", "field") ||
+    /\bne (?:ho|ha|abbiamo|hanno)\b/.test(plain);
   const isOfRule =
     (queryIn(before.asked)?.state === "unsent" && !signs.has("others")) || (signs.has("term") && isToBeSent(before));
   return isOfData && !hasAny(signs, "way", "if", "law") && !isOfRule;

@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { monthNames, todayUtc } from "../../../../shared/dates";
 import type { Query, QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued, traded } from "./changes";
@@ -18,6 +18,7 @@ import {
   hasAny,
   isAskedOf,
   isOfFigures,
+  isOfHim,
   isOfSameTax,
   isPart,
   ofThatDocument,
@@ -103,6 +104,12 @@ function withThatOne(question: string, before: Turn | undefined): string {
     .replace(new RegExp(`^((?:e |ma )?)la ${noun} (?=(?:è|era|l'ho|l'abbiamo) (?:già )?\\p{L}+\\W*$)`, "iu"), "$1");
 }
 
+/** "Quanto pago di affitto?" - "ho pagato agosto?" is asked as "agosto l'ho pagato?" */
+function withPaidMonth(question: string, before: Turn | undefined): string {
+  const month = new RegExp(`^(?:e )?(ho |ha |abbiamo |hanno |)(?:già )?pagato (${monthNames.join("|")})\\W*$`, "i");
+  return before?.asked.is === "query" ? question.replace(month, (_, who, name) => `${name} l'${who || "ho "}pagato?`) : question;
+}
+
 /** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. */
 function withReminded(question: string, before: Turn | undefined, known: Known): string {
   const [rows] = (before && queryIn(before.asked)?.rows) ?? [];
@@ -115,7 +122,8 @@ function withReminded(question: string, before: Turn | undefined, known: Known):
 function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const question = withThatOne(withReminded(withWay(withDuty(typed, before), before), before, known), before);
+  const rewritten = [withDuty, withWay, withThatOne, withPaidMonth].reduce((said, write) => write(said, before), typed);
+  const question = withReminded(rewritten, before, known);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
   const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
@@ -200,8 +208,7 @@ function amongThose(query: Query, { plain, companies, parties }: Sentence, befor
   if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
   const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
   const { per, only } = query;
-  if (per === "account" && !only?.matter && things.length > 1)
-    return { ...query, only: { ...only, matter: those.matter, things } };
+  if (!only?.matter && things.length > 1) return { ...query, only: { ...only, matter: those.matter, things } };
   const key = (["company", "party"] as const).find((one) => (those[one]?.length ?? 0) > 1);
   return key && (per === "party" || per === "company")
     ? { ...query, per: key, only: { ...only, [key]: those[key] } }
@@ -212,7 +219,7 @@ function amongThose(query: Query, { plain, companies, parties }: Sentence, befor
 function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
   const { hasNothing } = reader.known;
   if (!hasNothing?.(query)) return query;
-  const isWhole = !begins(alone) && !refersBack(alone) && !signsOf(alone, reader.known).has("others");
+  const isWhole = ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signsOf(alone, reader.known).has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
   const isOfThatTime =
     query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
