@@ -481,7 +481,10 @@ describe("a question by itself", () => {
     ],
     // What for.
     ["quanto ho speso di siringhe?", { ...spent, only: { matter: ["siringhe"] } }],
-    ["quanto ho speso di siringhe e garze?", { ...spent, only: { matter: ["siringhe", "garze"] }, per: "account" }],
+    [
+      "quanto ho speso di siringhe e garze?",
+      { ...spent, only: { matter: ["siringhe", "garze"], things: ["siringhe", "garze"] }, per: "account" },
+    ],
     ["quanto ho guadagnato a ottobre?", { rows: ["result"], ask: "amount", time: october }],
     ["com'è messa la scuderia?", { rows: ["result"], ask: "overview", only: ofStable }],
     ["se il canile paga tutto quanto ho in banca?", { ...owed, rows: ["money", "sales"], only: ofKennel }],
@@ -609,7 +612,7 @@ describe("a question by itself", () => {
     ["Ornella vuole un aumento, quanto prende?", { ...wages, ask: "average", per: "month" }],
     [
       "chi prende di più, Ornella o Ivo?",
-      { ...wages, per: "account", first: most, only: { matter: ["ornella", "ivo"] } },
+      { ...wages, per: "account", first: most, only: { matter: ["ornella", "ivo"], things: ["ornella", "ivo"] } },
     ],
     ["ho pagato Ornella?", { ...wages, ask: "whether" }],
     [
@@ -719,6 +722,32 @@ describe("a question by itself", () => {
 });
 
 test.each<[string[], Query]>([
+  // What differs between questions in a row counts together, or is held against each other.
+  [["quanto devo al laboratorio?", "e a Bruni?", "il totale?"], { ...owing, only: { party: ["farrier", "lab"] } }],
+  [
+    ["quanto ho speso a ottobre?", "e a novembre?", "quanto in tutto?"],
+    { ...spent, time: { by: "own", periods: [...november.periods, ...october.periods] } },
+  ],
+  [
+    ["quanto mi deve la scuderia?", "e il canile?", "chi dei due è più in ritardo?"],
+    {
+      ...owed,
+      state: "late",
+      per: "party",
+      first: { which: "most", of: "days" },
+      only: { party: ["kennel", "stable"] },
+    },
+  ],
+  // "La più alta" of what was just added up.
+  [["quanto ho speso a ottobre?", "la fattura più alta?"], { ...spent, time: october, first: most }],
+  [
+    ["quanto pago di affitto?", "ho pagato ottobre?"],
+    { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },
+  ],
+  [
+    ["quanto devo versare di iva?", "quando scade?", "e quella dopo?"],
+    { ...vat, state: "open", ask: "when", first: { ...next, after: 1 } },
+  ],
   // Parts that are said anew take the place of the old ones.
   [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],

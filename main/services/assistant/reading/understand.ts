@@ -107,7 +107,9 @@ function withThatOne(question: string, before: Turn | undefined): string {
 /** "Quanto pago di affitto?" - "ho pagato agosto?" is asked as "agosto l'ho pagato?" */
 function withPaidMonth(question: string, before: Turn | undefined): string {
   const month = new RegExp(`^(?:e )?(ho |ha |abbiamo |hanno |)(?:già )?pagato (${monthNames.join("|")})\\W*$`, "i");
-  return before?.asked.is === "query" ? question.replace(month, (_, who, name) => `${name} l'${who || "ho "}pagato?`) : question;
+  return before?.asked.is === "query"
+    ? question.replace(month, (_, who, name) => `${name} l'${who || "ho "}pagato?`)
+    : question;
 }
 
 /** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. */
@@ -219,7 +221,8 @@ function amongThose(query: Query, { plain, companies, parties }: Sentence, befor
 function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
   const { hasNothing } = reader.known;
   if (!hasNothing?.(query)) return query;
-  const isWhole = ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signsOf(alone, reader.known).has("others");
+  const isWhole =
+    ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signsOf(alone, reader.known).has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
   const isOfThatTime =
     query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
