@@ -1,5 +1,5 @@
 import { isFlatRate } from "../../../shared/companies";
-import { addDaysIso, todayUtc } from "../../../shared/dates";
+import { addDaysIso, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { vatDueDate, vatPeriodEnd } from "../../../shared/vat";
@@ -70,6 +70,9 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   ];
   const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
+  // Of this year's income nobody knows yet what is owed.
+  const [year] = onIncomeOf(query)?.time?.periods ?? [];
+  if (year) return { text: balanceDay(Number(year.to.slice(0, 4))), named: {}, actions: [] };
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
   const habit = habitOf(query, rowsOf, own);
@@ -270,6 +273,11 @@ function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
   if (rows.join() !== "taxes" || ask !== "when" || only?.kind || only?.matter || !isOfYear) return undefined;
   const due: Query["time"] = { periods: [yearOf(Number(from.slice(0, 4)) + 1)], by: "due" };
   return { rows, ask, only: { ...only, kind: ["irpef", "ires", "irap"] }, time: due };
+}
+
+function balanceDay(year: number): string {
+  const day = formatIsoDate(taxDueDate(`${year}-06-30`));
+  return `${day}: saldo del ${year - 1}, con il primo acconto del ${year}. L'importo lo dice la dichiarazione.`;
 }
 
 /** Nobody owes the State under a customer's or a supplier's name: that is the VAT, or what is withheld, on his invoices. */

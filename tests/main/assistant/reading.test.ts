@@ -428,6 +428,8 @@ describe("a question by itself", () => {
       "i clienti pagano più tardi dell'anno scorso?",
       { ...received, value: "days", ask: "average", ...grownThisYear, against: lastYear },
     ],
+    ["la luce costa di più?", { ...spent, only: expect.anything(), ...grownThisYear }],
+    ["cosa mi parte lunedì?", { ...owing, rows: due, time: onMonday }],
     ["cosa c'è a marzo?", { rows: due, state: "open", ask: "amount", time: dueInMarchToCome }],
     ["il commercialista è aumentato?", { ...spent, only: expect.anything(), ...grownThisYear }],
     ["di solito quanto incasso?", { ...received, ask: "average", per: "month" }],

@@ -76,8 +76,7 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm
   const has = (...signs: string[]) => phrases.some(means(...signs));
   // "Partite aperte"
   if (has("credits") && has("debts")) return { stage: "open", isExplicit: false };
-  // "Chi è indietro coi pagamenti?"
-  // "Il debito di Ferri con me", "il cliente con il debito più alto"
+  // "Chi è indietro coi pagamenti?", "il debito di Ferri con me", "il cliente con il debito più alto"
   const isOfOthers =
     !has("me") &&
     (noun.isExplicit
@@ -85,7 +84,9 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm
         ((has("clients") && !isOfFirm && !has("suppliers")) || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
       : has("per=party", "clients", "of=days"));
   // "Che entrate ho a dicembre?"
-  const isAhead = ((has("me") ? due : past)?.period.from ?? "") > todayUtc();
+  // "Cosa mi parte a giugno?" is asked of the next weeks.
+  const isLeaving = /\b(?:parte|partono|via)\b/.test(plain) && daysBetween(todayUtc(), due?.period.from ?? "") < 45;
+  const isAhead = ((has("me") || isLeaving ? due : past)?.period.from ?? "") > todayUtc();
   const isOpen = has("open", "late", "first=next") || isAhead || (noun.stage === "moved" && has("standing", "owe"));
   return { ...noun, ...(isOfOthers && { side: "in" }), ...(isOpen && { stage: "open" }) };
 }
