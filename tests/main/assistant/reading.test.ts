@@ -112,6 +112,9 @@ describe("a question by itself", () => {
     ["quanto ho in cassa?", { rows: ["money"], ask: "amount" }],
     // Whoever asks for what hasn't arrived wants none of those that have.
     ["quali fatture non sono state consegnate?", { ...sold, state: "unsent" }],
+    ["quali fatture il cliente non ha ricevuto?", { ...sold, state: "unsent" }],
+    // One's own company spends, as a customer does who is named.
+    ["quanto ha speso l'ambulatorio?", { ...spent, only: { company: ["vet"] } }],
     [
       "perché abbiamo fatto una nota di credito a Valverde?",
       { ...sold, ask: ["purpose"], only: { ...ofStable, kind: ["creditNote"] } },

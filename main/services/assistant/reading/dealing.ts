@@ -157,8 +157,7 @@ function ofVerb(
       [isMine, "out"],
       // Of a firm's clients one hears what they themselves have bought.
       [
-        parties.length > 0 ||
-          (!isOfFirm && (has("clients") || isSaid("them") || (has("per=party") && companies.length === 0))),
+        parties.length > 0 || (!isOfFirm && companies.length === 0 && (has("clients", "per=party") || isSaid("them"))),
         "in",
       ],
       [true, "out"],

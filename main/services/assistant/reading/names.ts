@@ -69,7 +69,7 @@ type Language = Pick<import("./lessons").Language, "lexicon" | "isListed" | "voc
 /** "Un cliente tedesco", "metto l'IVA ai tedeschi?": nobody of one's own is meant. */
 const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 /** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
-const ofSelling = /\b(?:vend|fattur|incass|client)\w+/;
+const ofSelling = /\b(?:vend|compr|fattur|incass|client)\w+/;
 const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 
 /** Whether it stands in the name of anybody who may be meant. */

@@ -65,7 +65,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Perché Rossi non ha ricevuto la fattura?"
   ["ask=why not|pending send|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
-  ["arrive|hand pending invoice !customer !document !tax !to-me !out !money", { rows: ["sales"], state: "unsent" }],
+  ["arrive|outcome not invoice !customer !document !tax !to-me !out !money", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["arrive document clients", { rows: ["sales"], state: "sent" }],
