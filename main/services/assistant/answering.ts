@@ -4,6 +4,7 @@ import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { vatDueDate, vatPeriodEnd } from "../../../shared/vat";
 import type { AiContext } from "./context";
+import { speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
 import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
@@ -262,7 +263,9 @@ function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
   const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: { ...only, kind: undefined } };
   const time: Query["time"] = { periods: [{ from: "", to: "" }], by: "own" };
   const found = isOfTrade ? run({ ...billed, time }, rowsOf).rows : [];
-  const party = [...new Set(found.flatMap(({ partyId }) => partyId ?? []))];
+  // Lawyer and accountant may stand on one account.
+  const isCalled = ({ partyName, fields }: Row) => speaksOf(only!.matter!, `${partyName} ${fields?.purpose}`);
+  const party = [...new Set(found.filter(isCalled).flatMap(({ partyId }) => partyId ?? []))];
   return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: undefined } : only }) };
 }
 
