@@ -160,7 +160,10 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
     };
   };
   // "Che IVA metto sulle pulizie?" - "e al condominio?" is another case of the same rule.
-  const isOfCaseToo = before?.asked.is === "section" && figures?.text === before.text && !hasAny(said, "ask", "money");
+  const isOfCaseToo =
+    before?.asked.is === "section" &&
+    figures?.text === before.text &&
+    !hasAny(said, "ask=amount", "ask=average", "money");
   if (figures && figures !== before && !isOfCaseToo && isOfFigures(alone, said, figures)) {
     const query = goingOn(question, alone, said, figures, spoken, reader);
     if (query) return turn({ is: "query", query });
