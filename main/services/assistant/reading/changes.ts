@@ -58,6 +58,10 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
       : /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain))
   )
     return old;
+  // "Quanto ho da incassare?" - "e da pagare?" - "la differenza?"
+  const [other] = next.before.series ?? [];
+  if (/^(?:e )?(?:la |che )?differenza\b/.test(plain) && old.state === "open" && other?.state === "open")
+    return trimmed({ ...old, rows: [...new Set([...other.rows, ...old.rows])], ask: "amount" });
   // "Quanta IVA c'è dentro?", "e l'IVA?" after a single invoice
   const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
   if (signs.has("kind=iva") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
@@ -582,7 +586,7 @@ const within: Change = (query, { sentence }) => {
 };
 
 const isBareTotal =
-  /^(?:(?:e|quindi|allora|quanto) )*(?:(?:il |in )?totale|(?:in )?tutto(?: insieme)?)(?: quanto (?:fa|fanno|e)| di questi \w+)?$/;
+  /^(?:(?:e|quindi|allora|quanto) )*(?:(?:il |in )?totale|(?:in )?tutto(?: insieme)?)(?: quanto (?:fa|fanno|e)| d\w+ (?:due|tre|questi) \w+)?$/;
 
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "il totale?", "e insieme a Verdi?" */
 const ofBoth: Change = (query, { sentence, known, language, before }) => {

@@ -17,6 +17,9 @@ const isOfDuty =
 /** "Ma la fattura non era di 1.195?" */
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
 
+/** "Cosa è aumentato?", "a cosa è dovuta la differenza?" */
+const ofWhatChanged = /^(?:e )?(?:(?:a |da )?(?:che )?cosa|dove) .*\b(?:aument|cresc|cal|diminu|cambiat|dovut)\w*/;
+
 /** What isn't asked of documents. */
 const others = "bank result work paper refused draft compared limit of=days late-cost per".split(" ");
 
@@ -45,7 +48,7 @@ export function reasonAsked(
   const amounts = amountsIn(sentence);
   const old = before && queryIn(before.asked);
   const isOfDocuments = old?.rows.every((one) => ofDocuments.has(one)) === true && !old.per && !old.against;
-  const isWhy = signs.has("ask=why");
+  const isWhy = signs.has("ask=why") || ofWhatChanged.test(plain);
   const change =
     isWhy && old && amounts.length === 0 && sentence.words.length <= 7
       ? changeOf(old, plain, before.earlier)

@@ -4,6 +4,7 @@ import type { Asked, Exchange } from "./asked";
 import { continued, traded } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
+import { means } from "./dealing";
 import type { Language } from "./lessons";
 import { phrasesIn, type Said } from "./lexicon";
 import { type AskedPeriod, asOne, isYear, joined } from "./periods";
@@ -205,15 +206,16 @@ function dataNamedBy(sentence: Sentence, { known, language }: Reader): Turn | un
 }
 
 const isAmongThose =
-  /\b(?:di quest[ei]|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
+  /\b(?:di quest[ei](?! temp)|de(?:i|lle) due|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
 
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
-function amongThose(query: Query, { plain, companies, parties }: Sentence, before: Turn): Query {
+function amongThose(query: Query, { plain, companies, parties, phrases }: Sentence, before: Turn): Query {
   const last = queryIn(before.asked);
   if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
   const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
   const { per, only } = query;
-  if (!only?.matter && things.length > 1) return { ...query, only: { ...only, matter: those.matter, things } };
+  if (things.length > 1 && !phrases.some(means("matter", "trade")))
+    return { ...query, only: { ...only, matter: those.matter, things } };
   const key = (["company", "party"] as const).find((one) => (those[one]?.length ?? 0) > 1);
   return key && (per === "party" || per === "company")
     ? { ...query, per: key, only: { ...only, [key]: those[key] } }

@@ -77,8 +77,12 @@ export function figureText(rows: readonly Row[], query: Query): string {
   const isSum = new Set(kinds.map((kind) => ofIncome.has(kind))).size === 1;
   // "Quanto mi resta in banca dopo le tasse?"
   const [owned, owed] = [rows.filter((row) => ofIncome.has(row.rows)), rows.filter((row) => !ofIncome.has(row.rows))];
+  const rest = isSum ? 0 : roundMoney(sumOf(owned, query) - sumOf(owed, query));
   const isRest = !isSum && owned.some((row) => row.rows === "money");
-  const first = isRest ? `restano ${formatEuro(roundMoney(sumOf(owned, query) - sumOf(owed, query)))}: ` : "";
+  // "Ho più da prendere o da dare?"
+  const isBalance = !isSum && query.state === "open" && query.ask === "amount" && rest !== 0;
+  const more = `${formatEuro(Math.abs(rest))} in piu da ${rest > 0 ? "incassare" : "pagare"}: `;
+  const first = isRest ? `restano ${formatEuro(rest)}: ` : isBalance ? more : "";
   return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}`;
 }
 
