@@ -80,10 +80,10 @@ export function figureText(rows: readonly Row[], query: Query): string {
   const rest = isSum ? 0 : roundMoney(sumOf(owned, query) - sumOf(owed, query));
   const isRest = !isSum && owned.some((row) => row.rows === "money");
   // "Ho più da prendere o da dare?"
-  const isBalance = !isSum && query.state === "open" && query.ask === "amount" && rest !== 0;
-  const more = `${formatEuro(Math.abs(rest))} in piu da ${rest > 0 ? "incassare" : "pagare"}: `;
-  const first = isRest ? `restano ${formatEuro(rest)}: ` : isBalance ? more : "";
-  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}`;
+  const isBalance = !isSum && !isRest && query.state === "open" && query.ask === "amount" && rest !== 0;
+  const more = `; ${formatEuro(Math.abs(rest))} in piu da ${rest > 0 ? "incassare" : "pagare"}`;
+  const first = isRest ? `restano ${formatEuro(rest)}: ` : "";
+  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}${isBalance ? more : ""}`;
 }
 
 function figureOf(given: readonly Row[], query: Query): string {
