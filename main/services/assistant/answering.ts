@@ -1,13 +1,14 @@
 import { isFlatRate } from "../../../shared/companies";
-import { addDaysIso, taxDueDate, todayUtc } from "../../../shared/dates";
+import { addDaysIso, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
+import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { vatDueDate, vatPeriodEnd } from "../../../shared/vat";
 import type { AiContext } from "./context";
 import { speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
-import type { Kind, Query, QueryFilter, Row, RowKind } from "./query";
+import { ever, type Kind, type Query, type QueryFilter, type Row, type RowKind } from "./query";
 import { asOfDay } from "./rows/past";
 import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
@@ -18,8 +19,8 @@ import { flatRateTaxes } from "./writer/flat-rate";
 import { habitOf } from "./writer/habit";
 import { companyName, listed, partyName, periodLabel } from "./writer/labels";
 import { reasonsOf } from "./writer/reasons";
-import { rowLine } from "./writer/rows";
-import { type Told, tell } from "./writer/tell";
+import { listOf, rowLine } from "./writer/rows";
+import { namedIn, type Told, tell } from "./writer/tell";
 
 // From a query to its answer.
 
@@ -53,6 +54,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const query = withPayee(said, rowsOf);
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
+  const standing = standingOf(query, rowsOf, own);
+  if (standing) return standing;
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
@@ -261,20 +264,22 @@ function papersOf({ rows, state, ask, only, time }: Query, { firmClients }: AiCo
 function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
   const isOfTrade = query.rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.matter && !only.party;
   const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: { ...only, kind: undefined } };
-  const time: Query["time"] = { periods: [{ from: "", to: "" }], by: "own" };
-  const found = isOfTrade ? run({ ...billed, time }, rowsOf).rows : [];
+  const found = isOfTrade ? run({ ...billed, time: ever }, rowsOf).rows : [];
   // Lawyer and accountant may stand on one account.
   const isCalled = ({ partyName, fields }: Row) => speaksOf(only!.matter!, `${partyName} ${fields?.purpose}`);
   const party = [...new Set(found.filter(isCalled).flatMap(({ partyId }) => partyId ?? []))];
   return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: undefined } : only }) };
 }
 
-/** "Quando si pagano le tasse del 2025?" Those on the income of a year fall due in the next one. */
+/** "Quando si pagano le tasse del 2025?", "quando scade il saldo IRES?" Those on the income of a year fall due in the next one. */
 function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
   const [{ from, to } = { from: "", to: "" }] = time?.periods ?? [];
   const isOfYear = time?.by === "taxPeriod" && from.endsWith("01-01") && to === `${from.slice(0, 4)}-12-31`;
-  if (rows.join() !== "taxes" || ask !== "when" || only?.kind || only?.matter || !isOfYear) return undefined;
-  const due: Query["time"] = { periods: [yearOf(Number(from.slice(0, 4)) + 1)], by: "due" };
+  const isOfBalance = only?.matter?.join() === "saldo" && !time;
+  if (rows.join() !== "taxes" || ask !== "when" || !(isOfBalance || (isOfYear && !only?.kind && !only?.matter)))
+    return undefined;
+  const last = isOfBalance ? Number(monthsAfter(todayUtc(), -6).slice(0, 4)) : Number(from.slice(0, 4));
+  const due: Query["time"] = { periods: [yearOf(last + 1)], by: "due" };
   return { rows, ask, only: { ...only, kind: ["irpef", "ires", "irap"] }, time: due };
 }
 
@@ -313,7 +318,7 @@ function lastOfThem({ only, time, ...query }: Query, rowsOf: RowsOf): Query | un
   const isOfOne = ask === "whether" && (state === "sent" || state === "paid") && rows.join() === "sales";
   // Words that the list knows have others beside them: they are things.
   if (!isOfOne || only?.matter?.length !== 1 || only.party || only.document || time) return undefined;
-  const found = run({ rows, only, ask: "amount", time: { periods: [{ from: "", to: "" }], by: "own" } }, rowsOf).rows;
+  const found = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
   const parties = [...new Set(found.map(({ partyId }) => partyId))];
   const isOld = found.every(({ date = "" }) => date < addDaysIso(todayUtc(), -90));
   return parties[0] && parties.length === 1 && isOld ? { ...query, only: { party: [parties[0]] } } : undefined;
@@ -371,7 +376,9 @@ function paidByForms(query: Query, rowsOf: RowsOf): Query | undefined {
 function byCompany(query: Query, { companyCount }: AiContext): Query {
   const { rows, ask, per, first, only, atLeast, atMost } = query;
   const isTotal = (ask === "amount" || ask === "number") && !per && !first && !atLeast && !atMost;
-  const isOfOne = only?.party?.length || only?.document?.length || rows.every((one) => one === "companies");
+  // "Cosa ho di urgente?" wants the things themselves.
+  const isOfThings = rows.every((one) => one === "companies" || (one === "work" && ask === "amount" && !only?.kind));
+  const isOfOne = only?.party?.length || only?.document?.length || isOfThings;
   return companyCount > 1 && isTotal && !isOfOne ? { ...query, ask: "amount", per: "company" } : query;
 }
 
@@ -417,6 +424,20 @@ function overview({ only, time, against }: Query, rowsOf: RowsOf, context: AiCon
     named,
     actions: told.flatMap(({ actions }) => actions),
   };
+}
+
+const isHeldUp = ({ states }: Row) => states.some((one) => toBeSolved.has(one));
+const toBeSolved = new Set<Row["states"][number]>(["refused", "late", "draft", "unsent"]);
+
+/** "Com'è messa la fattura di Rossi?" The one that needs something comes first, then the latest. */
+function standingOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  if (query.ask !== "overview" || query.rows[0] === "result") return undefined;
+  const { rows, apart } = run({ ...query, ask: "amount" }, rowsOf);
+  const date = (row: Row) => row.date ?? "";
+  const [first, ...others] = [...rows, ...apart].toSorted(descending((row) => (isHeldUp(row) ? 1 : 0), date));
+  if (!first) return undefined;
+  const text = [`${rowLine(first, context)}.`, ...listOf(others, (row) => rowLine(row, context), 3)].join("\n");
+  return { text, named: namedIn([first]), actions: [] };
 }
 
 /** "Quanto pesa Rossi sul fatturato?", "quanto incidono gli stipendi sul fatturato?" His part, or what they cost, of all that there is of that time. */

@@ -101,6 +101,9 @@ export interface Query {
   against?: { time: Period; isGuess?: boolean } | { limit: number };
 }
 
+/** All that there is, whenever it was. */
+export const ever: NonNullable<Query["time"]> = { periods: [{ from: "", to: "" }], by: "own" };
+
 /** One thing that can be counted, added up or named, whatever it is. */
 export interface Row {
   rows: RowKind;

@@ -30,6 +30,8 @@ const vat = (id: string, taxPeriod: Period, dueDate: string, left: number, more:
     states: ["open"],
     ...more,
   });
+const incomeTax = (id: string, dueDate: string, more: Partial<Row>) =>
+  row("taxes", id, { companyId: "epsilon", kind: ["ires", "f24"], date: dueDate, dueDate, ...more });
 
 const archive: Row[] = [
   sale("old", "rossi", "2025-03-10", 700, { states: paid, left: 0, dueDate: "2025-04-10" }),
@@ -96,6 +98,9 @@ const archive: Row[] = [
   }),
   row("taxes", "premium", { kind: ["inail", "f24"], dueDate: "2026-02-16", states: ["open", "late"] }),
   vat("quarter", { from: "2026-04-01", to: "2026-06-30" }, "2026-08-20", 30, { companyId: "beta" }),
+  incomeTax("unknown", "2025-06-30", { states: ["open", "late"] }),
+  incomeTax("in-june", "2026-06-30", { states: ["paid"], paidDate: "2026-06-30", left: 0 }),
+  incomeTax("in-november", "2026-11-30", { states: ["open"] }),
 ];
 
 const rowsOf = (rows: RowKind) => (rows === "journal" ? undefined : archive.filter((one) => one.rows === rows));
@@ -172,6 +177,16 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { ...taxes, state: "open", only: { company: ["alfa"] }, time: due({ from: "2026-09-01", to: "2026-10-31" }) },
     ["august-vat", "september"],
     70,
+  ],
+  [
+    "whether a tax is paid is asked of the last one that was due",
+    { ...taxes, only: { kind: ["ires"] }, state: "paid", ask: "whether" },
+    ["in-june"],
+  ],
+  [
+    "also of a year that still runs",
+    { ...taxes, only: { kind: ["ires"] }, state: "paid", ask: "whether", time: due(year(2026)) },
+    ["in-june"],
   ],
   [
     "by the period it is owed for",

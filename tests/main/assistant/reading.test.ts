@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
-import type { Query } from "../../../main/services/assistant/query";
+import { ever, type Query } from "../../../main/services/assistant/query";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
 import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
 import { ruleFor, table } from "../../../main/services/assistant/reading/rows";
@@ -101,6 +101,17 @@ describe("a question by itself", () => {
     ["quanto mi devono i clienti?", owed],
     ["chi nn mi a ancora pagato", { ...owed, per: "party" }],
     ["how much does Valverde owe me?", { ...owed, only: ofStable }],
+    // Which one it is and how it stands are told by all that he has got.
+    ["a che punto è la fattura del canile?", { ...sold, ask: "overview", only: ofKennel }],
+    ["che fine ha fatto la fattura del canile?", { ...sold, ask: "overview", only: ofKennel }],
+    // Without a time what arises is that of this year, unless all of it is asked for.
+    ["quanto ho speso di mangimi in tutto?", { ...spent, only: { matter: ["mangimi"] }, time: ever }],
+    ["spendo di più di mangimi?", { ...spent, only: { matter: ["mangimi"] }, ...grownThisYear }],
+    // What goes by a day to come is still to be paid.
+    [
+      "quanto se ne va entro fine mese?",
+      { ...owing, rows: due, time: { by: "due", periods: during("", "2026-11-30") } },
+    ],
     ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
     // Customers are called by their town, their country and their trade, one's own company by its name.
     ["quanto mi devono i tedeschi?", { ...owed, only: { party: ["riders"] } }],
@@ -402,7 +413,10 @@ describe("a question by itself", () => {
     ],
     // A tax has a balance, too, and it isn't the bank's.
     ["quando va mandata la lipe?", { rows: ["taxes"], ask: "when", only: { kind: ["lipe"] } }],
-    ["entro quando va pagato il saldo irpef?", { ...vat, state: "open", ask: "when", only: { kind: ["irpef"] } }],
+    [
+      "entro quando va pagato il saldo irpef?",
+      { ...vat, state: "open", ask: "when", only: { kind: ["irpef"], matter: ["saldo"] } },
+    ],
     // Beside the month in which it is paid "of the quarter" only tells how often.
     [
       "quanta iva del trimestre devo versare a dicembre?",
@@ -756,6 +770,10 @@ test.each<[string[], Query]>([
   // Parts that are said anew take the place of the old ones.
   [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],
+  [
+    ["l'iva di settembre l'ho pagata in ritardo?", "di quanti giorni?"],
+    { ...vat, state: "delayed", time: taxOfSeptember, first: { which: "most", of: "days" } },
+  ],
   [["quanto mi deve la scuderia?", "mica male! e il canile?"], { ...owed, only: ofKennel }],
   [["quanto mi deve la scuderia?", "ahia. entro quando?"], { ...owed, ask: "when", only: { ...ofStable, ...of12 } }],
   [["quanto ho speso dal laboratorio?", "e di mangimi?"], { ...spent, only: { matter: ["mangimi"] } }],

@@ -164,12 +164,12 @@ export function isWithin({ from, to }: Period, date: string | undefined): boolea
 /** Registers and balances belong to no time. */
 const timeless = new Set<Row["rows"]>(["money", "companies"]);
 
-export function inTime(rows: readonly Row[], { time, state }: Pick<Query, "time" | "state">): Row[] {
+export function inTime(rows: readonly Row[], { time, state, ask }: Query): Row[] {
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const found = time.periods.flatMap((period) =>
     time.by === "taxPeriod"
-      ? ofTaxPeriod(dated, period, state !== undefined)
+      ? ofTaxPeriod(dated, period, state !== undefined && ask !== "when")
       : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
   return [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
@@ -192,7 +192,7 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, isOfPayment: boolean)
   // Wages are paid for one month alone.
   const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
   const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
-  if (inIt.length > 0 && period.from.slice(0, 7) === period.to.slice(0, 7)) return [...whole, ...inIt];
+  if (isOfPayment && inIt.length > 0 && period.from.slice(0, 7) === period.to.slice(0, 7)) return [...whole, ...inIt];
   // A spring is part of two quarters.
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);

@@ -8,7 +8,7 @@ import {
   todayUtc,
 } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
-import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
+import { ever, type Kind, type Period, type Query, type Row, type RowKind, type RowState } from "../query";
 import { inTime, isWithin, madeOf, matchingRows, speaksOf, withKnownMatter } from "./matching";
 import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
@@ -46,6 +46,8 @@ export interface Found {
   nearest?: Row[];
   /** The earlier time as a whole, and up to the same day. */
   before?: { whole: Found; sameDays?: Found };
+  /** Nobody has said a time. */
+  isOfAnyTime?: boolean;
   /** Early in a year that nobody has named, the one before. */
   lastYear?: Found;
 }
@@ -64,7 +66,8 @@ export function run(asked: Query, rowsOf: RowsOf): Found {
     const usual = withLastPaid(known, rowsOf);
     if (usual) return usual;
   }
-  const found = known.rows.every(isNothing) ? { ...known, nearest: nearestOf(known.query, rowsOf) } : known;
+  const nearest = known.rows.every(isNothing) ? nearestOf(known.query, rowsOf) : undefined;
+  const found = { ...known, isOfAnyTime: !asked.time, ...(nearest && { nearest }) };
   return asked.ask === "average" && asked.per === "month"
     ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
     : found;
@@ -116,9 +119,6 @@ export function isNothing({ rows, states }: Row): boolean {
   return rows === "taxes" && states.includes("done");
 }
 
-/** All that there is, whenever it was. */
-const ever: Period = { from: "", to: "" };
-
 function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const { rows, state, only, time } = query;
   const [period] = time?.periods ?? [];
@@ -139,7 +139,7 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const dayOf = ({ date = "", dueDate = date }: Row) => (by === "own" ? date : dueDate);
   const distance = (row: Row) =>
     Math.max(daysBetween(dayOf(row), period.from || period.to), daysBetween(period.to || period.from, dayOf(row)));
-  const found = runIn({ rows, state, only, ask: "amount", time: { periods: [ever], by } }, rowsOf).rows;
+  const found = runIn({ rows, state, only, ask: "amount", time: { ...ever, by } }, rowsOf).rows;
   const others = found.filter((row) => dayOf(row) && (!state || isInState(row, state))).toSorted(ascending(distance));
   const next = others.filter((row) => dayOf(row) === dayOf(others[0]!));
   return [next, last].find(({ length }) => length > 0);
@@ -197,8 +197,12 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   // "Chi non ha pagato l'INPS?" is asked of those, too, whose amount nobody knows.
   const isOfThem = query.per !== undefined || query.ask === "whether";
+  // What was paid later tells of a tax how it stands.
+  const wasPaidSince = ({ companyId, dueDate = "" }: Row) =>
+    timely.some((one) => one.companyId === companyId && one.paidDate && (one.dueDate ?? "") > dueDate);
   const isOpen = (row: Row) =>
-    !isForgotten(row) || (isOfTax && (isOfThem || timely.every((one) => one.isApart || isForgotten(one))));
+    !isForgotten(row) ||
+    (isOfTax && !wasPaidSince(row) && (isOfThem || timely.every((one) => one.isApart || isForgotten(one))));
   const counts = (row: Row) =>
     (!row.isApart && isOpen(row)) ||
     // "Che credito ho a febbraio?" while it runs
@@ -254,7 +258,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     // "Mi aveva già dato 5000 euro?"
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
     coming:
-      holds && query.ask === "whether" && query.state === "paid" && !query.time
+      holds && query.ask === "whether" && query.state === "paid"
         ? candidates.filter((row) => row.rows === "taxes" && row.states.includes("open")).sort(ascending(dueDay))[0]
         : undefined,
     arrears: arrearsOf(
@@ -387,7 +391,7 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
     const soon = addDaysIso(todayUtc(), 20);
     const isFar = ({ rows, states, dueDate = "" }: Row) =>
       rows === "taxes" && states.includes("open") && dueDate > soon;
-    const due = state === "paid" && time?.by !== "due" ? candidates.filter((row) => !isFar(row)) : candidates;
+    const due = state === "paid" ? candidates.filter((row) => !isFar(row)) : candidates;
     const found = judged(due.length > 0 ? due : candidates, state === "late" && isOver ? "delayed" : state);
     // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
     const isOfAny = ofExchange.has(state) && !isForAll(state) && !only && !query.first;
@@ -468,9 +472,9 @@ function latestCredit(rows: Row[], { value, per }: Query): Row[] {
 
 // Order
 
-function dayOf({ dueDate, date }: Row, query: Query): string {
+function dayOf({ dueDate, date, rows }: Row, query: Query): string {
   const isDue = asksForRest(query) || query.time?.by === "due" || query.rows.includes("taxes");
-  return (isDue ? (dueDate ?? date) : date) ?? "";
+  return (isDue ? (dueDate ?? date) : date) ?? (rows === "work" ? todayUtc() : "");
 }
 
 /** "When" without a time is the next day ahead; if there is none, what is overdue. Of what has happened it is the last. */

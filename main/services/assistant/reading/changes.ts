@@ -136,7 +136,8 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
     ? hasAny(signs, "money", "invoice", "late", "ask=when") ||
       (signs.has("per=party") && hasAny(signs, "clients", "suppliers"))
     : signs.has("money") && (!isOfThat || signs.has("sell"));
-  const isOfDelay = signs.has("of=days") && (judgedOnly.has(old.state) || signs.has("ask=average"));
+  const isOfDelay =
+    signs.has("of=days") && (signs.has("ask=average") || (judgedOnly.has(old.state) && old.rows[0] !== "taxes"));
   // "Quanto deve versare?" - "chi è il suo cliente migliore?", "è in regola coi fornitori?", "va meglio dell'anno scorso?"
   const isOfTrade =
     old.rows.every((one) => !traded.has(one)) &&

@@ -1,7 +1,7 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { spokenNumber } from "../claims";
-import type { Kind, Period, Query, QueryFilter, RowField, RowKind } from "../query";
+import { ever, type Kind, type Period, type Query, type QueryFilter, type RowField, type RowKind } from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
 import { isMark } from "./names";
@@ -46,7 +46,7 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- again called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till loss so-far",
+  "- again tax-part called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till loss so-far",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
   "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade wait since progress",
 ].flatMap((line) => line.split(" "));
@@ -149,6 +149,10 @@ function partsOf(
     (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
   query.time =
     timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
+  // "Quanto ho speso di luce in tutto?" Luce e gas in tutto are added up.
+  const isOfAll =
+    /\b(?:in (?:tutto|totale)|da sempre)\b/.test(sentence.plain) && query.only?.matter && !query.only.things;
+  if (isOfAll && !query.state && !query.per) query.time ??= ever;
   // "Lo stipendio di ottobre di Mario" may be paid in November.
   if (signs.has("worker") && query.time && /^(?:di|d|del|dell|dello)$/.test(sentence.past?.preposition ?? ""))
     query.time.by = "taxPeriod";
@@ -275,7 +279,7 @@ export function filterOf(
   const named = thingsIn(sentence, things);
   const ofWhat = workers.length > 0 ? [...workers] : named.flat();
   const matter = paper ? [paper] : isOfThings({ rows, only: { kind } }) ? ofWhat : [];
-  if (rows.includes("taxes") && phrases.some(means("advance"))) matter.push("acconto");
+  if (rows.includes("taxes")) matter.push(...valuesOf(sentence, "tax-part"));
   // "Chi deve ancora mandare i corrispettivi?"
   if (rows[0] === "requests" && !paper) matter.push(...textsOf(sentence, phrases.filter(means("called"))));
   const isOf = (...own: RowKind[]) => rows.every((one) => own.includes(one));
@@ -428,7 +432,7 @@ const withoutParties = new Set<RowKind>(["taxes", "work", "requests", "result"])
 
 /** "Di quanto è in ritardo?", "da quanti giorni?", but not "da quanti clienti?" */
 const ofDelay =
-  /\bda quant[oi]\b(?! (?:client|fornitor|person|aziend|ditt))|\bquant[oi] (?:giorni (?:di )?)?ritardo\b|\bquant[oi] (?:giorni )?(?:e|sono|siamo) (?:\w+ )?in ritardo\b|\bin ritardo di quant[oi]\b|^(?:e )?di quant[oi](?: giorni)?$/;
+  /\bda quant[oi]\b(?! (?:client|fornitor|person|aziend|ditt))|\bquant[oi] (?:giorni (?:di )?)?ritardo\b|\bquant[oi] (?:giorni )?(?:e|sono|siamo) (?:\w+ )?in ritardo\b|\bin ritardo di quant[oi]\b|^(?:e )?(?:di quant[oi](?: giorni)?|quanti giorni(?: dopo)?)$/;
 
 export function orderOf(
   { rows, state, value }: Query,

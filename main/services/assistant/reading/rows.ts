@@ -53,6 +53,9 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Chi mi deve mandare la CU?" Whoever has withheld something.
   ["kind=cu to-me per=party|clients !firm", { rows: ["collections"], value: "withheld" }],
 
+  // "A che punto è la fattura di Rossi?"
+  ["standing|progress invoice party|document !ask !late !money", { rows: "documents", ask: "overview" }],
+
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
   ["exchange open|pending", { rows: ["sales"], state: "unsent" }],

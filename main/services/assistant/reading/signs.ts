@@ -106,6 +106,8 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("of=days", has("late") && has("ask=average"));
   add("open", has("late") && !has("moved"));
   add("owing", has("owe") && !has("give"));
+  // "Quanto se ne va entro fine mese?"
+  add("open", has("costs") && sentence.due?.isUntil && sentence.due.period.to >= todayUtc());
   // "Ho pagato tutti a giugno?" is asked of what fell due then.
   add("all", dealing?.stage === "moved" && /\btutt[oei]\b/.test(plain) && isWhether(sentence));
   // "Ho più da prendere o da dare?"

@@ -4,7 +4,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
 import { daysOf } from "../executor/worth";
-import type { Query } from "../query";
+import { ever, type Query } from "../query";
 import { figureText } from "./figures";
 import { listed, partyName } from "./labels";
 import { listOf, rowLine } from "./rows";
@@ -19,7 +19,6 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   const isOfBills = rows.join() === "sales" || rows.join() === "purchases";
   const isOfHabit = (state === "inTime" || state === "delayed") && (ask === "whether" || ask === "amount");
   if (!isOfBills || !isOfHabit || !only?.party?.length || only.document || time || per) return undefined;
-  const ever: Query["time"] = { periods: [{ from: "", to: "" }], by: "own" };
   const moved: Query = {
     rows: [rows[0] === "sales" ? "collections" : "payments"],
     only,

@@ -98,6 +98,7 @@ export function listed(words: readonly string[]): string {
 }
 
 export function periodLabel({ from, to }: Period): string {
+  if (from === to && to === "") return "in tutto";
   if (from === "") return `fino al ${formatIsoDate(to)}`;
   if (to === "") return `dal ${formatIsoDate(from)}`;
   if (from === to) return formatIsoDate(from);

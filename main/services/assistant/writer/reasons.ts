@@ -9,7 +9,7 @@ import { recordsById } from "../../../storage/remember";
 import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
-import type { Query, Row } from "../query";
+import { ever, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { listed } from "./labels";
 import { listOf, rowLine } from "./rows";
@@ -94,8 +94,6 @@ export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: Row
     isEmpty: own.length + lines.length === 0,
   };
 }
-
-const ever: Query["time"] = { periods: [{ from: "", to: "" }], by: "own" };
 
 function latestOf<Item>(items: readonly Item[], rowOf: (item: Item) => Row): Item[] {
   return items.toSorted(descending((item) => rowOf(item).date ?? "")).slice(0, 3);

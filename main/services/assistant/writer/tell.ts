@@ -128,7 +128,10 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const number = isOfThem ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
   const figure = figureText(found.rows, query);
   const isCounted = ask === "number" && query.value !== "withheld" && number !== "" && !figure.startsWith(number);
-  const total = `${read}: ${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.${ofLastYear(found)}`;
+  // "Quanto pago di affitto?"
+  const price = found.isOfAnyTime && query.only?.matter && !query.state ? monthlyPrice(found.rows) : undefined;
+  const ofMonth = price && price.months > 2 ? `${priceText(price)} al mese. In tutto ` : "";
+  const total = `${read}: ${ofMonth}${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.${ofLastYear(found)}`;
   // "Chi paga puntuale?" isn't asked for an amount.
   if (query.per && query.state === "inTime") return [`${read}: ${number}.`, ...groupLines(found, context)];
   if (query.per) return [total, ...groupLines(found, context)];
@@ -156,7 +159,8 @@ function ofLastYear({ query, rows, lastYear }: Found): string {
   if (lastYear && lastYear.rows.length > 0) {
     return ` Nel ${lastYear.query.time!.periods[0]!.from.slice(0, 4)}: ${figureText(lastYear.rows, query)}.`;
   }
-  const isOfYears = isOfSomebody(query) && !query.time && !query.state && query.rows.every((kind) => dated.has(kind));
+  const isOfAll = query.time ? query.time.periods[0]!.to === "" && !query.per : isOfSomebody(query);
+  const isOfYears = isOfAll && !query.state && query.rows.every((kind) => dated.has(kind));
   const year = isOfYears ? latest(rows.map(({ date = "" }) => date))?.slice(0, 4) : undefined;
   const own = year ? rows.filter(({ date }) => date?.startsWith(year)) : rows;
   return own.length < rows.length ? ` Nel ${year}: ${figureText(own, query)}.` : "";
