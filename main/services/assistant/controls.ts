@@ -150,7 +150,9 @@ export function shouldIncludeControlBlocks(question: string): boolean {
 const controlWords = anyOf(
   // "Che multa rischio?" asks for a rule.
   "(?<!(?:cosa|quanto|multa|sanzione) )rischio",
-  ...["commercialista", "contabile", "controllo", "valid…", "errore", "anomalia", "problema grave"],
+  // "Quanto tratteniamo al commercialista?" is asked of somebody who is paid.
+  "(?<!\\b(?:il|al|del|dal|col|sul) )commercialista",
+  ...["contabile", "controllo", "valid…", "errore", "anomalia", "problema grave"],
   ...["chiudere", "registrare", "liquidazione"],
 );
 

@@ -31,7 +31,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     `(?:a|ci (?:sentiamo|risentiamo|vediamo|aggiorniamo))(?: (?:a|la))? ${laterOn}|ci (?:ri)?(?:sentiamo|vediamo)`,
     "(?:buon\\w?|bella) ?(?:giornata|serata|notte|lavoro|weekend|week end|fine settimana|domenica|pranzo|cena|vacanze|ferie|proseguimento|continuazione)",
     "anche a (?:te|lei|voi)|altrettanto|(?<=\\w )ciao$",
-    "per (?:oggi|ora|adesso) (?:e tutto|basta(?: cosi)?|ho finito)|(?:e tutto|basta cosi) per (?:oggi|ora|adesso)|basta cosi",
+    "per (?:oggi|ora|adesso) (?:e tutto|basta(?: cosi)?|ho finito)|(?:e tutto|basta(?: cosi)?) per (?:oggi|ora|adesso)|basta cosi",
   ],
   capabilities: [
     "aiuto|help|aiutami|mi (?:puoi )?aiut(?:i|are)|come puoi aiutarmi|(?:mi (?:puoi )?spieg(?:hi|are) )?come (?:funzion[ai]|ti uso)",
@@ -53,8 +53,8 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "(?:tu |lei )?chi (?:sei|e lei)(?: tu)?|lei chi e|come (?:ti chiami|si chiama lei)|(?:qual e )?il tuo nome",
   ],
   acknowledgement: [
-    "ah|ok|okay|va be(?:ne|h)?|vabbeh?|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
-    "scus\\w+|dai|comunque|cmq|(?:mi )?sono (?:sbagliat|espress|spiegat)\\w(?: male)?|hai ragione|ho sbagliato(?: io)?|errore mio|(?:tutto )?fatto|fa niente|non importa|lascia (?:stare|perdere)",
+    "ah|ok|okay|va be(?:ne|h)?(?: (?:cosi|lo stesso|uguale))?|vabbeh?|niente|nulla|no (?=grazie|ok|va bene|lascia|niente|nulla)|(?:ci penso|faccio|vedo|guardo) (?:io|dopo|poi)|(?:ho|abbiamo) (?:trovato|risolto|visto|fatto)(?: (?:io|tutto))?|(?:lo |poi )?(?:chiedo|sento|chiamo) (?:a|al|la|il) \\w+|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
+    "scus\\w+|dai|comunque|cmq|(?:mi )?sono (?:sbagliat|espress|spiegat)\\w(?: male)?|hai ragione|ho sbagliato(?: (?:io|a scrivere|domanda))?|errore mio|(?:tutto )?fatto|fa niente|non importa|lascia (?:stare|perdere)",
     "(?:ho )?capito(?: tutto| bene)?|(?:e )?(?:tutto )?chiaro|brav\\w",
   ],
 };

@@ -34,6 +34,9 @@ test.each([
   ["Dormito bene?", "greeting"],
   ["Che mi racconti di bello?", "greeting"],
   ["Va be, buona giornata", "farewell"],
+  ["Ok niente, ciao", "farewell"],
+  ["Niente, lascia stare, chiedo al commercialista", "acknowledgement"],
+  ["Niente IVA questo mese?", undefined],
   ["???", undefined],
 ])("%j is small talk of the kind %s", (question, expected) => {
   expect(smallTalkOf(question)).toBe(expected);

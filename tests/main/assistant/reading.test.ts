@@ -1340,6 +1340,16 @@ test.each<[string[], object]>([
     ["perché si versa il 18 e non il 16?"],
     { section: "legge-versamenti/Scadenze di sabato, nei giorni festivi e in agosto" },
   ],
+  [["quanto si trattiene a un avvocato?", "quando si versa?"], { section: "legge-ritenute/Ritenuta che trattieni tu" }],
+  [
+    ["serve il bollo in fattura?", "e quando lo pago?"],
+    { section: "legge-fatture/Bollo sulle fatture: entro quando si paga" },
+  ],
+  [
+    ["posso pagare Zeta a rate?", "e se pago tardi?"],
+    { section: "legge-incassi/Pagare un fornitore a rate o in ritardo" },
+  ],
+  [["ho fatture scartate?", "devo cambiare numero?"], { section: "sdi/Fattura scartata" }],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {
@@ -1366,6 +1376,15 @@ test.each<[string, string | undefined, string, string]>([
 ])("%j, told as %j: %j is asked of that", async (question, state, next, section) => {
   const asked = await read([question, next], owner, state ? { state: [state] } : undefined);
   expect(asked).toMatchObject([{ section }]);
+});
+
+test("what is told of a tax, and what a firm waits for, is what the next question is about", async () => {
+  expect(await read(["quanto tratteniamo a un legale?", "l'abbiamo versata?"])).toMatchObject([
+    { is: "query", query: { rows: ["taxes"], state: "paid", only: { kind: ["ritenute"] } } },
+  ]);
+  expect(await read(["chi non ha mandato i documenti?", "gli mando un sollecito?"], firm)).toMatchObject([
+    { section: "studio/Richiedere documenti al cliente" },
+  ]);
 });
 
 test("what a client owes to the firm isn't in that client's books", async () => {

@@ -29,6 +29,8 @@ export interface Language {
   speaksOf: (label: string, text: string) => boolean;
   /** Which text tells what follows if another isn't kept. */
   outcomes: ReadonlyMap<string, string>;
+  /** The texts that tell when something is to be paid. */
+  duties: ReadonlySet<string>;
 }
 
 export interface TextGuess extends Guess {
@@ -110,6 +112,7 @@ export async function languageOf(installation: Installation, lessons: readonly E
     vocabulary,
     speaksOf: (label, text) => text.split(" ").every(isKnownTo(label)),
     outcomes: new Map(sections.flatMap(({ id, outcome }) => (outcome ? [[id, outcome]] : []))),
+    duties: new Set(sections.flatMap(({ id, dueDatesOf }) => (dueDatesOf.length > 0 ? id : []))),
     textsFor(text) {
       const own = tellingIn(text);
       const guesses = guess(text);

@@ -58,7 +58,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
   if (before?.asked.is === "section" && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
     const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
-    if (telling === "" && !isOfWay) return [same];
+    if (telling === "" && !isOfWay && !language.duties.has(same.label)) return [same];
     const together = textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
     // "E come si fa?" after a rule asks for the way in the application.
     const way = isOfWay && together.find(isOfApplication);
@@ -90,12 +90,20 @@ const ofData = "how first late party company document field others".split(" ");
 const ofItself =
   /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|ha pagato tutto|fino a quanto|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
 
+const ofPaying = means("-", "me", "to-me", "owe", "give", "duty", "ask=when", "ask=amount");
+
 /** "L'IVA chi la versa?", "metà e metà?": after a text that has all words of it, a question that asks for no figure is asked of that. */
-export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { speaksOf }: Language): boolean {
-  const { plain, past, words } = sentence;
+export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, language: Language): boolean {
+  const { phrases, plain, past, words } = sentence;
   if (before.asked.is !== "section" || past || words.length > 9 || hasAny(signs, ...ofData)) return false;
   // "A che punto sono?" is told by one's own figures beside the text.
   if (ofItself.test(plain)) return true;
+  // "La ritenuta l'abbiamo versata?"
+  if (signs.has("moved") && !signs.has("if")) return false;
+  // "Quanto si trattiene a un avvocato?" - "quando si versa?", "io quanto devo?" The text has the days, and beside them one's own figure.
+  const isRead = (_: string, place: number) =>
+    phrases.some((one) => place >= one.from && place < one.to && ofPaying(one));
+  if (language.duties.has(before.asked.section) && words.every(isRead)) return true;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
   if (
@@ -103,7 +111,7 @@ export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, { 
     /\bda \w+[aei]re\b|\b(?:ci sono|c e|ne (?:ho|ha|abbiamo))\b|\bquant(?!\w (?:giorni|tempo))/.test(plain)
   )
     return false;
-  return speaksOf(before.asked.section, tellingIn(sentence, "give", "get").join(" "));
+  return language.speaksOf(before.asked.section, tellingIn(sentence, "give", "get").join(" "));
 }
 
 /** "E se me lo dimentico?", "che multa rischio?": what follows is asked of the very thing that was spoken of. */
@@ -255,7 +263,7 @@ function monthsSaid({ asked }: Turn): string {
  */
 function isRule(
   { label, known, ofFile, isText }: TextGuess,
-  { companies, documents, parties, phrases, words }: Sentence,
+  { companies, documents, parties, phrases, plain, words }: Sentence,
   { rows: [rows] = [], ask, state, per }: Partial<Query> = {},
 ): boolean {
   const isCertain = label.startsWith("legge") && ofFile * isText > 0.97;
@@ -270,7 +278,9 @@ function isRule(
   const isBrief = words.length <= 3 ? isOfParty || isOfAmount : isOfParty && isOfAmount;
   // "Rossi non ha ricevuto la fattura"
   const isOfNamed = companies.length + documents.length > 0 || (parties.length > 0 && !label.startsWith("legge"));
-  return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOfTax && !isBrief && !isOfNamed;
+  // "Rossi ha reso della merce, la nota di credito l'abbiamo fatta?"
+  const isOther = isOfTax || isBrief || isOfNamed || /\b(?:ho|abbiamo|stat[ao]) (?:gia )?fatt[ao]$/.test(plain);
+  return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOther;
 }
 
 /** "Paga l'F24", but not "paga puntuale?" */

@@ -113,12 +113,17 @@ function withPaidMonth(question: string, before: Turn | undefined): string {
     : question;
 }
 
-/** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. */
+/** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. "Gli mando un sollecito?" He is asked for them. */
 function withReminded(question: string, before: Turn | undefined, known: Known): string {
   const [rows] = (before && queryIn(before.asked)?.rows) ?? [];
   const isOfClients = isFirm(known) && (rows === "requests" || rows === "taxes");
   return isOfClients
-    ? question.replace(/\bchi (?:devo|dobbiamo|bisogna|c'è da) sollecitare\b/i, "chi è in ritardo")
+    ? question
+        .replace(/\bchi (?:devo|dobbiamo|bisogna|c'è da) sollecitare\b/i, "chi è in ritardo")
+        .replace(
+          /(?<!\b(?:ho|abbiamo)\b.*)\b(?:un )?sollecit(?:o|arl[oaie])\b/i,
+          rows === "requests" ? "una richiesta di documenti" : "$&",
+        )
     : question;
 }
 
@@ -160,11 +165,12 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
         : undefined,
     };
   };
+  const isOfThat = before !== undefined && staysWithText(alone, said, before, language);
   // "Che IVA metto sulle pulizie?" - "e al condominio?" is another case of the same rule.
   const isOfCaseToo =
     before?.asked.is === "section" &&
     figures?.text === before.text &&
-    !hasAny(said, "ask=amount", "ask=average", "money");
+    (isOfThat || !hasAny(said, "ask=amount", "ask=average", "money"));
   if (figures && figures !== before && !isOfCaseToo && isOfFigures(alone, said, figures)) {
     const query = goingOn(question, alone, said, figures, spoken, reader);
     if (query) return turn({ is: "query", query });
@@ -181,7 +187,6 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
       : undefined;
   if (rule?.is === "section" && rule.section.startsWith("legge")) return turn(rule);
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
-  const isOfThat = before !== undefined && staysWithText(alone, said, before, language);
   const isOfCase = isOfThat || (before?.asked.is === "section" && signs.has("if"));
   const isOfWay = isOfCase || signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
   const query = before && !isOfWay ? goingOn(question, alone, said, before, spoken, reader) : undefined;
@@ -265,22 +270,14 @@ function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
 }
 
 const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+|dev(?:o|e|ono|iamo))\b|^(?:e )?quante ne\b/;
-const things = new Set([
-  "reminder",
-  "draft",
-  "refused",
-  "kind=creditNote",
-  "kind=lipe",
-  "kind=cu",
-  "kind=iva_annuale",
-  "kind=redditi",
-]);
-/** "Come faccio una nota di credito?" - "al canile l'avevamo già fatta?" is asked of those that were made. */
+const isItsThing = means("reminder", "draft", "refused", "kind=creditNote", "tax", "adviser");
+/** "Come faccio una nota di credito?" - "al canile l'avevamo già fatta?", "quanto tratteniamo al notaio?" - "l'abbiamo versata?" */
 function withItsThing(sentence: Sentence, before: Turn | undefined, { language }: Reader): Sentence {
-  if (before?.asked.is !== "section" || !ofThing.test(sentence.plain)) return sentence;
-  const isThing = ({ meanings }: Said) => meanings.some((one) => things.has(one));
-  const spoken = phrasesIn(before.text.split(" "), language.lexicon).filter(isThing);
-  return { ...sentence, phrases: [...sentence.phrases, ...spoken.map((one) => ({ ...one, from: 0, to: 0 }))] };
+  const isOfOther = sentence.phrases.some(means("tax", "matter", "trade")) || unknownWords(sentence).length > 0;
+  if (before?.asked.is !== "section" || isOfOther || !ofThing.test(sentence.plain)) return sentence;
+  const spoken = phrasesIn(before.text.split(" "), language.lexicon).filter(isItsThing);
+  const named = spoken.map(({ meanings }) => ({ from: 0, to: 0, meanings: meanings.filter((one) => one !== "way") }));
+  return { ...sentence, phrases: [...sentence.phrases, ...named] };
 }
 
 /** "Di quanto è in ritardo Alfa?" - "e con l'INPS manca qualcuno?" is asked of all clients of a firm. */

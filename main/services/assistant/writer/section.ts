@@ -52,7 +52,12 @@ const ofThatInvoice =
   /^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bv(?:a|anno) \w+[aiu]t[ae]\W*$|\bl[ae] (?:dev|(?:ri)?mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
-function asksForOwn(question: string, { beside }: KnowledgeSection<string>, about: QueryFilter): boolean {
+function asksForOwn(
+  question: string,
+  { beside }: KnowledgeSection<string>,
+  about: QueryFilter,
+  spokenOf: string,
+): boolean {
   // "Entro quando devo mandare la fattura 4?"
   if (beside.includes("invoicesToSend"))
     return Boolean(about.document?.length || about.party?.length) || ofThatInvoice.test(question);
@@ -60,7 +65,7 @@ function asksForOwn(question: string, { beside }: KnowledgeSection<string>, abou
   const isOfNamed = about.document?.length || (about.party?.length && !/\d/.test(question));
   if (isOfNamed && /\b(?:quant\w+|quando|entro)\b/i.test(question)) return true;
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
-  if (/\bcodic[ei]\b/i.test(question) && beside.includes("taxCodes")) return true;
+  if (/\bcodic[ei]\b/i.test(`${spokenOf} ${question}`) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
   const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
   const asked = isOfDay
@@ -102,7 +107,7 @@ export function tellSection(
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
   const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
-  const isOwnFirst = asksForOwn(question, section, about);
+  const isOwnFirst = asksForOwn(question, section, about, spokenOf);
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
