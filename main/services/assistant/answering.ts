@@ -108,6 +108,19 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   // Where nothing is paid in part an advance is whatever was paid.
   if (state === "inPart" && (rows[0] === "collections" || rows[0] === "payments"))
     return answerQuery({ ...query, state: undefined }, context);
+  // "Quanto costa Katia?", "la pressa quanto l'ho pagata?" Where no payment names it, what was booked does.
+  const isOfPrice = rows.join() === "payments" && query.ask !== "whether" && only.matter && !only.party;
+  const isPaid = isOfPrice && run({ rows, only, ask: "amount", time: ever }, rowsOf).rows.length > 0;
+  if (isOfPrice && !isPaid && (state === "paid" || !time)) {
+    const per = query.per === "account" ? (query.ask === "average" ? "month" : undefined) : query.per;
+    const booked = answerQuery({ ...query, rows: ["purchases"], state: undefined, per }, context);
+    if (!booked.isEmpty) return booked;
+  }
+  // "I contributi dei meccanici": whoever works here is called by what he does.
+  if (only.kind?.join() === "inps" && only.matter && only.matter[0] !== "dipendenti") {
+    const ofStaff = answerQuery({ ...query, only: { ...only, matter: ["dipendenti"] } }, context);
+    if (!ofStaff.isEmpty) return ofStaff;
+  }
   // "Siamo a debito o a credito di IVA?"
   if (query.value === "credit") {
     const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
@@ -387,11 +400,11 @@ function byCompany(query: Query, { companyCount }: AiContext): Query {
 type Part = Pick<Query, "rows" | "state">;
 
 const ofParty: Part[] = [
-  { rows: ["sales"] },
-  { rows: ["collections"] },
   { rows: ["sales"], state: "open" },
-  { rows: ["purchases"] },
   { rows: ["purchases"], state: "open" },
+  { rows: ["purchases"] },
+  { rows: ["collections"] },
+  { rows: ["sales"] },
 ];
 
 const ofCompany: Part[] = [
@@ -407,7 +420,9 @@ const ofCompany: Part[] = [
 /** A few figures that belong together, each in its line. */
 function overview({ only, time, against }: Query, rowsOf: RowsOf, context: AiContext): Told {
   const isOfParty = Boolean(only?.party?.length);
-  const found = (isOfParty ? ofParty : ofCompany)
+  // How somebody stands is told by what is owed, how he stood by what he bought.
+  const parts = isOfParty ? (time ? ofParty.toReversed() : ofParty) : ofCompany;
+  const found = parts
     .map((part) => ({
       ...run({ ...part, only, ask: "amount", ...(!part.state && { time, against }) }, rowsOf),
       lastYear: undefined,

@@ -83,6 +83,15 @@ test("who sees the balance hears what was posted by hand, who doesn't hears noth
   );
 });
 
+test("whoever has her wages in one entry with others is told by that", () => {
+  const { data } = posting(
+    { description: "Buste paga Ada e Marzia", lines: { "650.001": 2600, "280.001": -2600 } },
+    { description: "Bonifico stipendi", lines: { "280.001": 2600, "100.001": -2600 } },
+  );
+  const wages: Query = { rows: ["payments"], state: "paid", ask: "amount", only: { matter: ["ada"] } };
+  expect(answerQuery(wages, contextOf(data, "manager")).text).toMatch(/2\.600,00/);
+});
+
 test.each([
   ["Stipendio Ada Neri ottobre", "2026-11-10", "2026-10"],
   ["Stipendio Ada Neri dicembre", "2027-01-10", "2026-12"],

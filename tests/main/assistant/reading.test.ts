@@ -130,6 +130,15 @@ describe("a question by itself", () => {
       "perché abbiamo fatto una nota di credito a Valverde?",
       { ...sold, ask: ["purpose"], only: { ...ofStable, kind: ["creditNote"] } },
     ],
+    // Whoever brings something sells it, and what others have bought was sold.
+    ["chi ci fornisce i vaccini?", { ...spent, per: "party", only: { matter: ["vaccini"] } }],
+    ["chi ha comprato i vaccini?", { ...sold, per: "party", only: { matter: ["vaccini"] } }],
+    // An invoice is called by what it was for.
+    ["la fattura per i vaccini è partita?", { ...sold, state: "sent", ask: "whether", only: { matter: ["vaccini"] } }],
+    [
+      "chi mi deve di più, la scuderia o il canile?",
+      { ...owed, per: "party", first: most, only: { party: ["stable", "kennel"] } },
+    ],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
     // In a few words a trade is a name, too, and what is asked of him is what is open.
     ["geometra quanto", { ...owed, only: ofSurveyor }],
@@ -618,7 +627,6 @@ describe("a question by itself", () => {
     // What begins like a verb is something else: "restauri" aren't what remains, nor "saldature" what was paid.
     ["quanto ho incassato di restauri?", { ...received, only: { matter: ["restauri"] } }],
     ["quanto ho speso di saldature?", { ...spent, only: { matter: ["saldature"] } }],
-    ["chi sfora di più?", { ...received, value: "days", per: "party", first: { which: "most", of: "days" } }],
     ["perché il canile non ha ricevuto la fattura?", { ...sold, state: "sent", ask: "why", only: ofKennel }],
     ["quanto rendono i vaccini?", { ...sold, only: { matter: ["vaccini"] } }],
     ["quanto vuole il laboratorio?", { ...owing, only: { party: ["lab"] } }],
@@ -696,7 +704,6 @@ describe("a question by itself", () => {
       { ...sold, ask: "when", only: ofStable, first: { which: "least", of: "date" } },
     ],
     ["le fatture ottobre non pagate", { ...owed, time: october }],
-    ["la fattura del canile che problema ha?", { ...sold, state: "refused", ask: "why", only: ofKennel }],
     ["clienti persi a ottobre", { ...sold, per: "party", first: { which: "least", of: "date" } }],
     ["quanti soldi ho adesso?", { rows: ["money"], ask: "amount" }],
     [

@@ -47,9 +47,11 @@ const verb =
   /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b|^(?:\w+ )?(?:\w{3,}o (?:in|con|per|al|alla|dal|dalla|dai)|\w{3,}[oae] (?:i|il|l|la|lo|gli|le|un|una)|\w+[ai]mi)\b/;
 
 /** "Che palle!", "sono stufo di aspettare": it names nothing that a question may be about. */
-function isVoid({ text, sentence: { past, phrases, workers } }: Clause): boolean {
+function isVoid({ text, sentence: { past, phrases, parties, workers } }: Clause): boolean {
   const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not|fewer|more)$/.test(meanings[0]!);
-  const isOfNobody = !past && workers.length === 0 && !phrases.some(saysMore);
+  // "Chi mi paga prima, Rossi o Bianchi?"
+  const isOfSome = workers.length > 0 || (parties.length > 1 && / o /.test(text));
+  const isOfNobody = !past && !isOfSome && !phrases.some(saysMore);
   return isOfNobody && (phrases.length > 0 || /\S \S+ \S|[.!?…)]$/.test(text));
 }
 

@@ -46,9 +46,9 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
 
 /** What any question may say beside its rows. */
 const alwaysUsed = [
-  "- again tax-part called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till loss so-far",
+  "- again tax-part called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
   "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
-  "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade wait since progress",
+  "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade wait progress",
 ].flatMap((line) => line.split(" "));
 
 /** What a question that goes on says, and isn't understood. */
@@ -185,6 +185,9 @@ function partsOf(
   const areInOrder =
     /\bchi e in (?:regola|pari)\b|\b(?:chi e|sono) a posto\b/.test(sentence.plain) && !signs.has("not");
   if (query.per && areInOrder && query.state === "late") query.state = "inTime";
+  // "Lo stipendio di Katia è pagato?" Where no transfer names her, she is paid with all others.
+  if (signs.has("worker") && query.ask === "whether" && known.hasNothing?.({ ...query, time: undefined }))
+    query.only = { matter: ["stipendi", ...sentence.workers] };
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }

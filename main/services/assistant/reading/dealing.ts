@@ -142,7 +142,7 @@ function ofVerb(
     (/\b(?:gli|le)$|^(?:e )?chi\b/.test(before) || words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
-  const isDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days", "overrun");
+  const isDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");
 
   const rules: Record<(typeof verbs)[number], [holds: boolean, side: Dealing["side"]][]> = {
     give: [

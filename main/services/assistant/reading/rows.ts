@@ -24,7 +24,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["next-number", { rows: ["sales"] }],
   ["limit !if !law +way", { rows: ["collections"] }],
   ["field=account", { rows: ["purchases"] }],
-  ["new !invoice !money", { rows: ["parties"] }],
   ["field !of-row", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["deadline|falls document", { rows: "documents", ask: ["dueDate"] }],
@@ -44,7 +43,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["post pending|whether !takings !payments +paper", { rows: "documents", state: "unposted" }],
   ["balanced +journal", { rows: ["journal"], state: "done", ask: "whether" }],
   ["journal", { rows: ["journal"] }],
-  ["closing closed !not !open !todo", { rows: ["work"], state: "done" }],
   ["closing whether|way !open !todo !result", { rows: ["work"], state: "done" }],
   ["closing !result", { rows: ["work"], state: "open" }],
   ["check paper|arrive|clients !invoice !tax", { rows: ["requests"], state: "toCheck" }],
@@ -54,7 +52,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["kind=cu to-me per=party|clients !firm", { rows: ["collections"], value: "withheld" }],
 
   // "A che punto è la fattura di Rossi?"
-  ["standing|progress invoice party|document !ask !late !money", { rows: "documents", ask: "overview" }],
+  ["standing|progress invoice party|document|thing !ask !late !money", { rows: "documents", ask: "overview" }],
 
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
@@ -65,17 +63,12 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["wait suppliers|supplier !paper !invoice", { rows: ["purchases"], state: "late" }],
   ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
-  // "Perché Rossi non ha ricevuto la fattura?"
-  ["ask=why not|pending send|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
   ["arrive|outcome not invoice !customer !document !tax !to-me !out !money", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["arrive document clients", { rows: ["sales"], state: "sent" }],
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
-
-  // "Sono arrivati 940 euro in banca, di chi sono?"
-  ["sum arrive|receive !supplier !tax +bank", { rows: ["collections"] }],
 
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
   ["left if give late suppliers|supplier +bank", { rows: ["money", "purchases"], state: "late" }],
@@ -88,7 +81,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["bank|enough suppliers|supplier !tax +way +if", { rows: ["money", "purchases"], state: "open" }],
   ["enough|out bank|enough +way +if +tax", { rows: ["money", ...due], state: "open" }],
   ["bank", { rows: ["money"] }],
-  ["paying tax late ask=amount +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["paying tax ask=amount !sell !result +if", { rows: ["taxes"], state: "open", value: "lateCost" }],
   ["paying suppliers +if", { rows: ["purchases"], state: "open" }],
   ["paying debts !tax +if", { rows: due, state: "open" }],
@@ -181,7 +173,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["open firm company !money !tax !invoice !document !thing !party", { rows: ["requests"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
-  ["invoice thing out", { rows: ["purchases"] }],
   ["invoice open", { rows: ["sales"], state: "open" }],
   ["invoice", { rows: ["sales"] }],
   // "Enel è aumentata?"

@@ -119,8 +119,6 @@ const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 const besides: [beside: RegExp, meaning: string, instead: string][] = [
   // "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several.
   [/\b(?:late|first=(?:most|least|worst))\b/, "field=party", "per=party"],
-  // "Da quando è cliente?" asks for the first time, "quanto ha speso da quando è cliente?" for all of it.
-  [/\(of=days|\bask=(?:amount|number)\b/, "since", "-"],
   // "Quanto ho fatto ieri in cassa?" is what the till took, not what is in it.
   [/^(?=.*\bcassa\b).*\(sell deed\)/, "bank", "sell till"],
   // "Perché gli abbiamo fatto una nota di credito?"
@@ -146,7 +144,6 @@ const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
 const ofTrade = new Set(["buy", "costs", "sell", "give"]);
-const ofSales = new Set(["sell", "sales", "get", "takings", "result"]);
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
@@ -165,8 +162,6 @@ export function unknownWords({
   workers,
 }: Sentence): { word: string; place: number; isThing: boolean }[] {
   const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
-  // "Quanto ho incassato con le lezioni?"
-  const isOfSales = phrases.some(({ meanings }) => meanings.some((meaning) => ofSales.has(meaning)));
   let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
   return words.flatMap((word, place) => {
     if (phrases.some(({ from, to }) => place >= from && place < to)) return [];
@@ -183,11 +178,11 @@ export function unknownWords({
       workers.includes(word) ||
       // "La poltrona restaurata"
       (bought.has(before) && /[aiu]t[aeio]$/.test(word)) ||
-      (isOfSales && sold.has(word)) ||
+      sold.has(word) ||
       (isOfTrade && article.test(before) && (parties.length > 0 || !ofPayer.test(words.slice(place + 1).join(" ")))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
       // "E insegne?", "e la potatura?"
-      (words[0] === "e" && (words.length === 2 || sold.has(word)));
+      (words[0] === "e" && words.length === 2);
     // "Dal falconiere" is no verb.
     if (!isThing && verb.test(word) && !withArticle.test(before)) return [];
     isAfterThing ||= isThing;

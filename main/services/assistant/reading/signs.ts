@@ -76,8 +76,10 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isOfAnySide = documents.length > 0 && !named;
   const isOfPaid = has("suppliers", "bills") || (has("adviser") && !isOfFirm);
   const ofPeople = isOfPaid ? "out" : has("clients", "sales") ? "in" : undefined;
-  const ofThings =
-    has("costs") || ((has("matter", "trade") || sentence.bought.size > 0) && !has("sell", "get")) ? "out" : undefined;
+  // "Chi ha comprato il vino?", "la fattura del convegno è partita?"
+  const isSold = has("sell", "get", "send", "kind=creditNote") || (has("buy") && dealing?.side === "in");
+  const isOfThings = (has("matter", "trade") || sentence.bought.size > 0) && !isSold;
+  const ofThings = has("costs") || isOfThings ? "out" : undefined;
   const said = dealing?.isExplicit ? dealing.side : undefined;
   const side = isOfAnySide ? undefined : (said ?? named ?? ofPeople ?? ofThings ?? dealing?.side);
   add(side!, side);
@@ -97,9 +99,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
-  // "Di quanto sfora Rossi?" Only what one takes in oneself has a limit.
-  const isOfPayer = parties.length > 0 || (!isOfFirm && has("per=party", "payments", "clients"));
-  if (has("overrun") && isOfPayer && signs.delete("limit")) signs.add("habit").add("of=days");
   // "Chi non paga da mesi?", but not "chi non compra da mesi?"
   add("late", has("long") && has("open"));
   // "Quanto tardano in media?"

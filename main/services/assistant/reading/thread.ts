@@ -260,8 +260,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
-  const isOfHabit =
-    hasAny(signs, "in-time", "habit", "overrun", "weight") && !signs.has("first") && !ofMyself.test(plain);
+  const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
   // "Quanto mi deve Rossi?" - "l'ultima fattura?"
   const isOfLast =
     /^(?:e |qual e )?(?:l )?ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
