@@ -357,7 +357,9 @@ function withUsualState({ time: said, ...query }: Query): Query {
   const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");
   const isOpen =
     !state && isToCome && !value && !isOfUsual && !Array.isArray(ask) && rows.every((one) => standing.has(one));
-  return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }) };
+  // "In media quanta IVA pago?"
+  const isOfMean = ask === "average" && state === "open" && rows.every((one) => one === "taxes");
+  return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }), ...(isOfMean && { state: undefined }) };
 }
 
 const paidByForm = new Set<Kind>(["f24", "iva", "ritenute", "inps", "inail"]);

@@ -777,6 +777,7 @@ test.each<[string[], Query]>([
   // Parts that are said anew take the place of the old ones.
   [["quanto ho incassato a ottobre?", "e dalla scuderia?"], { ...received, only: ofStable, time: october }],
   [["quanto mi deve la scuderia?", "e il canile?"], { ...owed, only: ofKennel }],
+  [["l'iva l'ho pagata?", "quanto era?"], { ...vat, state: "paid", first: last }],
   [
     ["l'iva di settembre l'ho pagata in ritardo?", "di quanti giorni?"],
     { ...vat, state: "delayed", time: taxOfSeptember, first: { which: "most", of: "days" } },

@@ -479,6 +479,9 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   if (!wasJudged && (isOfDay || isOfSeveral || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
   if (isUnpaid && (ask === "amount" || (ask === "when" && !signs.has("moved")))) return { ...query, state: "open" };
+  // "L'affitto l'ho pagato?" - "quant'era?" is asked of the last one.
+  const isOfLast = wasJudged && ask === "amount" && !query.time && !query.only?.party && !query.only?.document;
+  if (isOfLast && /\bera(?:no)?$/.test(sentence.plain)) return { ...query, first: { which: "last", of: "date" } };
   const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && (query.first || !sentence.past));
   return signs.has("so-far") || (!isKept && (ask === "amount" || ask === "average"))
     ? { ...query, state: undefined }

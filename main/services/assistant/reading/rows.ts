@@ -52,7 +52,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["kind=cu to-me per=party|clients !firm", { rows: ["collections"], value: "withheld" }],
 
   // "A che punto è la fattura di Rossi?"
-  ["standing|progress invoice party|document|thing !ask !late !money", { rows: "documents", ask: "overview" }],
+  ["standing|progress invoice party|document|thing|first=last !ask !late !money", { rows: "documents", ask: "overview" }],
 
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
@@ -73,7 +73,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
   ["left if give late suppliers|supplier +bank", { rows: ["money", "purchases"], state: "late" }],
   ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
-  ["left if give !in !party +bank", { rows: ["money", ...due], state: "open" }],
   ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],
   ["bank|enough tax !suppliers +way +if", { rows: ["money", "taxes"], state: "open" }],
   ["bank in if", { rows: ["money", "sales"], state: "open" }],
@@ -127,7 +126,6 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["of=days moved|ask=average|habit", { rows: ["collections"], value: "days" }],
   // "Chi paga tardi?"
   ["late moved in per=party !them", { rows: ["sales"], state: "late" }],
-  ["late moved in ask=why", { rows: ["collections"], state: "late" }],
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   // "Ho dimenticato di pagare qualcosa?", "quanto deve Alfa di arretrato?" Suppliers and taxes may be owed.

@@ -190,11 +190,12 @@ function besideUnits(
   { beside = "", side = beside, count, unit = "mesi" }: Said,
   moment: Moment,
 ): AskedPeriod | undefined {
-  const { before, isCompared, today } = moment;
+  const { before, direction, isCompared, today } = moment;
   if (!count && !/(?:i|settimane)$/.test(unit)) return besideOf(unit, side, moment);
   const length = countOf(count, unit);
-  // "Se la pago 10 giorni dopo" is counted from its day, not from today.
-  if (isOn(side)) return side === "dopo" ? undefined : ofDays(today, away(today, length, unit));
+  // "Cosa scade in questi giorni?" In those to come; "se la pago 10 giorni dopo" is counted from its day, not from today.
+  if (isOn(side) || (side === "questi" && direction === "next"))
+    return side === "dopo" ? undefined : ofDays(today, away(today, length, unit));
   // Up to today, but whole ones where they are held against others.
   const latest = isCompared && monthsIn(unit) > 0 ? around(today, "mese").from : addDaysIso(today, 1);
   const end = before && /^pr/.test(side) ? before.from : latest;
