@@ -52,7 +52,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["kind=cu to-me per=party|clients !firm", { rows: ["collections"], value: "withheld" }],
 
   // "A che punto è la fattura di Rossi?"
-  ["standing|progress invoice party|document|thing|first=last !ask !late !money", { rows: "documents", ask: "overview" }],
+  ["standing|progress invoice party|document|thing|first=last !ask !money", { rows: "documents", ask: "overview" }],
 
   // What is sent and what arrives.
   ["statement customer|supplier", { rows: "documents", state: "open" }],
