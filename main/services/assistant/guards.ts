@@ -53,7 +53,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "(?:tu |lei )?chi (?:sei|e lei)(?: tu)?|lei chi e|come (?:ti chiami|si chiama lei)|(?:qual e )?il tuo nome",
   ],
   acknowledgement: [
-    "ah|ok|okay|va be(?:ne|h)?(?: (?:cosi|lo stesso|uguale))?|vabbeh?|niente|nulla|no (?=grazie|ok|va bene|lascia|niente|nulla)|(?:ci penso|faccio|vedo|guardo) (?:io|dopo|poi)|(?:ho|abbiamo) (?:trovato|risolto|visto|fatto)(?: (?:io|tutto))?|(?:lo |poi )?(?:chiedo|sento|chiamo) (?:a|al|la|il) \\w+|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
+    "ah|ok|okay|va be(?:ne|h)?(?: (?:cosi|lo stesso|uguale))?|vabbeh?|niente|nulla|no(?= (?:grazie|ok|va bene|lascia|niente|nulla|no)\\b)|(?:ci penso|faccio|vedo|guardo) (?:io|dopo|poi)|(?:ho|abbiamo) (?:trovato|risolto|visto|fatto)(?: (?:io|tutto))?|(?:lo |poi )?(?:chiedo|sento|chiamo) (?:a|al|la|il) \\w+|bene|benissimo|ottimo|perfetto|super|ricevuto|d accordo|(?:siamo |sono )?a posto cosi|(?:era |e )?(?:proprio )?quello che (?:mi serviva|cercavo|volevo(?: sapere)?)",
     "scus\\w+|dai|comunque|cmq|(?:mi )?sono (?:sbagliat|espress|spiegat)\\w(?: male)?|hai ragione|ho sbagliato(?: (?:io|a scrivere|domanda))?|errore mio|(?:tutto )?fatto|fa niente|non importa|lascia (?:stare|perdere)",
     "(?:ho )?capito(?: tutto| bene)?|(?:e )?(?:tutto )?chiaro|brav\\w",
   ],

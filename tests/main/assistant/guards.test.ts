@@ -36,6 +36,7 @@ test.each([
   ["Va be, buona giornata", "farewell"],
   ["Ok niente, ciao", "farewell"],
   ["Niente, lascia stare, chiedo al commercialista", "acknowledgement"],
+  ["No no, lascia perdere", "acknowledgement"],
   ["Niente IVA questo mese?", undefined],
   ["???", undefined],
 ])("%j is small talk of the kind %s", (question, expected) => {

@@ -37,9 +37,6 @@ function tellingIn({ words, phrases }: Sentence, ...known: string[]): string[] {
 
 const isOfApplication = ({ label }: TextGuess) => !/^(?:legge|limiti)/.test(label);
 
-const ratesOfWorks = "legge-iva/IVA sui lavori in case, condomini e aziende";
-const ratesOfAll = "legge-iva/Aliquote IVA di merce e servizi";
-
 /** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
 function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
   const { textsFor, speaksOf } = language;
@@ -47,10 +44,7 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const telling = tellingIn(sentence).join(" ");
   const fileOf = ({ label }: { label: string }) => label.split("/")[0];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
-  const alone = [...textsFor(text), ...textsFor(sentence.plain)]
-    .toSorted(descending(({ confidence }) => confidence))
-    // What isn't known as a work in a house has the rate of everything else.
-    .map((one) => (one.label === ratesOfWorks && one.known < 0.7 ? { ...one, label: ratesOfAll } : one));
+  const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   const [first] = alone;
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
@@ -181,9 +175,7 @@ function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wi
   if (rows === "taxes" && ask === "when") return "figure";
   // "Alfa deve fare la LIPE?"
   const isOfClient = rows === "taxes" && only?.company !== undefined;
-  // "L'F24 lo paga il commercialista o io?"
-  const isOfDoer = /\b(?:o (?:io|noi)|(?:io|noi) o)\b/.test(sentence.plain);
-  const isOfDuty = isOfDoer || (isOfDeed(sentence, signs) && rows !== "requests" && !isOfClient);
+  const isOfDuty = isOfDeed(sentence, signs) && rows !== "requests" && !isOfClient;
   return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
 }
 
@@ -270,9 +262,7 @@ function isRule(
   const isOfTax = rows === "taxes" && (ask === "when" || per === "company" || (!isCertain && state !== undefined));
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
-  // "Quanto mi costa il personale?"
-  const isOfOwn = phrases.some(means("adviser")) || (phrases.some(means("to-me")) && phrases.some(means("costs")));
-  const isOfParty = (parties.length > 0 || isOfOwn) && words.every((_, place) => isRead(place));
+  const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
   const isOfAmount = phrases.some(means("ask=amount"));
   // "Quanta ritenuta ho trattenuto all'avvocato Fabbri?"
   const isBrief = words.length <= 3 ? isOfParty || isOfAmount : isOfParty && isOfAmount;

@@ -294,9 +294,7 @@ const ofOtherMatter = "invoice kind matter trade thing party document clients su
 /** Whether a text is asked of the figures before: "che codice ci metto?", but not "come faccio una nota di credito?" */
 export function isAskedOf({ asked }: Turn, signs: Signs): boolean {
   const isOfTax = queryIn(asked)?.rows[0] === "taxes";
-  // "Che codice metto sull'F24?" The form is that of the tax.
-  const isOfOther = hasAny(signs, ...ofOtherMatter) && !signs.has("kind=f24");
-  return !isOfOther && (isOfTax || !signs.has("tax"));
+  return !hasAny(signs, ...ofOtherMatter) && (isOfTax || !signs.has("tax"));
 }
 
 const ofSending = new Set<Query["state"]>(["sent", "unsent", "refused", "draft"]);
