@@ -126,6 +126,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["of=days moved|ask=average|habit", { rows: ["collections"], value: "days" }],
   // "Chi paga tardi?"
   ["late moved in per=party !them", { rows: ["sales"], state: "late" }],
+  ["late moved in ask=why", { rows: ["collections"], state: "late" }],
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   // "Ho dimenticato di pagare qualcosa?", "quanto deve Alfa di arretrato?" Suppliers and taxes may be owed.
