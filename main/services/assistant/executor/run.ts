@@ -490,7 +490,8 @@ function nearest(rows: Row[], query: Query): Row[] {
     const over = rows.filter((row) => !row.states.includes("done") && dayOf(row, query) <= today);
     const last = asksForRest(query) || over.length === 0 ? rows : over;
     // "L'ultima fattura di Rossi" is no credit note, nor is the last one made a till receipt, unless there is nothing else.
-    const others: Kind[] = query.rows[0] === "sales" ? ["creditNote", "receipt"] : ["creditNote"];
+    const others: Kind[] =
+      query.rows[0] === "sales" || query.rows[0] === "collections" ? ["creditNote", "receipt"] : ["creditNote"];
     const isOther = (kind: Kind) => others.includes(kind) && !query.only?.kind?.includes(kind);
     const billed = last.filter(({ kind }) => !kind.some(isOther));
     return (billed.length > 0 ? billed : last)

@@ -165,9 +165,6 @@ function partsOf(
   const [month, ...others] = query.time?.periods ?? [];
   const isOfOneMonth = month !== undefined && others.length === 0 && month.from.slice(0, 7) === month.to.slice(0, 7);
   if (query.per === "month" && query.first && isOfOneMonth && !signs.has("compared")) query.time = undefined;
-  // "Chi mi ha pagato per ultimo?" Whoever buys at the till has no name.
-  if (query.per === "party" && query.first?.which === "last" && query.rows[0] === "collections" && !query.only?.party)
-    query.only = { ...query.only, kind: ["invoice"] };
   // "Chi ho perso nel 2026?" was last seen before.
   if (query.per === "party" && query.first?.of === "date" && signs.has("not") && !query.state) query.time = undefined;
   // It is written for the year before.
