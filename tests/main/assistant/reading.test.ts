@@ -1515,6 +1515,15 @@ test("where the time of the question before leaves nothing, it no longer binds",
   expect(asked).not.toMatchObject({ query: { only: ofLab } });
 });
 
+test("an invoice for what nobody has bought is one of one's own", async () => {
+  const paid: Query = { ...spent, state: "paid", ask: "whether", only: { matter: ["corso", "corsi", "formazione"] } };
+  const isBought = ({ rows }: Query) => rows[0] === "purchases";
+  const question = "la fattura per il corso è stata pagata?";
+  expect(await read([question])).toEqual([{ is: "query", query: paid }]);
+  const query = { ...paid, rows: ["sales"] };
+  expect(await read([question], { ...owner, hasNothing: isBought })).toEqual([{ is: "query", query }]);
+});
+
 test("of several things that are named each counts", async () => {
   const [asked] = await read(["quanto ho speso di affitto luce e gas?"]);
   const matter = asked?.is === "query" ? asked.query.only?.matter : undefined;

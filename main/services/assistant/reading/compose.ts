@@ -186,6 +186,12 @@ function partsOf(
   // "Lo stipendio di Katia è pagato?" Where no transfer names her, she is paid with all others.
   if (signs.has("worker") && query.ask === "whether" && known.hasNothing?.({ ...query, time: undefined }))
     query.only = { matter: ["stipendi", ...sentence.workers] };
+  // "La fattura per il corso è pagata?" Who has bought none has sold it.
+  const isOfThing = signs.has("invoice") && !signs.has("me") && query.only?.matter && !query.only.party;
+  if (isOfThing && query.rows.join() === "purchases" && known.hasNothing?.(query)) {
+    const sold: Query = { ...query, rows: ["sales"] };
+    if (!known.hasNothing(sold)) query.rows = sold.rows;
+  }
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }

@@ -77,7 +77,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isOfPaid = has("suppliers", "bills") || (has("adviser") && !isOfFirm);
   const ofPeople = isOfPaid ? "out" : has("clients", "sales") ? "in" : undefined;
   // "Chi ha comprato il vino?", "la fattura del convegno è partita?"
-  const isSold = has("sell", "get", "send", "kind=creditNote") || (has("buy") && dealing?.side === "in");
+  const isSold = has("sell", "get", "send") || (has("buy") && dealing?.side === "in");
   const isOfThings = (has("matter", "trade") || sentence.bought.size > 0) && !isSold;
   const ofThings = has("costs") || isOfThings ? "out" : undefined;
   const said = dealing?.isExplicit ? dealing.side : undefined;
