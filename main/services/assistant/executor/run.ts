@@ -491,7 +491,7 @@ function nearest(rows: Row[], query: Query): Row[] {
     const last = asksForRest(query) || over.length === 0 ? rows : over;
     // "L'ultima fattura di Rossi" is no credit note, nor is the last one made a till receipt, unless there is nothing else.
     const others: Kind[] =
-      query.rows[0] === "sales" || query.rows[0] === "collections" ? ["creditNote", "receipt"] : ["creditNote"];
+      query.rows[0] === "sales" || query.per === "party" ? ["creditNote", "receipt"] : ["creditNote"];
     const isOther = (kind: Kind) => others.includes(kind) && !query.only?.kind?.includes(kind);
     const billed = last.filter(({ kind }) => !kind.some(isOther));
     return (billed.length > 0 ? billed : last)
