@@ -3,6 +3,7 @@ import { addDaysIso, monthsAfter, taxDueDate, todayUtc } from "../../../shared/d
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
+import { remembered } from "../../../shared/remember";
 import { vatDueDate, vatPeriodEnd } from "../../../shared/vat";
 import type { AiContext } from "./context";
 import { speaksOf } from "./executor/matching";
@@ -24,8 +25,8 @@ import { namedIn, type Told, tell } from "./writer/tell";
 
 // From a query to its answer.
 
-/** Each source is gathered once for a question. */
-function rowsIn(context: AiContext): RowsOf {
+/** Each source is gathered once for a question, however often the reader looks whether there is anything of what it asks. */
+const rowsIn = remembered((context: AiContext): RowsOf => {
   const known = new Map<string, Row[] | undefined>();
   return (rows, time) => {
     const day = time?.periods.at(-1)?.to || todayUtc();
@@ -36,7 +37,7 @@ function rowsIn(context: AiContext): RowsOf {
       known.set(key, isClosed(rows, context) ? undefined : rowsOn(rows, context, isOfPast ? day : undefined));
     return known.get(key);
   };
-}
+});
 
 function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row[] {
   if (day && rows === "money") return moneyOfDay(context, day);

@@ -205,7 +205,13 @@ export function aiContext(
     companyName: () => (isOne ? main.ragioneSociale : `${groupNames[session.scope]} (${companyIds.length} aziende)`),
     companyCount: () => companyIds.length,
     companies: () => new Map(companyIds.map((companyId) => [companyId, recordsById(data.companies).get(companyId)!])),
-    ofClient: () => (companyId) => aiContext(snapshot, session, { companyId }, core, quoted),
+    ofClient: () => {
+      const clients = new Map<string, AiContext>();
+      return (companyId) => {
+        if (!clients.has(companyId)) clients.set(companyId, aiContext(snapshot, session, { companyId }, core, quoted));
+        return clients.get(companyId)!;
+      };
+    },
     firmClients: () => scopedCompanyIds(snapshot, session).length,
     accounts: () => snapshot.accounts,
     nextInvoiceNumber: () =>
