@@ -244,16 +244,18 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
 }
 
 /** "Quanto ho fatturato a novembre?" - "quanto ho speso?" is asked of that month, too, but not "quanto spendo al mese?" */
-function inItsTime(query: Query, { asked }: Turn, { plain }: Sentence): Query {
+function inItsTime(query: Query, { asked }: Turn, sentence: Sentence): Query {
   const old = queryIn(asked);
   const [period, ...others] = old?.time?.periods ?? [];
-  // "E nel 2025?" - "qual è stato il mese migliore?"
-  const isOfMonth = period !== undefined && isYear(period) === (query.per === "month");
+  // "E nel 2025?" - "qual è stato il mese migliore?", "quante fatture gli ho fatto?"
+  const isHis = isOfHim(sentence);
+  const isOfMonth = period !== undefined && (isHis || isYear(period) === (query.per === "month"));
   const isOfTime = isOfMonth && others.length === 0 && old?.time?.by === "own";
   const isOfTrade = [...query.rows, ...(old?.rows ?? [])].every((one) => traded.has(one));
-  const isOfSome = Object.keys(query.only ?? {}).some((key) => key !== "company") || (query.first && !query.per);
-  const isBare = !query.time && !query.state && !query.value && !isOfSome;
-  const isPast = /\b(?:(?:ho|ha|abbiamo|hanno) (?:\w+ )?\w+(?:[aiu]t|s)|e stat)[oaie]\b/.test(plain);
+  const { company: _, party, kind = [], ...only } = query.only ?? {};
+  const isOfSome = (party && !isHis) || kind.some((one) => one !== "invoice") || Object.keys(only).length > 0;
+  const isBare = !query.time && !query.state && !query.value && !isOfSome && !(query.first && !query.per);
+  const isPast = /\b(?:(?:ho|ha|abbiamo|hanno) (?:\w+ )?\w+(?:[aiu]tt?|s)|e stat)[oaie]\b/.test(sentence.plain);
   return isOfTime && isOfTrade && isBare && isPast ? { ...query, time: old!.time } : query;
 }
 
