@@ -197,7 +197,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   return (
     isBegun ||
     words.length <= 5 ||
-    (signs.has("compared") && (!own || /\bandat[ao]\b/.test(plain))) ||
+    (signs.has("compared") && (!own || /\bandat[ao]\b/.test(plain) || !hasAny(signs, "going", "company", "party"))) ||
     (isBare && words.length <= 9)
   );
 }

@@ -170,7 +170,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const isOfCaseToo =
     before?.asked.is === "section" &&
     figures?.text === before.text &&
-    (isOfThat || !hasAny(said, "ask=amount", "ask=average", "money"));
+    (isOfThat || !hasAny(said, "ask=amount", "ask=average", "moved"));
   if (figures && figures !== before && !isOfCaseToo && isOfFigures(alone, said, figures)) {
     const query = goingOn(question, alone, said, figures, spoken, reader);
     if (query) return turn({ is: "query", query });
@@ -203,9 +203,13 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
 /** "Posso scaricare la riparazione della sega?" - "quanto era?" is asked of what was paid for it. */
 function dataNamedBy(sentence: Sentence, { known, language }: Reader): Turn | undefined {
   const { rows, only } = composed(sentence, known, language.lexicon)?.query ?? {};
-  const { matter, things } = only ?? {};
-  if (!rows || !matter) return undefined;
-  const query: Query = { rows, only: { matter, ...(things && { things }) }, ask: "amount" };
+  const { matter, things, kind, party } = only ?? {};
+  if (!rows || !(matter || (rows[0] === "taxes" && kind))) return undefined;
+  const query: Query = {
+    rows,
+    only: { ...(matter && { matter }), ...(things && { things }), ...(rows[0] === "taxes" && { kind, party }) },
+    ask: "amount",
+  };
   const isKnown = known.hasNothing?.(query) === false;
   return isKnown ? { asked: { is: "query", query }, text: sentence.words.join(" ") } : undefined;
 }
