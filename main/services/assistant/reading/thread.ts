@@ -207,7 +207,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?(?! \w+i\b)|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|(?:dev(?:e|ono)|dov(?:eva|evano|ra|ranno|rebbe|rebbero))(?! (?:uscire|entrare|arrivare))|puo|sta(?! andando)|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|(?:deve|dov(?:eva|evano|ra|ranno|rebbe|rebbero))(?! (?:uscire|entrare))|devono(?! (?:uscire|entrare|arrivare))|puo|sta(?! andando)|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Chi ha comprato?" and "quali clienti pagano?" are asked of somebody, "da chi compra?" of whoever was spoken of. */
 const ofAnybody =
   /\b(?:(?<!\b(?:da|a|di|con|per|verso) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
