@@ -176,7 +176,7 @@ function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wi
   // "Alfa deve fare la LIPE?"
   const isOfClient = rows === "taxes" && only?.company !== undefined;
   const isOfDuty = isOfDeed(sentence, signs) && rows !== "requests" && !isOfClient;
-  return isOfDuty || isOfTrouble(sentence) || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
+  return isOfDuty || (signs.has("way") && !own?.isOfWay) ? "way" : "figure";
 }
 
 /** What a sentence asks for that stands by itself, or goes on from a text. */
@@ -193,8 +193,7 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   );
 
   // "L'ultima l'ha pagata?", "ne ho da mandare?", "e le bozze?", but not the mere "e i costi?"
-  const isOfOwn =
-    hasAny(signs, "ask", "money", "draft", "refused", "send") || /\bne (?:ho|ha|abbiamo)\b/.test(sentence.plain);
+  const isOfOwn = hasAny(signs, "ask", "money", "draft", "refused", "send");
   const isAfterText = isOfThat || (before?.asked.is === "section" && (signs.has("if") || !isOfOwn));
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
   if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
@@ -263,9 +262,8 @@ function isRule(
   // "Ritenuta Fabbri", "IVA quanto", but not "il comune mi paga senza IVA"
   const isRead = (place: number) => isMark(words[place]) || phrases.some(({ from, to }) => place >= from && place < to);
   const isOfParty = parties.length > 0 && words.every((_, place) => isRead(place));
-  const isOfAmount = phrases.some(means("ask=amount"));
   // "Quanta ritenuta ho trattenuto all'avvocato Fabbri?"
-  const isBrief = words.length <= 3 ? isOfParty || isOfAmount : isOfParty && isOfAmount;
+  const isBrief = isOfParty && (words.length <= 3 || phrases.some(means("ask=amount")));
   // "Rossi non ha ricevuto la fattura"
   const isOfNamed = companies.length + documents.length > 0 || (parties.length > 0 && !label.startsWith("legge"));
   // "Rossi ha reso della merce, la nota di credito l'abbiamo fatta?"
@@ -279,22 +277,14 @@ function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean 
   return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
 }
 
-/** "La fattura è stata rifiutata, cosa faccio?", "... e adesso?", "vorrei chiudere ottobre" */
-export function isOfTrouble({ words }: Sentence): boolean {
-  return /^(?:\S+ ){4,}(?:e (?:adesso|ora)|(?:cosa|che) (?:faccio|(?:devo|posso) fare)(?: qui| qui dentro| nel programma)?)$|^(?:vorrei |voglio |ho bisogno di |mi serve )?(?!vedere|sapere|avere)\w{3,}[aei]re\b/.test(
-    words.join(" "),
-  );
-}
-
 /** Whatever is to be done, a person does. */
 const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 
 /** "Devo rifarla?", "quanti giorni ho per mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
-  const isOfTerm = /^(?:e )?entro quando (?:l[oaie] \w+$|\w+o$|\w+r(?:e|l[oaie])\b)/.test(plain);
   const isDuty = signs.has("owe") || /\b(?:va|vanno) (?:\w+[aiu]t|fatt|scritt|mess|chiest|pres)[aoei]\b/.test(plain);
   const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain);
-  return !hasAny(signs, "money", "aside") && (isOfTerm || (isDuty && !isOfFigure));
+  return !hasAny(signs, "money", "aside") && isDuty && !isOfFigure;
 }
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
