@@ -271,12 +271,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     const isKept = !said.party || query.rows[0] === "taxes";
     const thing = isKept ? matter : undefined;
     const only = { ...rest, matter: thing, company: company?.length ? company : undefined, ...said };
-    const other = ofOne({ ...asked, rows, time, only });
-    // "Ci sono fatture ferme?" - "e quella a Rossi?" is one of them.
-    const ofThose = { ...other, only: { ...only, document: before.named?.document } };
-    const isBare = /\bquella\b/.test(sentence.plain) && !said.document && !sentence.past;
-    const isOfThose = isBare && before.named?.document && known.hasNothing?.(ofThose) === false;
-    return isOfThose ? ofThose : other;
+    return ofOne({ ...asked, rows, time, only });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"

@@ -144,7 +144,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const figures = before?.asked.is === "section" ? before.figures : before;
   const turn = (read: Asked): Turn => {
     const isOn = before && read.is === "query";
-    const own = isOn && amongThose(ofThatDocument(read.query, alone, said, before), alone, before);
+    const own = isOn && amongThose(ofThatDocument(read.query, alone, said, before), alone, before, known);
     const query = own && withAnything(own, alone, before, reader);
     const asked: Asked = query ? { ...read, query } : read;
     // "La fattura di Rossi è partita?" - "entro quando devo mandarla?"
@@ -217,8 +217,17 @@ function dataNamedBy(sentence: Sentence, { known, language }: Reader): Turn | un
 const isAmongThose =
   /\b(?:di quest[ei](?! temp)|de(?:i|lle) due|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
 
+const isOfOneOfThem = /\b(?:quella|la fattura) (?:ad?|al\w*|di|d\w+) /;
+
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
-function amongThose(query: Query, { plain, companies, parties, phrases }: Sentence, before: Turn): Query {
+function amongThose(query: Query, sentence: Sentence, before: Turn, { hasNothing }: Known): Query {
+  const { plain, companies, parties, phrases, past } = sentence;
+  // "Ci sono fatture ferme?" - "e quella a Rossi?", "quanto è la fattura di Rossi?" is one of them.
+  const { document } = before.named ?? {};
+  if (document && parties.length === 1 && !query.only?.document && !past && isOfOneOfThem.test(plain)) {
+    const ofThem = { ...query, only: { ...query.only, document } };
+    if (hasNothing?.(ofThem) === false) return ofThem;
+  }
   const last = queryIn(before.asked);
   if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
   const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
@@ -243,6 +252,8 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
   const others = [
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
+    // "Paga in ritardo?" - "e quella di gennaio quando scade?"
+    ...(query.state === queryIn(before.asked)?.state ? [{ ...query, state: undefined }] : []),
   ];
   return others.find((one) => !hasNothing(one)) ?? query;
 }
