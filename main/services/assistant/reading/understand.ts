@@ -244,8 +244,8 @@ function amongThose(query: Query, sentence: Sentence, before: Turn, { hasNothing
 function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
   const { hasNothing } = reader.known;
   if (!hasNothing?.(query)) return query;
-  const isWhole =
-    ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signsOf(alone, reader.known).has("others");
+  const signs = signsOf(alone, reader.known);
+  const isWhole = ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signs.has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
   const isOfThatTime =
     query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
@@ -253,7 +253,7 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
     // "Paga in ritardo?" - "e quella di gennaio quando scade?"
-    ...(query.state === queryIn(before.asked)?.state ? [{ ...query, state: undefined }] : []),
+    ...(hasAny(signs, "late", "moved", "in-time", "open") ? [] : [{ ...query, state: undefined }]),
   ];
   return others.find((one) => !hasNothing(one)) ?? query;
 }
