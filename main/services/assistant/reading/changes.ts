@@ -99,7 +99,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.
-  const isOfOther = hasAny(signs, "party", "company", "matter");
+  const isOfOther = hasAny(signs, "party", "company", "matter", "thing");
   const first = isOfOther ? old : { ...old, against: undefined };
   const query = changes.reduce<Query>((changed, change) => change(changed, next), first);
   if (unreadIn(sentence, query).length > 0) return undefined;

@@ -52,7 +52,7 @@ const ofThat = [
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
-  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media|di solito)\b)/,
+  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media|di solito|in tutto)\b)|^(?:e |ma )?e(?:ra)? (?:ancora |gia )?da \w+[aei]re$/,
   // "Quanto spendo di luce?" - "da pagare ce n'è?", "e maggio è pagato?"
   /\bce n(?: e|e sono)\b(?! altr)|^e (?:\w+ ){1,2}e (?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
@@ -139,7 +139,7 @@ export function isOfEverybody({ rows, state, per, only = {}, time }: Partial<Que
 }
 
 /** Too short to be asked alone, or begun as part of what was said. */
-export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
+export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked, named }: Turn): boolean {
   const { plain, words } = sentence;
   const isAfterText = asked.is === "section";
   const isOfLast = signs.has("invoice") && signs.has("first=last") && signs.has("party");
@@ -148,7 +148,8 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   // "Per cosa era?"
   const isOfField = signs.has("of-row") && !hasAny(signs, "party", "document", "invoice") && words.length <= 5;
   // "Quanto devo a Enel?" - "altri fornitori da pagare?"
-  const isOfRest = signs.has("others") && !signs.has("send") && queryIn(asked)?.only?.party !== undefined;
+  const isOfOne = queryIn(asked)?.only?.party !== undefined || named?.party?.length === 1;
+  const isOfRest = signs.has("others") && !signs.has("send") && isOfOne;
   if (isOfLeft(signs, queryIn(asked)) || isOfRest || (isOfField && !isAfterText)) return true;
   // "Quanta IVA devo a marzo?" - "e aprile com'è andato?" is asked of the VAT.
   const isOfAll = ofItsOwn.test(words.join(" ")) && !(queryIn(asked)?.only && sentence.past && signs.has("going"));
@@ -319,7 +320,9 @@ export function isOfFigures({ past, plain }: Sentence, signs: Signs, before: Tur
 const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
 
 const ofOthers =
-  "to-me party company thing matter invoice tax clients suppliers per first habit average except in-time".split(" ");
+  "to-me party company thing matter invoice tax clients suppliers per first habit average except others in-time".split(
+    " ",
+  );
 
 /** The one invoice that was spoken of. */
 export function documentSpokenOf({ asked, named }: Turn): string[] | undefined {
