@@ -299,7 +299,8 @@ const ofAll: Change = (query, { sentence, signs, spoken }) => {
     return { ...query, only };
   }
   if (/\b(?:qualcuno|nessuno)\b/.test(sentence.plain)) return { ...query, time: undefined, only: undefined };
-  if (Object.keys(spoken).length > 0 || !/(?<!\b(?:da|a|di|con|per|verso) )\bchi\b/.test(sentence.plain)) return query;
+  const isOfSome = Object.keys(spoken).length > 0 || signs.has("others");
+  if (isOfSome || !/(?<!\b(?:da|a|di|con|per|verso) )\bchi\b/.test(sentence.plain)) return query;
   const { kind, matter } = query.only ?? {};
   const isOfDay = signs.has("dated") && query.rows[0] === "taxes" && !refersBack(sentence);
   return { ...query, only: isOfDay ? undefined : { kind, matter } };
