@@ -40,6 +40,8 @@ const owner: Known = {
   // The farrier brings his horses, too.
   kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
+  // Nobody buys power from a vet.
+  hasNothing: ({ rows: [rows], only }) => rows === "collections" && only?.matter?.includes("luce") === true,
 };
 const firm: Known = { ...owner, companies, advisers: [], papers: ["Ricevuta INPS di agosto", "Fatture di giugno"] };
 

@@ -66,9 +66,6 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
   if (signs.has("kind=iva") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined, only: { ...old.only, document } });
-  // "Chi è in ritardo con l'INPS?" - "e con l'IVA?" No tax has VAT in it.
-  if (old.rows[0] === "taxes" && old.state && signs.has("again") && /\biva\b/.test(plain))
-    return trimmed({ ...old, only: { ...old.only, kind: ["iva"] } });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
     const { paidOn, time = old.time } = latePayment(sentence);
@@ -79,9 +76,6 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     const only = { ...old.only, ...alone?.query.only };
     return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
   }
-  // "Quanto devo a Enel?" - "quanto mi costa pagarla oggi?" Only taxes cost more when they are late.
-  if (alone?.query.value === "lateCost" && old.rows.join() === "purchases" && !signs.has("tax"))
-    return trimmed({ ...old, ask: "amount" });
   if (isOfLeft(signs, old))
     return trimmed({ ...old, rows: [...new Set(["money" as const, ...old.rows])], ask: "amount" });
   // "Quanto ho fatturato?" - "e quanto resta?"
@@ -228,11 +222,7 @@ function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
   return isIn === (side === "in") ? rows : rows.map((one) => otherSide[one] ?? one);
 }
 
-/** "E di birra?" may be bought and sold; whatever has a name of its own is bought. */
-function sideOfThing({ bought, sold, plain }: Sentence): Side | undefined {
-  if (sold.size > 0) return bought.size > 0 ? undefined : "in";
-  return bought.size > 0 || !/^e d[ie]/.test(plain) ? "out" : undefined;
-}
+const isSold = ({ rows: [rows] }: Query) => rows === "sales" || rows === "collections";
 
 /** "Ci sono fatture scartate?" - "ne ho altre da spedire?" The customer of that one may have others. */
 function documentsTold({ state }: Query, { named }: Turn): string[] | undefined {
@@ -277,9 +267,12 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
   if (said.matter) {
     const time = signs.has("first=last") ? undefined : query.time;
-    const same = { ...query, time, only: { ...rest, ...said } };
+    // No rent is paid to the State.
+    const rows = query.rows.length > 1 ? query.rows.filter((one) => one !== "taxes") : query.rows;
+    const same = { ...query, rows, time, only: { ...rest, ...said } };
     // "E di birra?" may be bought and sold.
-    return known.hasNothing?.(same) === false ? same : { ...same, rows: onSide(query.rows, sideOfThing(sentence)) };
+    const other = { ...same, rows: onSide(query.rows, isSold(query) ? "out" : "in") };
+    return known.hasNothing?.(same) && !known.hasNothing(other) ? other : same;
   }
   if (said.document) return { ...query, time: undefined, only: { ...rest, ...said } };
   // "E tra i trimestrali?"
@@ -493,9 +486,6 @@ function heldLike({ time, against }: Query, [period, ...others]: Period[]): Quer
 }
 
 const when: Change = (query, { sentence, signs, before }) => {
-  // "Quanto ci deve Rossi per marzo?" - "e in tutto?"
-  const isOfAll = /^(?:e |no )?(?:in (?:totale|tutto)|complessivamente)$/.test(sentence.plain);
-  if (isOfAll && query.time && !query.per) return { ...query, time: undefined };
   const said = timeOf(query, sentence, signs);
   // "E dopo?" in a ranking is no later month.
   if (!said || (query.first && placeIn(sentence) === "next")) return query;
@@ -532,12 +522,6 @@ const asked: Change = (query, { sentence, signs }) => {
 };
 
 const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {
-  // "Pagano puntuali?" - "chi è il peggiore?"
-  if (before.state === "inTime" && /\bpeggior/.test(sentence.plain)) {
-    const { state: _, time: __, ...rest } = before;
-    const first = { which: "most", of: "days" } as const;
-    return { ...rest, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
-  }
   // "Quale cliente ha più debiti?" - "verso chi?"
   const isOfHis = company && before.per === "company" && signs.has("per=party");
   const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
