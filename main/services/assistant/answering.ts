@@ -1,5 +1,5 @@
 import { isFlatRate } from "../../../shared/companies";
-import { addDaysIso, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
+import { addDaysIso, latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
@@ -55,6 +55,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const query = withPayee(said, rowsOf);
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
+  const withheld = withheldOncePaid(query, rowsOf, own);
+  if (withheld) return withheld;
   const standing = standingOf(query, rowsOf, own);
   if (standing) return standing;
   if (query.ask === "overview") return overview(query, rowsOf, own);
@@ -336,6 +338,32 @@ function lastOfThem({ only, time, ...query }: Query, rowsOf: RowsOf): Query | un
   const parties = [...new Set(found.map(({ partyId }) => partyId))];
   const isOld = found.every(({ date = "" }) => date < addDaysIso(todayUtc(), -90));
   return parties[0] && parties.length === 1 && isOld ? { ...query, only: { party: [parties[0]] } } : undefined;
+}
+
+/** "La ritenuta del notaio quando la verso?" That on a bill which isn't paid yet is owed in the month after its payment. */
+function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, ask, only, time } = query;
+  const isAsked = rows.join() === "taxes" && ask === "when" && only?.kind?.join() === "ritenute" && !time;
+  if (!isAsked || !only?.party) return undefined;
+  const bills: Query = {
+    rows: ["purchases"],
+    state: "open",
+    value: "withheld",
+    only: { party: only.party },
+    ask: "amount",
+  };
+  const open = run(bills, rowsOf).rows;
+  if (open.length === 0) return undefined;
+  const lines = open.map(({ title, partyName, withheld = 0, total, left = 0, dueDate = "" }) => {
+    const month = latest([todayUtc(), dueDate])!.slice(0, 7);
+    const day = formatIsoDate(taxDueDate(`${monthsAfter(month, 1)}-16`));
+    const amount = formatEuro(roundMoney((withheld * left) / (total - withheld)));
+    return `${day}, se la paghi a ${monthLabel(month)}: ritenuta di ${amount} su ${title}, ${partyName}.`;
+  });
+  // What was withheld from him before is owed earlier.
+  const owed = run({ ...query, state: "open" }, rowsOf);
+  const first = owed.rows.some(({ left }) => left) ? [tell(owed, context).text] : [];
+  return { text: [...first, ...lines].join("\n"), named: namedIn(open), actions: [] };
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */

@@ -371,6 +371,27 @@ test("who hasn't paid a tax is told, too, where nobody knows its amount", () => 
   expect(found.groups.map(({ key }) => key)).toEqual(["beta"]);
 });
 
+test("who has paid lately and owes only what isn't due yet has paid until now", () => {
+  const asked = (now: string) => {
+    vi.setSystemTime(now);
+    const bills = [
+      sale("paid", "rossi", "2026-07-28", 900, {
+        states: paid,
+        left: 0,
+        dueDate: "2026-08-28",
+        paidDate: "2026-09-01",
+      }),
+      sale("next", "rossi", "2026-08-28", 700, { states: open, left: 700, dueDate: "2026-09-28" }),
+    ];
+    const query: Query = { rows: ["sales"], only: { party: ["rossi"] }, state: "paid", ask: "whether" };
+    const { holds, rows, coming } = run(query, () => bills);
+    return [holds, rows.map(({ id }) => id).join(), coming?.id];
+  };
+  expect(asked("2026-09-03")).toEqual([true, "paid", "next"]);
+  // After a month whoever asks waits for the next one.
+  expect(asked("2026-09-27")).toEqual([false, "next", undefined]);
+});
+
 test("a credit note is never paid late", () => {
   const note = row("sales", "note", {
     kind: ["creditNote"],

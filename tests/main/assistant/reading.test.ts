@@ -845,6 +845,15 @@ test.each<[string[], Query]>([
     ["quanto devo al laboratorio?", "la fattura 12 l'hanno saldata?"],
     { ...sold, rows: both, state: "paid", ask: "whether", only: of12 },
   ],
+  // A year that is named as a whole is no month of it, and a limit is that of this year.
+  [
+    ["quanto ho fatturato a marzo?", "e tutto l'anno scorso?"],
+    { rows: ["sales"], ask: "amount", time: { by: "own", periods: during("2025-01-01", "2025-12-31") } },
+  ],
+  [
+    ["quanto ho incassato l'anno scorso?", "quanto manca al limite degli 85000?"],
+    { rows: ["collections"], ask: "amount", against: { limit: 85000 } },
+  ],
   [
     ["ho fatturato più dell'anno scorso?", "e di mangimi quanto spendo?"],
     { ...spent, only: { matter: ["mangimi"] }, time: { by: "own", periods: during("2026-01-01", "2026-12-31") } },

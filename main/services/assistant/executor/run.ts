@@ -46,6 +46,8 @@ export interface Found {
   nearest?: Row[];
   /** The earlier time as a whole, and up to the same day. */
   before?: { whole: Found; sameDays?: Found };
+  /** All bills of a thing that is asked whether it has become dearer. */
+  bills?: Row[];
   /** Nobody has said a time. */
   isOfAnyTime?: boolean;
   /** Early in a year that nobody has named, the one before. */
@@ -61,7 +63,7 @@ const arising = new Set<RowKind>(["sales", "purchases", "result", "collections",
 export function run(asked: Query, rowsOf: RowsOf): Found {
   const known = runInYears(asked, rowsOf);
   const other = comparable(known, rowsOf);
-  if (other) return run(other, rowsOf);
+  if (other) return { ...run(other, rowsOf), bills: known.bills };
   if (asked.ask === "whether" && asked.rows.includes("money") && known.holds === undefined) {
     const usual = withLastPaid(known, rowsOf);
     if (usual) return usual;
@@ -244,6 +246,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isEither = isNamed || (query.rows.join() === "sales,purchases" && query.only?.matter !== undefined);
   const kinds = isEither && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
+  const isGuess = query.against && "time" in query.against && query.against.isGuess && query.only?.matter;
   return {
     query: { ...query, rows: kinds },
     closed,
@@ -259,17 +262,20 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
     coming:
       holds && query.ask === "whether" && query.state === "paid"
-        ? candidates.filter((row) => row.rows === "taxes" && row.states.includes("open")).sort(ascending(dueDay))[0]
+        ? candidates.filter((row) => isToCome(row, query)).sort(ascending(dueDay))[0]
         : undefined,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
       query,
     ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
+    bills: isGuess ? runIn({ ...query, against: undefined, time: ever }, rowsOf).rows : undefined,
   };
 }
 
 const dueDay = ({ dueDate = "" }: Row) => dueDate;
+const isToCome = ({ rows, states }: Row, { first }: Query) =>
+  states.includes("open") && (rows === "taxes" || (rows === "sales" && !first));
 
 /** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
 function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
@@ -391,6 +397,10 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
     const soon = addDaysIso(todayUtc(), 20);
     const isFar = ({ rows, states, dueDate = "" }: Row) =>
       rows === "taxes" && states.includes("open") && dueDate > soon;
+    // "Rossi ha fatto il bonifico?" It came two days ago; what he has got since isn't due yet.
+    const isOfOne = only?.party?.length === 1 && !time && candidates.every(({ rows }) => rows === "sales");
+    const arrived = state === "paid" && isOfOne ? lastArrived(candidates) : undefined;
+    if (arrived) return { holds: true, decisive: [arrived] };
     const due = state === "paid" ? candidates.filter((row) => !isFar(row)) : candidates;
     const found = judged(due.length > 0 ? due : candidates, state === "late" && isOver ? "delayed" : state);
     // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
@@ -409,6 +419,16 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   // "Quanto manca sulla 2?" - it is paid.
   if (state === "open" && only?.document) return { holds: false, decisive: candidates };
   return isForAll(state) ? { holds: false, decisive: candidates } : { decisive: found };
+}
+
+/** What a customer has paid lately, if all that he still owes falls due later. */
+function lastArrived(rows: readonly Row[]): Row | undefined {
+  const today = todayUtc();
+  const open = rows.filter(({ states }) => states.includes("open"));
+  const [last] = rows.filter(({ paidDate }) => paidDate).toSorted(descending(({ paidDate = "" }) => paidDate));
+  const isAhead =
+    open.length > 0 && open.every(({ dueDate = "", states }) => dueDate > today && !states.includes("inPart"));
+  return isAhead && last && last.paidDate! >= addDaysIso(today, -15) ? last : undefined;
 }
 
 /** "Riesco a pagare i fornitori?" is asked of what is in the bank and what is owed. */
@@ -595,7 +615,17 @@ function groupsOf(rows: Row[], query: Query): Group[] {
       query,
     );
   if (query.state === "open" && !first) return measured.toSorted(descending(late, measure));
-  return measured.toSorted(first?.which === "least" ? ascending(measure, count) : descending(measure, count));
+  // Wages are booked at the end of a month: until then it looks better than those that are over.
+  const isRunningProfit = (group: Group) => (isOfTime && query.rows.includes("result") && isRunning(group) ? 1 : 0);
+  return first?.which === "least"
+    ? measured.toSorted(ascending(measure, count))
+    : measured.toSorted(
+        ascending(
+          isRunningProfit,
+          (group) => -measure(group),
+          (group) => -count(group),
+        ),
+      );
 }
 
 /** Rows of a group that is left out have no part in the total. */

@@ -169,8 +169,8 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
     !isOnSide ||
     hasAny(signs, "per=party", "clients", "suppliers") ||
     /\bmi[aeo]i?\b|^(?!.*\bquali\b).*(?<!\bne )\bsono\b|\bin tutto\b.*\bdevono\b/.test(plain);
-  // How it stands is asked of today: "quanto ha fatturato l'anno scorso?" - "ha fornitori scaduti?"
-  const isOfToday = own.state === "open" || own.state === "late" || own.state === "inTime";
+  // How it stands is asked of today: "quanto ha fatturato l'anno scorso?" - "ha fornitori scaduti?", "quanto manca al limite?"
+  const isOfToday = /^(?:open|late|inTime)$/.test(own.state ?? "") || "limit" in (own.against ?? {});
   const isOwed = isOfToday && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
   // "Quanto mi è rimasto in tasca?" Only companies have a result.
   const isOfCompany = said?.matter !== undefined || own.rows[0] === "result";

@@ -113,7 +113,7 @@ const against = new RegExp(
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",
     `\\b(?:piu|meno|meglio|peggio) ${than}`,
     // "La piu alta di ottobre" is one of October.
-    `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|sta|paga(?:no)?|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:in )?\\w+ ${than}`,
+    `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|sta|(?:pag|spend|compr|vend|incass|guadagn)\\w+|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:in )?\\w+ ${than}`,
   ].join("|")}) #(\\d+)`,
 );
 
@@ -192,5 +192,5 @@ function recently(text: string, { before, today }: Moment): Held {
   const { earlier, ...recent } = before ?? latestYear(today);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
   if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
-  return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before };
+  return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before || before.isAssumed };
 }

@@ -311,8 +311,8 @@ function goingOn(question: string, alone: Sentence, said: Signs, last: Turn, spo
   const { known, language } = reader;
   const before = ofAnyClient(last, alone, known);
   if (!isPart(alone, said, composed(withWhom(alone, spoken, known), known, language.lexicon), before)) return undefined;
-  // "L'anno scorso" after a month is that month; the total is the year's.
-  const time = /\btotale\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+  // "L'anno scorso" after a month is that month; the total is the year's, and so is "tutto l'anno scorso".
+  const time = /\b(?:totale|tutto|intero)\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
   const period = time && { ...time, earlier: before.earlier };
   const later = sentenceOf(question, known, language, period);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);

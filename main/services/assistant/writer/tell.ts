@@ -14,7 +14,7 @@ import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
-import { monthlyPrice, type Price } from "./price";
+import { monthlyPrice, type Price, priceChange } from "./price";
 import { listOf, rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
 
@@ -43,7 +43,14 @@ export function tell(found: Found, context: AiContext): Told {
   const lines = [first, ...overdue(found), ...next, ...others, ...remarks(found, context)];
   return {
     text: lines.join("\n"),
-    named: namedIn(found.query.per ? found.groups.flatMap((group) => group.rows) : found.rows),
+    // "Ha pagato?" - "quando scade?" is asked of what comes next.
+    named: namedIn(
+      found.query.per
+        ? found.groups.flatMap((group) => group.rows)
+        : found.coming?.rows === "sales"
+          ? [found.coming]
+          : found.rows,
+    ),
     actions: actionsOf(found, context),
     // "No, da versare entro il 28" says something, though nothing was paid.
     isEmpty:
@@ -57,10 +64,11 @@ function asksForDelay({ state }: Query): boolean {
 }
 
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
-function yesOrNo({ holds, query, apart }: Found): string {
+function yesOrNo({ holds, query, apart, coming }: Found): string {
   if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : noDelay(apart);
   if (["open", "sent", "paid"].includes(query.state ?? "") && query.ask !== "whether" && !holds) return "Nulla. ";
-  return holds ? "Si. " : "No. ";
+  // "Ha pagato tutto?" What isn't due yet is still open.
+  return holds ? (coming?.rows === "sales" ? "Finora si. " : "Si. ") : "No. ";
 }
 
 /** Of what is overdue without an amount nobody knows whether it was paid. Fixed contributions are owed in any case. */
@@ -294,7 +302,7 @@ function inTimeText({ paidDate, dueDate }: Row, query: Query): string {
     : "";
 }
 
-function comparison({ query, rows, before }: Found, read: string): string[] {
+function comparison({ query, rows, before, bills = [] }: Found, read: string): string[] {
   // "Pagano piu tardi dell'anno scorso?" Days don't add up to anything.
   if (query.value === "days") {
     const { rows: earlier, query: then } = before!.whole;
@@ -303,29 +311,42 @@ function comparison({ query, rows, before }: Found, read: string): string[] {
       `Nel periodo ${periodLabel(then.time!.periods[0]!)}: ${figureText(earlier, query)}.`,
     ];
   }
-  const now = sumOf(rows, query);
   const { whole, sameDays } = before!;
-  const then = sumOf((sameDays ?? whole).rows, query);
-  const difference = roundMoney(now - then);
-  const share =
-    then === 0 ? "" : ` (${difference > 0 ? "+" : ""}${formatPercentOneDecimal((difference / Math.abs(then)) * 100)})`;
-  const label = periodLabel(whole.query.time!.periods[0]!);
-  const more =
-    difference === 0
-      ? "Differenza nulla, lo stesso"
-      : `${formatEuro(Math.abs(difference))} di ${difference > 0 ? "piu" : "meno"}`;
+  const all = `${read}: ${figureText(rows, query)}.`;
   // "L'affitto e aumentato?" is asked of what it costs a month.
-  const [price, earlier] = [rows, (sameDays ?? whole).rows].map(monthlyPrice);
+  const risen = risenText(bills);
+  if (risen) return [`${risen}.`, all];
+  const [now, then] = [sumOf(rows, query), sumOf((sameDays ?? whole).rows, query)];
+  const [price, earlier] = [rows, (sameDays ?? whole).rows].map((own) => monthlyPrice(own));
   const isMonthly = (monthlyPrice(whole.rows)?.months ?? 0) > 2;
-  const risen = price && earlier && isMonthly ? roundMoney(price.net - earlier.net) : 0;
   const ofMonth =
-    risen === 0
-      ? ""
-      : `${formatEuro(Math.abs(risen))} al mese di ${risen > 0 ? "piu" : "meno"}: ${formatEuro(price!.net)}, prima ${formatEuro(earlier!.net)}. In tutto `;
+    price && earlier && isMonthly && price.net !== earlier.net
+      ? `${differenceText(price.net, earlier.net, " al mese")}: ${formatEuro(price.net)}, prima ${formatEuro(earlier.net)}. In tutto `
+      : "";
+  const label = periodLabel(whole.query.time!.periods[0]!);
   return [
-    `${ofMonth}${more}${share}${sameDays ? " allo stesso giorno" : ""}. ${read}: ${figureText(rows, query)}.`,
+    `${ofMonth}${differenceText(now, then)}${sameDays ? " allo stesso giorno" : ""}. ${all}`,
     `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
   ];
+}
+
+function differenceText(now: number, then: number, unit = ""): string {
+  const difference = roundMoney(now - then);
+  if (difference === 0) return "Differenza nulla, lo stesso";
+  const sign = difference > 0 ? "+" : "";
+  const share = then === 0 ? "" : ` (${sign}${formatPercentOneDecimal((difference / Math.abs(then)) * 100)})`;
+  return `${formatEuro(Math.abs(difference))}${unit} di ${difference > 0 ? "piu" : "meno"}${share}`;
+}
+
+/** What a month of a rent costs more than before, or the bill of a year. */
+function risenText(bills: readonly Row[]): string | undefined {
+  const { now, before, isYearly } = priceChange(bills) ?? {};
+  if (!now) return undefined;
+  const unit = isYearly ? "" : " al mese";
+  const since = `da ${monthLabel(now.since)}`;
+  return before
+    ? `${differenceText(now.net, before.net, unit)} ${since}: ${formatEuro(now.net)}, prima ${formatEuro(before.net)}`
+    : `${differenceText(0, 0)}: ${formatEuro(now.net)}${unit} ${since}`;
 }
 
 /** "Chi ha comprato meno dell'anno scorso?" */
@@ -373,7 +394,7 @@ function average({ query, rows, groups }: Found, read: string): string {
   const number = String(Math.round((countOf(rows) / count) * 10) / 10).replace(".", ",");
   const each = isOfSales ? ` (${number === "1" ? "1 documento" : `${number} documenti`})` : "";
   // Of a rent, or of wages, nobody pays the mean.
-  const price = query.per === "month" ? monthlyPrice(rows) : undefined;
+  const price = query.per === "month" ? monthlyPrice(rows, 2) : undefined;
   const now = price && !agree(price.net, mean) ? `${priceText(price)} al mese da ${monthLabel(price.since)}, ` : "";
   return `${read}: ${now}in media ${formatEuro(mean)} ${unit}${vat}${each}.`;
 }
