@@ -239,11 +239,6 @@ describe("a question by itself", () => {
       { ...vat, state: "open", time: { by: "due", periods: during("2026-11-01", "2026-11-30") } },
     ],
     ["c'è un mese in cui non ho fatturato?", { ...sold, per: "month", first: least }],
-    // A supplier's name may stand for what he sells: that is asked of the year.
-    [
-      "quanto ho speso di Zeta?",
-      { ...spent, only: ofLab, time: { by: "own", periods: during("2026-01-01", "2026-12-31") } },
-    ],
     [
       "quanto devo versare di acconto iva a dicembre?",
       {
@@ -265,7 +260,13 @@ describe("a question by itself", () => {
     // A month that is paid is its invoice.
     ["il canile ottobre me l'ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel, time: october }],
     // Whoever names a time asks for what there was.
-    ["le fatture di ottobre", { ...sold, time: october }],
+    ["le fatture di ottobre", { ...sold, only: { kind: ["invoice"] }, time: october }],
+    [
+      "quante fatture sono arrivate a ottobre?",
+      { ...spent, ask: "number", only: { kind: ["invoice"] }, time: october },
+    ],
+    ["che fatture abbiamo ricevuto a ottobre?", { ...spent, only: { kind: ["invoice"] }, time: october }],
+    ["quanto ho incassato a ottobre senza gli scontrini?", { ...received, only: { kind: ["invoice"] }, time: october }],
     // How one asks, and why.
     ["Buonasera, mi può dire per cortesia quanto devo a Bruni? Mi serve per la banca", { ...owing, only: ofFarrier }],
     ["sono in macchina, quanto mi deve la scuderia?", { ...owed, only: ofStable }],
@@ -684,10 +685,6 @@ describe("a question by itself", () => {
     [
       "quali fatture scadono prima di fine ottobre?",
       { ...owed, rows: both, time: { by: "due", periods: during("", "2026-10-31") } },
-    ],
-    [
-      "per cosa sono i 610 euro di ritenute?",
-      { ...vat, ask: "why", only: { kind: ["ritenute"] }, atLeast: { amount: 610 }, atMost: { amount: 610 } },
     ],
     ["qual è stato l'anno migliore?", { ...sold, per: "year", first: most }],
     ["che giorno facciamo più soldi?", { ...received, per: "day", first: most }],

@@ -99,6 +99,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (unreadIn(sentence, query).length > 0) return undefined;
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
   const isAgain =
+    isTotal(sentence) ||
     hasAny(signs, "ask=amount", "ask=why", "again") ||
     JSON.stringify(timeOf(query, sentence, signs)?.periods) === JSON.stringify(old.time?.periods ?? "") ||
     ofThatInvoice.test(plain) ||

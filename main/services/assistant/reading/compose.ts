@@ -131,25 +131,19 @@ function partsOf(
     Object.assign(query, amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } });
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
-  // "Quanto ho speso per i fornitori?" Wages are none of theirs.
-  const isOfBills = query.rows.join() === "purchases" && signs.has("suppliers") && !query.state && !query.per;
-  if (isOfBills && !query.only?.kind) query.only = { ...query.only, kind: ["invoice"] };
-  // "Per cosa sono i 300 euro di ritenute?" Taxes stand on no account.
-  if (query.rows[0] === "taxes" && query.per === "account") Object.assign(query, { per: undefined, ask: "why" });
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   const areSeveral = thingsIn(sentence, things).length > 1;
   if (areSeveral && (signs.has("worker") || (!query.per && !query.state))) query.per = "account";
   if (areSeveral && signs.has("more")) query.first ??= { which: "most", of: "amount" };
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
-  // "Da quanto non compra?" is asked of the last time that he did.
-  const isOfLast = /\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state);
+  // "Da quanto non compra?", "è arrivata la bolletta della luce?" is asked of the last time.
+  const isOfOneBill = signs.has("arrive") && query.ask === "whether" && !sentence.past && query.rows[0] === "purchases";
+  const isOfLast =
+    (/\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state)) ||
+    (isOfOneBill && /\b(?:fattur|bollett|parcell)a\b/.test(sentence.plain));
   if (isOfLast) Object.assign(query, { ask: "when", first: { which: "last", of: "date" } });
   if (query.value === "days" && !query.per) query.ask = "average";
-  // "Quanto se n'è andato in alluminio?" is asked of a thing, whoever sells it.
-  const isOfGoods =
-    (signs.has("costs") || signs.has("buy")) && /\b(?:in|di) xfornitore\b/.test(sentence.words.join(" "));
-  query.time =
-    timeOf(query, sentence, signs) ?? (isOfGoods ? { periods: [latestYear(todayUtc())], by: "own" } : undefined);
+  query.time = timeOf(query, sentence, signs);
   // "Quanto ho speso di luce in tutto?" Luce e gas in tutto are added up.
   const isOfAll =
     /\b(?:in (?:tutto|totale)|da sempre)\b/.test(sentence.plain) && query.only?.matter && !query.only.things;
@@ -183,9 +177,6 @@ function partsOf(
   const areInOrder =
     /\bchi e in (?:regola|pari)\b|\b(?:chi e|sono) a posto\b/.test(sentence.plain) && !signs.has("not");
   if (query.per && areInOrder && query.state === "late") query.state = "inTime";
-  // "Lo stipendio di Katia è pagato?" Where no transfer names her, she is paid with all others.
-  if (signs.has("worker") && query.ask === "whether" && known.hasNothing?.({ ...query, time: undefined }))
-    query.only = { matter: ["stipendi", ...sentence.workers] };
   // "La fattura per il corso è pagata?" Who has bought none has sold it.
   const isOfThing = signs.has("invoice") && !signs.has("me") && query.only?.matter && !query.only.party;
   if (isOfThing && query.rows.join() === "purchases" && known.hasNothing?.(query)) {
@@ -270,7 +261,7 @@ const paidByForm = new Set<Kind>(["iva", "ritenute", "inps", "inail", "irpef", "
 
 export function filterOf(
   sentence: Sentence,
-  { rows }: Pick<Query, "rows">,
+  { rows, state }: Pick<Query, "rows" | "state">,
   known: Known,
   things: readonly string[][],
 ): QueryFilter {
@@ -291,19 +282,19 @@ export function filterOf(
   if (rows[0] === "requests" && !paper) matter.push(...textsOf(sentence, phrases.filter(means("called"))));
   const isOf = (...own: RowKind[]) => rows.every((one) => own.includes(one));
   if (isOf("sales", "collections") && phrases.some(means("till"))) kind.push("receipt");
-  // What suppliers were paid is no tax.
-  if (isOf("payments") && phrases.some(means("suppliers")) && kind.length === 0) kind.push("invoice");
   // Whoever keeps the books is called by what he does.
   const isOfPaid = isOf("purchases", "payments") || kind.includes("ritenute");
   if (isOfPaid && parties.length === 0 && phrases.some(means("adviser"))) matter.push("contabilita", "commercialista");
   // A month that one is at is one to be closed.
   if (rows[0] === "work" && sentence.past && phrases.some(means("progress"))) kind.push("closure");
-  // "Quante fatture?" counts no till receipts, and "la fattura più alta" is none.
-  const isOfFirst = phrases.some(means("first=most", "first=least")) && /\b(?:l[ae]|quali) fattur/.test(sentence.plain);
-  // "Che fatture ho fatto?" wants no till receipts, either.
-  const isOfThem = isOf("sales") && /^(?:che|quali) fatture (?:ho|abbiamo) (?:fatto|emesso)\b/.test(sentence.plain);
-  const isCounted = isOfFirst || isOfThem || (askSaid(sentence) === "number" && /\bfattur[ae]\b/.test(sentence.plain));
-  if (isCounted && kind.length === 0) kind.push("invoice");
+  // "Le fatture di marzo", "la spesa per i fornitori": neither till receipts nor wages nor taxes.
+  const isOfSuppliers = isOf("purchases", "payments") && phrases.some(means("suppliers"));
+  // "Chi fattura di più?" is asked of all that was sold.
+  const areInvoices = /\bfatture\b|\b(?:la|ultima|quale) fattura\b/.test(sentence.plain);
+  const isOfInvoices =
+    areInvoices && phrases.some(means("invoice", "bills", "sales")) && isOf("sales", "purchases", "collections");
+  const isOfAll = parties.length + documents.length === 0 && (!state || askSaid(sentence) === "number");
+  if ((isOfSuppliers || isOfInvoices) && isOfAll && kind.length === 0) kind.push("invoice");
   if (rows[0] === "parties" && parties.length === 0) {
     if (phrases.some(means("suppliers"))) kind.push("supplier");
     else if (phrases.some(means("clients"))) kind.push("customer");

@@ -70,6 +70,8 @@ type Language = Pick<import("./lessons").Language, "lexicon" | "isListed" | "voc
 const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 /** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
 const ofSelling = /\b(?:vend|compr|fattur|incass|client)\w+/;
+/** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
+const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
 const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 
 /** Whether it stands in the name of anybody who may be meant. */
@@ -91,7 +93,8 @@ interface Place<Item> {
 export const article = /^(?:il|lo|la|l|i|gli|le)$/;
 export const withArticle = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
 /** "Un geometra", "per ristoranti": nobody of one's own. */
-const ofAnybody = /^(?:un|uno|una|di|da|in|a|per|come|con|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
+const ofAnybody =
+  /^(?:un|uno|una|di|da|in|a|tra|fra|che|quant[ie]|per|come|con|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
 const ofSubject = /^(?:il|lo|la|l|in|del|dello|della|dell)$/;
 
@@ -125,10 +128,11 @@ function findNames<Item extends Named>(
     name.startsWith(isInFull ? word.slice(0, Math.max(5, word.length - 4)) : word) ||
     (isSlipOf(name, word) && !vocabulary.has(word) && !lexicon.beginnings.some((one) => isForm(word, one)));
   const meantBy = (word: string, before = ""): Item[] => {
-    // "IVA trattoria", "macellaio quanto": in a few words nobody says his article.
-    const isAfterArticle =
-      beforeTrade.test(before) || (words.length <= 4 && !ofAnybody.test(before) && !withArticle.test(before));
     const exact = called(word);
+    // "IVA trattoria", "macellaio quanto": in a few words nobody says his article, and "Fabbri" has none.
+    const isBare = !ofAnybody.test(before) && !withArticle.test(before);
+    const isCalled = words.length <= 4 || (exact.length > 0 && before !== "e");
+    const isAfterArticle = beforeTrade.test(before) || (isBare && isCalled);
     const isGoods = isTraded?.(word, "passiva") || isTraded?.(word, "attiva");
     const trade = lexicon.trades.find(
       (names) => names.includes(word) || (!isGoods && names.some((name) => stemOf(name) === stemOf(word))),
@@ -213,7 +217,7 @@ export function whomIn(
   });
   const ofClients = findNames(words, [clients], language, capitals, {
     besides: partiesOf(chosen),
-    ...(single && { isTraded, beforeTrade: ofSubject }),
+    ...(single && { isTraded, beforeTrade: ofBuying.test(text) ? /^$/ : ofSubject }),
   });
   const companies = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = companies.length === 1 ? companies[0]!.items[0] : undefined;

@@ -172,10 +172,10 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["open firm company !money !tax !invoice !document !thing !party", { rows: ["requests"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
+  // "Enel è aumentata?", "sono arrivate fatture?"
+  ["thing|compare|first|invoice out", { rows: ["purchases"] }],
   ["invoice open", { rows: ["sales"], state: "open" }],
   ["invoice", { rows: ["sales"] }],
-  // "Enel è aumentata?"
-  ["thing|compare|first out", { rows: ["purchases"] }],
   ["of-row|kind=receipt", { rows: "documents" }],
   ["clients|suppliers !party", { rows: ["parties"] }],
   ["firm-clients", { rows: ["companies"] }],

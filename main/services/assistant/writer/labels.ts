@@ -147,12 +147,18 @@ function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
   ].filter((bound): bound is string => Boolean(bound));
 }
 
+/** "Fatture da inviare allo SDI", "da pagare ai fornitori", "quanto ho fatturato": that they are invoices is said already. */
+function kindsBeside(said: string, kinds: readonly Kind[] = []): string[] {
+  const names = kinds.flatMap((kind) => kindNames[kind] ?? []);
+  return names.filter((name) => name !== kindNames.invoice || !/fattur|fornitor/i.test(said));
+}
+
 function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const subject = subjects[rows];
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
   const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
   const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
-  const kinds = [...new Set(known)].flatMap((kind) => kindNames[kind] ?? []);
+  const kinds = kindsBeside(said, [...new Set(known)]);
   if (value === "credit") return "Credito IVA";
   if (value === "withheld") return rows === "purchases" ? "Ritenute sulle fatture dei fornitori" : "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
@@ -220,8 +226,7 @@ const questions: Record<RowKind, Subject> = {
 export function asQuestion(query: Query, context: AiContext): string {
   const { state, only, ask } = query;
   const said = query.rows.map((rows) => (state && questions[rows][state]) || questions[rows].all);
-  const kinds = (only?.kind ?? []).flatMap((kind) => kindNames[kind] ?? []);
-  const conditions = [...kinds, ...conditionsOf(query, context)].join(", ");
+  const conditions = [...kindsBeside(said.join(), only?.kind), ...conditionsOf(query, context)].join(", ");
   const question = listed(said).replace(/^quanto/, ask === "when" ? "quando" : "quanto");
   return `${question}${conditions && ` (${conditions})`}?`;
 }
