@@ -76,6 +76,9 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     const only = { ...old.only, ...alone?.query.only };
     return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
   }
+  // "Devo versare IVA questo mese?" - "quanto credito mi resta?" is asked of today.
+  if (alone?.query.value === "credit")
+    return trimmed({ ...alone.query, only: { company: old.only?.company, ...alone.query.only } });
   if (isOfLeft(signs, old))
     return trimmed({ ...old, rows: [...new Set(["money" as const, ...old.rows])], ask: "amount" });
   // "Quanto ho fatturato?" - "e quanto resta?"
@@ -363,7 +366,6 @@ const ofThatOne: Change = (query, { sentence, signs, spoken, before: { named = {
   if (
     isTotal(sentence) ||
     only?.without ||
-    hasAny(signs, "others") ||
     placeIn(sentence) !== undefined ||
     hasAny(signs, "party", "company", "document", "first", "per", "kind", "matter", "thing")
   )
@@ -463,10 +465,9 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const wasJudged = judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
-  const isOfDay = timeOf(query, sentence, signs)?.by === "standing";
   // "Cosa ho dimenticato di pagare?" - "quant'era?"
   const isOfSeveral = owed.has(query.state) && query.rows.length > 1;
-  if (!wasJudged && (isOfDay || isOfSeveral || !/\bera\b/.test(sentence.plain))) return query;
+  if (!wasJudged && (isOfSeveral || !/\bera\b/.test(sentence.plain))) return query;
   // "Ha pagato?" - "quant'era?"
   if (isUnpaid && (ask === "amount" || (ask === "when" && !signs.has("moved")))) return { ...query, state: "open" };
   // "L'affitto l'ho pagato?" - "quant'era?" is asked of the last one.
@@ -514,7 +515,7 @@ const asked: Change = (query, { sentence, signs }) => {
     return { ...query, ask, state: isJudged ? undefined : query.state };
   }
   // "È partita?" - "no, scartata" - "perché?" The reason stands with how it is.
-  if (ask === "why" && query.ask === "whether") return query;
+  if (ask === "why" && query.ask === "whether" && query.rows[0] !== "taxes") return query;
   if (ask) return { ...query, ask };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };

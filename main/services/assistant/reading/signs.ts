@@ -100,7 +100,12 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   const isOfSome = dealing?.stage === "moved" && (parties.length + documents.length > 0 || has("per=party"));
   add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
-  add("late", has("ask=when") && !has("moved") && /\b(?:dovev\w+|scadev\w+|era(?:no)? da)\b/.test(plain));
+  add(
+    "late",
+    has("ask=when") &&
+      !has("moved") &&
+      /\b(?:dovev\w+|scadev\w+|andav\w+|era(?:no)? da|entro quando era)\b/.test(plain),
+  );
   // "Chi non paga da mesi?", but not "chi non compra da mesi?"
   add("late", has("long") && has("open"));
   // "Quanto tardano in media?"
