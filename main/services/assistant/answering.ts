@@ -19,7 +19,7 @@ import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
 import { habitOf } from "./writer/habit";
 import { companyName, listed, partyName, periodLabel } from "./writer/labels";
-import { reasonsOf } from "./writer/reasons";
+import { reasonsOf, vatOn } from "./writer/reasons";
 import { listOf, rowLine } from "./writer/rows";
 import { namedIn, type Told, tell } from "./writer/tell";
 
@@ -62,6 +62,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
+  const vat = vatOn(query, rowsOf, own);
+  if (vat) return vat;
   if (query.value === "share") return shareOf(query, rowsOf, own);
   // "La fattura di Rossi perché non va?"
   const isOfTrouble = query.ask === "why" && !query.state && !query.against && query.rows.join() === "sales";

@@ -3,7 +3,7 @@ import { anyOf, normalizeQuestion } from "./text";
 
 // Small talk
 
-export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities";
+export type ConversationalIntent = "greeting" | "thanks" | "acknowledgement" | "farewell" | "capabilities" | "person";
 
 const laterOn =
   "(?:presto|dopo|domani|stasera|piu tardi|settimana prossima|(?:lune|marte|mercole|giove|vener)di|sabato|domenica)(?: mattina| pomeriggio| sera)?";
@@ -42,14 +42,16 @@ const conversation: Record<ConversationalIntent, string[]> = {
     "^chi sei$",
     "(?:tu )?(?:che )?cosa (?:sai|puoi) fare(?: per me)?|(?:che )?cosa sa fare(?: kelvo)?|(?:che )?cosa (?:ti )?posso chieder(?:e|ti)",
   ],
+  // Whoever asks whom he speaks to is told.
+  person: [
+    `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:un|una|solo) )*${being})*`,
+    `(?:sto parlando|parlo|chatto|scrivo) con (?:una? )?${being}(?: o (?:con )?(?:una? )?${being})*|con chi (?:parlo|sto parlando)`,
+  ],
   greeting: [
     "ciao|salve|hey|ehi|buondi|b[a-z]{1,5} ?[a-z]{1,4}orno|buon pomeriggio|buona ?sera",
     "(?:tanti )?auguri|buon anno|buon natale|buone feste",
     "a tutti|ci sei|sei li|come (?:stai|sta|va)|tutto bene|che (?:si dice|(?:mi )?(?:dici|diciamo|racconti))(?: di (?:bello|nuovo|buono))?",
     "(?:hai )?(?:dormito|mangiato|riposato)(?: (?:bene|tanto|poco))?|(?:quanti anni|che eta) hai|dove (?:abiti|vivi|sei)",
-    // Whoever asks whom he speaks to is told.
-    `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:un|una|solo) )*${being})*`,
-    `(?:sto parlando|parlo|chatto|scrivo) con (?:una? )?${being}(?: o (?:con )?(?:una? )?${being})*|con chi (?:parlo|sto parlando)`,
     "(?:tu |lei )?chi (?:sei|e lei)(?: tu)?|lei chi e|come (?:ti chiami|si chiama lei)|(?:qual e )?il tuo nome",
   ],
   acknowledgement: [
@@ -102,6 +104,8 @@ const capabilities: Record<WorkProfile, string> = {
 const replies: Record<ConversationalIntent, (profile: WorkProfile) => string> = {
   greeting: (profile) =>
     `Ciao. Sono Kelvo, l'assistente operativo Telvara. ${capabilities[profile]} Dimmi cosa vuoi controllare.`,
+  person: (profile) =>
+    `Non sono una persona ma un programma: sono Kelvo, l'assistente operativo Telvara. ${capabilities[profile]} Dimmi cosa vuoi controllare.`,
   thanks: () => "Prego. Quando vuoi, indicami il documento, il periodo o il controllo su cui lavorare.",
   acknowledgement: () =>
     "Perfetto. Possiamo proseguire con il prossimo controllo o approfondire il punto appena esaminato.",

@@ -25,7 +25,7 @@ test.each([
   ["E adesso che faccio?", undefined],
   ["Ok, ci sentiamo lunedì", "farewell"],
   ["A lunedì cosa scade?", undefined],
-  ["Sei una persona vera o un robot?", "greeting"],
+  ["Sei una persona vera o un robot?", "person"],
   ["Sei sicuro?", undefined],
   ["Chi sei?", "capabilities"],
   ["Mamma mia, che disastro", "capabilities"],

@@ -1371,6 +1371,12 @@ test.each<[string[], object]>([
     { section: "legge-incassi/Pagare un fornitore a rate o in ritardo" },
   ],
   [["ho fatture scartate?", "devo cambiare numero?"], { section: "sdi/Fattura scartata" }],
+  [["le mie fatture vanno con iva o senza?"], { section: "legge-iva/Mettere l'IVA in fattura" }],
+  [["se fatturo al comune cambia qualcosa?"], { section: "legge-iva/Split payment: fatture a enti pubblici" }],
+  [
+    ["come scarico il pdf di una fattura?", "e per mandarla per mail?"],
+    { section: "fatture/Scaricare il PDF o il file XML" },
+  ],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {
@@ -1406,6 +1412,24 @@ test("what is told of a tax, and what a firm waits for, is what the next questio
   expect(await read(["chi non ha mandato i documenti?", "gli mando un sollecito?"], firm)).toMatchObject([
     { section: "studio/Richiedere documenti al cliente" },
   ]);
+});
+
+test.each<[string[], string[] | undefined]>([
+  [["Montebello è forfettaria?", "entro quando consegno le cu ai professionisti?"], undefined],
+  [
+    [
+      "Montebello è forfettaria?",
+      "entro quando consegno le cu ai professionisti?",
+      "e all'agenzia quando vanno mandate?",
+    ],
+    undefined,
+  ],
+  [["Montebello è forfettaria?", "può assumere un dipendente?"], ["farm"]],
+  [["quanta iva deve Montebello?", "che codice tributo ci metto?"], ["farm"]],
+])("a firm: %j is a rule for %j", async (questions, company) => {
+  const [asked] = await read(questions, firm);
+  expect(asked).toMatchObject({ is: "section" });
+  expect(asked?.is === "section" && asked.about?.company).toEqual(company);
 });
 
 test("what a client owes to the firm isn't in that client's books", async () => {

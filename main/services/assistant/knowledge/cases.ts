@@ -78,9 +78,9 @@ const saysLittle = new Set(
   ),
 );
 
-/** Codes stay whole: "N6.3". */
+/** Codes stay whole: "N4", "N6.3". */
 function wordsOf(text: string): string[] {
-  return normalizeQuestion(text.replace(/\b([nN]\d)\.(\d)\b/g, "$1x$2"))
+  return normalizeQuestion(text.replace(/\b([nN]\d)(?:\.(\d))?\b/g, "$1x$2"))
     .split(" ")
     .filter((word) => word.length > 2);
 }

@@ -1,4 +1,3 @@
-import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { Kind, Query } from "../query";
 import type { Asked } from "./asked";
@@ -11,7 +10,7 @@ import { isBareWhy } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { hasAny, isToBeSent, queryIn, refersBack, spokenIn, type Turn } from "./thread";
+import { hasAny, isToBeSent, refersBack, spokenIn, type Turn } from "./thread";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -204,7 +203,7 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
     const kind = before && !own?.query.only?.kind ? kindsIn(spokenIn(before), language) : [];
     const named = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
     const about = { ...named, ...(kind.length > 0 && { kind }) };
-    const spokenOf = before && `${spokenIn(before)} ${monthsSaid(before)}`;
+    const spokenOf = before && spokenIn(before);
     const late = latePayment(sentence);
     return {
       is: "section",
@@ -239,13 +238,6 @@ function isSure(text: TextGuess, wish: Wish, { phrases, words }: Sentence, signs
   if (wish === "way") return confidence > 0.3;
   // "È arrivata la posta?" has one word that many texts have, and is meant by none.
   return confidence > (text.known <= 0.5 && words.length <= 5 ? 0.9 : 0.6);
-}
-
-/** "Con che codice?" is asked of August's VAT. */
-function monthsSaid({ asked }: Turn): string {
-  const periods = queryIn(asked)?.time?.periods ?? [];
-  const months = periods.flatMap(({ from, to }) => (from.slice(0, 7) === to.slice(0, 7) ? Number(to.slice(5, 7)) : []));
-  return months.map((month) => monthNames[month - 1]).join(" ");
 }
 
 /**

@@ -205,7 +205,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
 
 /** "Gli", "lui": somebody who was named before. */
 const ofHim =
-  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?(?! \w+i\b)|le (?:ho \w+o|dev\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
+  /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?(?! \w+i\b)|le (?:ho \w+o|dev\w+|verr\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
   /(?<!\bsi )\b(?:ha|hanno|avev\w+|(?:deve|dov(?:eva|evano|ra|ranno|rebbe|rebbero))(?! (?:uscire|entrare))|devono(?! (?:uscire|entrare|arrivare))|puo|sta(?! andando)|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
@@ -343,6 +343,9 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
     /\b(?:qualcuno|nessuno|mai|sempre)\b/.test(plain) ||
     query.first?.after !== undefined ||
     /\bquell[ei]\b/.test(plain);
+  // "Rossi ha pagato?" - "è con IVA o senza?"
+  if (document && /^(?:ma |e )?(?:e|era) (?:con|senza) (?:l )?iva\b/.test(plain))
+    return { rows: query.rows, value: "vat", ask: "whether", only: { document } };
   // "Quanto mi trattengono su quella?" stands on it, paid or not.
   const isWithheld = query.value === "withheld" && !signs.has("party") && !/\bhanno\b/.test(plain);
   if (document && isWithheld && !past && !query.only?.document)

@@ -92,7 +92,7 @@ function withDuty(question: string, before: Turn | undefined): string {
 function withWay(question: string, before: Turn | undefined): string {
   if (before?.asked.is !== "section") return question;
   const inApplication = / (?:nel programma|(?:in|con|su) telvara|(?:nell|con l|sull)'app\p{L}*|qui dentro)(?=\W*$)/iu;
-  return question.replace(/^e per (?=\p{L}+re\b)/iu, "come faccio a ").replace(inApplication, "");
+  return question.replace(/^e per (?=\p{L}+r(?:e|l[aeio])\b)/iu, "come faccio a ").replace(inApplication, "");
 }
 
 /** "Quanto ho speso ad aprile?" - "la fattura più alta?" is asked as "la più alta?", "la bolletta è pagata?" as "è pagata?" */
@@ -151,6 +151,10 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
     const { document } = before?.named ?? {};
     if (asked.is === "section" && document?.length === 1 && refersBack(alone) && alone.parties.length === 0)
       asked.about = { document, ...asked.about };
+    // "Entro quando consegno le CU?" An accountant who names nobody asks for the rule, not for the client before.
+    const isOfNobody = isFirm(known) && alone.companies.length === 0 && !isOfHim(alone);
+    const goesOn = before && aboutOf(before.asked, {}).company && (figures !== before || isAskedOf(before, said));
+    if (asked.is === "section" && isOfNobody && !goesOn) delete asked.about?.company;
     const about = aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken });
     const isText = asked.is === "section";
     const earlier = before && timeBefore(before.asked);

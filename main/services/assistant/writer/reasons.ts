@@ -66,6 +66,20 @@ function untaxed({ imposta, lines }: Invoice): string[] {
   return natures.map(({ code, label }) => `non c'è IVA: la natura è ${code}, ${lowerFirst(label)}`);
 }
 
+/** "La fattura 17 è con IVA o senza?" */
+export function vatOn(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  if (query.value !== "vat" || query.ask !== "whether") return undefined;
+  const invoices = recordsById(context.invoices);
+  const found = latestOf(run(query, rowsOf).rows, (row) => row).filter(({ id }) => invoices.has(id));
+  const lines = found.map((row) => {
+    const invoice = invoices.get(row.id)!;
+    const [reason = "non c'è IVA"] = untaxed(invoice);
+    const said = exceeds(invoice.imposta, 0) ? `con IVA, ${formatEuro(invoice.imposta)}` : reason;
+    return `${said.charAt(0).toUpperCase()}${said.slice(1)}.\n- ${rowLine(row, context)}`;
+  });
+  return lines.length > 0 ? { text: lines.join("\n"), named: namedIn(found), actions: [] } : undefined;
+}
+
 function lowerFirst(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1);
 }
