@@ -179,10 +179,9 @@ function partsOf(
   if (query.per && areInOrder && query.state === "late") query.state = "inTime";
   // "La fattura per il corso è pagata?" Who has bought none has sold it.
   const isOfThing = signs.has("invoice") && !signs.has("me") && query.only?.matter && !query.only.party;
-  if (isOfThing && query.rows.join() === "purchases" && known.hasNothing?.(query)) {
-    const sold: Query = { ...query, rows: ["sales"] };
-    if (!known.hasNothing(sold)) query.rows = sold.rows;
-  }
+  const sold: Query = { ...query, rows: ["sales"] };
+  if (isOfThing && query.rows.join() === "purchases" && known.hasNothing?.(query) && !known.hasNothing(sold))
+    query.rows = sold.rows;
   compare(query, sentence);
   return Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)) as unknown as Query;
 }
@@ -290,7 +289,7 @@ export function filterOf(
   // "Le fatture di marzo", "la spesa per i fornitori": neither till receipts nor wages nor taxes.
   const isOfSuppliers = isOf("purchases", "payments") && phrases.some(means("suppliers"));
   // "Chi fattura di più?" is asked of all that was sold.
-  const areInvoices = /\bfatture\b|\b(?:la|ultima|quale) fattura\b/.test(sentence.plain);
+  const areInvoices = /\bfatture\b|\b(?:la|ultima|quale|con) fattura\b/.test(sentence.plain);
   const isOfInvoices =
     areInvoices && phrases.some(means("invoice", "bills", "sales")) && isOf("sales", "purchases", "collections");
   const isOfAll = parties.length + documents.length === 0 && (!state || askSaid(sentence) === "number");

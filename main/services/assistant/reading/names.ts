@@ -93,8 +93,7 @@ interface Place<Item> {
 export const article = /^(?:il|lo|la|l|i|gli|le)$/;
 export const withArticle = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
 /** "Un geometra", "per ristoranti": nobody of one's own. */
-const ofAnybody =
-  /^(?:un|uno|una|di|da|in|a|tra|fra|che|quant[ie]|per|come|con|o|ogni|se|sui|sugli|sulle|ai|agli|alle|dei|degli|delle)$/;
+const ofAnybody = /^(?:un[oa]?|di|da|in|a|tra|fra|che|quant[ie]|per|come|con|o|ogni|se|(?:su|a|de)(?:i|gli|lle))$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
 const ofSubject = /^(?:il|lo|la|l|in|del|dello|della|dell)$/;
 

@@ -74,8 +74,9 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
 
   // On which side, and how far. A number alone doesn't say whose document it is.
   const isOfAnySide = documents.length > 0 && !named;
-  // "Sono arrivate fatture questa settimana?"
-  const isReceived = has("arrive") && has("invoice") && !isOfFirm && !has("clients", "not", "exchange");
+  // "Sono arrivate fatture questa settimana?", "ci hanno mandato la fattura?"
+  const isToMe = has("arrive") || (has("send") && has("to-me"));
+  const isReceived = isToMe && has("invoice") && !isOfFirm && !has("clients", "not", "exchange");
   const isOfPaid = has("suppliers", "bills") || isReceived || (has("adviser") && !isOfFirm);
   const ofPeople = isOfPaid ? "out" : has("clients", "sales") ? "in" : undefined;
   // "Chi ha comprato il vino?", "la fattura del convegno è partita?"
