@@ -360,11 +360,12 @@ function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Tol
     const month = latest([todayUtc(), dueDate])!.slice(0, 7);
     const day = formatIsoDate(taxDueDate(`${monthsAfter(month, 1)}-16`));
     const amount = formatEuro(roundMoney((withheld * left) / (total - withheld)));
-    return `${day}, se la paghi a ${monthLabel(month)}: ritenuta di ${amount} su ${title}, ${partyName}.`;
+    return `${day}, se la paghi in ${monthLabel(month)}: ritenuta di ${amount} su ${title}, ${partyName}.`;
   });
   // What was withheld from him before is owed earlier.
   const owed = run({ ...query, state: "open" }, rowsOf);
-  const first = owed.rows.some(({ left }) => left) ? [tell(owed, context).text] : [];
+  const isOfHim = ({ fields }: Row) => open.some(({ partyName = "" }) => fields?.party?.includes(partyName));
+  const first = owed.rows.some(isOfHim) ? [tell(owed, context).text] : [];
   return { text: [...first, ...lines].join("\n"), named: namedIn(open), actions: [] };
 }
 

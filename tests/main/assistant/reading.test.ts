@@ -842,6 +842,7 @@ test.each<[string[], Query]>([
     ["quanto devo al laboratorio?", "la fattura 12 l'hanno saldata?"],
     { ...sold, rows: both, state: "paid", ask: "whether", only: of12 },
   ],
+  [["devo versare l'IVA?", "e quanto credito ho?"], { ...vat, value: "credit" }],
   // A year that is named as a whole is no month of it, and a limit is that of this year.
   [
     ["quanto ho fatturato a marzo?", "e tutto l'anno scorso?"],

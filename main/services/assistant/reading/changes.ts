@@ -85,8 +85,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   if (isOfRest(signs) && !hasAny(signs, "if", "late", "clients", "suppliers") && isOfEverybody(old))
     return trimmed({ ...old, rows: ["result"], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
-  const { rows, state, only, against } = alone?.query ?? {};
-  const isOfRows = String(rows) === String(old.rows) && !against;
+  const { rows, state, only, against, value } = alone?.query ?? {};
+  const isOfRows = String(rows) === String(old.rows) && !against && value !== "credit";
   // "Chi è indietro con l'IVA?" - "e con l'INPS?"
   const isOfKind =
     rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^(?:e|di cui) /.test(plain);

@@ -127,7 +127,7 @@ const ofItsOwn =
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
   const isOwing = state === "open" && rows?.every((one) => one === "purchases" || one === "taxes" || one === "money");
-  return signs.has("left") && !hasAny(signs, "except", "costs", "result", "dated") && isOwing === true;
+  return signs.has("left") && !hasAny(signs, "except", "costs", "result", "dated", "vat-credit") && isOwing === true;
 }
 
 /** What all have bought or paid of one company, and not on a single day. */
