@@ -686,6 +686,10 @@ describe("a question by itself", () => {
       "quali fatture scadono prima di fine ottobre?",
       { ...owed, rows: both, time: { by: "due", periods: during("", "2026-10-31") } },
     ],
+    [
+      "per cosa sono i 610 euro di ritenute?",
+      { ...vat, ask: "why", only: { kind: ["ritenute"] }, atLeast: { amount: 610 }, atMost: { amount: 610 } },
+    ],
     ["qual è stato l'anno migliore?", { ...sold, per: "year", first: most }],
     ["che giorno facciamo più soldi?", { ...received, per: "day", first: most }],
     ["a chi ho mandato un sollecito?", { rows: ["reminders"], ask: "amount", per: "party" }],

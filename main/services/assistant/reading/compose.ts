@@ -131,6 +131,8 @@ function partsOf(
     Object.assign(query, amount === undefined ? { atLeast, atMost } : { atLeast: { amount }, atMost: { amount } });
   }
   Object.assign(query, orderOf(query, sentence, signs, known));
+  // "Per cosa sono i 300 euro di ritenute?" Taxes stand on no account.
+  if (query.rows[0] === "taxes" && query.per === "account") Object.assign(query, { per: undefined, ask: "why" });
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   const areSeveral = thingsIn(sentence, things).length > 1;
   if (areSeveral && (signs.has("worker") || (!query.per && !query.state))) query.per = "account";
