@@ -771,6 +771,7 @@ test.each<[string[], Query]>([
     ["il canile è in ritardo?", "chi altro è in ritardo?"],
     { ...owed, state: "late", per: "party", only: { without: ["kennel"] } },
   ],
+  [["quanto ho da incassare?", "e da pagare?"], { ...owing, rows: ["purchases", "taxes"] }],
   [["quanto pago di affitto?", "è da pagare?"], { ...owing, ask: "whether", only: { matter: rent, ...of12 } }],
   // "La più alta" of what was just added up.
   [["quanto ho speso a ottobre?", "la fattura più alta?"], { ...spent, time: october, first: most }],

@@ -52,7 +52,7 @@ const ofThat = [
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
   /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
-  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media|di solito|in tutto)\b)|^(?:e |ma )?e(?:ra)? (?:ancora |gia )?da \w+[aei]re$/,
+  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media|di solito|in tutto)\b)/,
   // "Quanto spendo di luce?" - "da pagare ce n'è?", "e maggio è pagato?"
   /\bce n(?: e|e sono)\b(?! altr)|^e (?:\w+ ){1,2}e (?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
@@ -80,8 +80,8 @@ export function hasAny(signs: Signs, ...names: string[]): boolean {
 }
 
 export function refersBack({ plain, saysIs }: Sentence): boolean {
-  // "È pagata?", but not "e incassato?"
-  const isOfIt = saysIs && /^e (?:gia |stat\w )*\w+[aiu]t[oaie]$/.test(plain);
+  // "È pagata?", "è da pagare?", but not "e incassato?"
+  const isOfIt = saysIs && /^e (?:gia |ancora |stat\w )*(?:\w+[aiu]t[oaie]|da \w+[aei]re)$/.test(plain);
   return isOfIt || ofThat.some((form) => form.test(plain));
 }
 
