@@ -92,7 +92,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^(?:e|di cui) /.test(plain);
   // "L'ho pagata?" - "quanto costa di solito?"
   const isInState = state === old.state || (!state && refersBack(sentence));
-  const isSame = areBoth.test(plain) || (isOfRows && ((isInState && !only) || isOfKind));
+  const isSame =
+    areBoth.test(plain) || (isOfRows && ((isInState && !only && alone?.query.value === old.value) || isOfKind));
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.

@@ -93,6 +93,9 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm
 
 // Verbs
 
+/** "Ho qualcuno che non ha pagato?", "ci sono clienti che devono pagare?" */
+const ofSomebody = /\bche (?:non |mi |ci |ancora )*(?:ha|hanno|dev(?:e|ono)) /;
+
 /** "Pago", "paghiamo", but not "pagano". */
 const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
 const participle = /(?:[aiu]t|tt|us|es|oss|iss|rist|vist)[oaie]$|^dat[oaie]$/;
@@ -134,7 +137,10 @@ function ofVerb(
     /[aei]r[mc](?:i|el[ioae])$/.test(word) ||
     (!isOwedByMe && /\b(?:me|noi)\b/.test(after));
   const isMine =
-    isSaid("me") || isOwedByMe || /\b(?:sto|stiamo)$/.test(before) || (!isOwing && !isPast && ofMyself.test(word));
+    (isSaid("me") && !ofSomebody.test(plain)) ||
+    isOwedByMe ||
+    /\b(?:sto|stiamo)$/.test(before) ||
+    (!isOwing && !isPast && ofMyself.test(word));
   // "Chi gli deve dei soldi?", "chi non l'ha pagato?", "quanto devono i clienti a Montebello?"
   const isToClient =
     companies.length > 0 &&

@@ -133,9 +133,9 @@ function findNames<Item extends Named>(
     const isCalled = words.length <= 4 || (exact.length > 0 && before !== "e");
     const isAfterArticle = beforeTrade.test(before) || (isBare && isCalled);
     const isGoods = isTraded?.(word, "passiva") || isTraded?.(word, "attiva");
-    const trade = lexicon.trades.find(
-      (names) => names.includes(word) || (!isGoods && names.some((name) => stemOf(name) === stemOf(word))),
-    );
+    // "La nota" is no notary's.
+    const stem = isGoods || stemOf(word).length < 5 ? undefined : stemOf(word);
+    const trade = lexicon.trades.find((names) => names.includes(word) || names.some((name) => stemOf(name) === stem));
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
     const isOther = besides.some((list) => indexOf(list).has(word));
     const ofTrade = trade && !isOther ? [[word], trade].map(calledLike).find(({ length }) => length > 0) : undefined;

@@ -214,7 +214,7 @@ const ofAnybody =
   /\b(?:(?<!\b(?:da|a|di|con|per|verso) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
 /** Of an accountant: "clienti forfettari", but not "ha clienti che non pagano?" */
 const ofMyself =
-  /^(?!.*\b(?:ha|deve|aspetta|incassa)\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|mi|elenco)\b/;
+  /^(?!.*\b(?:ha|deve|aspetta|incassa)\b).*\bclienti\b|\b(?:ho|(?<!\ba quanto )\w+iamo|mando|faccio|devo|sto|mi|elenco)\b/;
 /** "Cosa scade lunedì?", "quando si versano?": the verb has its subject. */
 const ofThing = /\b(?:scad(?!ut)\w+|si \w+[aeo](?:no)?|c e|sono|detraggo)\b/;
 

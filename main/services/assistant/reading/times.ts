@@ -192,5 +192,5 @@ function recently(text: string, { before, today }: Moment): Held {
   const { earlier, ...recent } = before ?? latestYear(today);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
   if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
-  return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !before || before.isAssumed };
+  return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !earlier };
 }

@@ -257,7 +257,7 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
     // "Paga in ritardo?" - "e quella di gennaio quando scade?"
-    ...(hasAny(signs, "late", "moved", "in-time", query.state ?? "") ? [] : [{ ...query, state: undefined }]),
+    ...(query.state === "delayed" && !hasAny(signs, "late", "moved") ? [{ ...query, state: undefined }] : []),
   ];
   return others.find((one) => !hasNothing(one)) ?? query;
 }
