@@ -68,10 +68,11 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   // "La fattura di Rossi perché non va?"
   const isOfTrouble = query.ask === "why" && !query.state && !query.against && query.rows.join() === "sales";
   const isRefused = isOfTrouble && run({ ...query, state: "refused", ask: "amount" }, rowsOf).rows.length > 0;
+  const onIncome = onIncomeOf(query);
   const others = [
     isRefused ? { ...query, state: "refused" as const } : undefined,
     movesOf(query),
-    onIncomeOf(query),
+    onIncome,
     paidByForms(query, rowsOf),
     papersOf(query, context),
     ...onInvoices(query, rowsOf, context),
@@ -80,7 +81,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
   // Of this year's income nobody knows yet what is owed.
-  const [year] = onIncomeOf(query)?.time?.periods ?? [];
+  const [year] = onIncome?.time?.periods ?? [];
   if (year) return { text: balanceDay(Number(year.to.slice(0, 4))), named: {}, actions: [] };
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };

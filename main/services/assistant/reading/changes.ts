@@ -86,14 +86,13 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     return trimmed({ ...old, rows: ["result"], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against, value } = alone?.query ?? {};
-  const isOfRows = String(rows) === String(old.rows) && !against && value !== "credit";
+  const isOfRows = String(rows) === String(old.rows) && !against;
   // "Chi è indietro con l'IVA?" - "e con l'INPS?"
   const isOfKind =
     rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^(?:e|di cui) /.test(plain);
   // "L'ho pagata?" - "quanto costa di solito?"
   const isInState = state === old.state || (!state && refersBack(sentence));
-  const isSame =
-    areBoth.test(plain) || (isOfRows && ((isInState && !only && alone?.query.value === old.value) || isOfKind));
+  const isSame = areBoth.test(plain) || (isOfRows && ((isInState && !only && value === old.value) || isOfKind));
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
   // What it was held against isn't asked for again, but of another.

@@ -1,6 +1,5 @@
 import type { Query, QueryFilter } from "../query";
-import type { Turn } from "./thread";
-import { queryIn } from "./thread";
+import { queryIn, type Turn } from "./thread";
 
 // Questions that were asked in a row, each in the place of the last: "quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?"
 

@@ -46,13 +46,9 @@ export function duesOf(year: number, [first, second, third, fourth]: readonly nu
 export function stampDutyIn({ from, to }: Period, context: AiContext): string | undefined {
   if (isClosed("sales", context) || context.companyCount > 1) return undefined;
   const today = todayUtc();
-  const sumOf = (quarter: string) =>
-    sumMoney(
-      context.invoices.filter(
-        (invoice) => quarterLabel(invoice.issueDate) === quarter && isEconomicallyRelevantInvoice(invoice),
-      ),
-      dutyOn,
-    );
+  const relevant = context.invoices.filter((invoice) => isEconomicallyRelevantInvoice(invoice));
+  const quarters = groupBy(relevant, ({ issueDate }) => quarterLabel(issueDate));
+  const sumOf = (quarter: string) => sumMoney(quarters.get(quarter) ?? [], dutyOn);
   const thisYear = Number(today.slice(0, 4));
   const due = [thisYear - 1, thisYear]
     .flatMap((year) =>
