@@ -108,6 +108,11 @@ export function addDaysIso(date: string, days: number): string {
   return Number.isNaN(time) ? date : new Date(time + days * day).toISOString().slice(0, 10);
 }
 
+/** The first day of the week that a day lies in. */
+export function mondayOf(date: string): string {
+  return addDaysIso(date, -((new Date(date).getUTCDay() + 6) % 7));
+}
+
 /** Whole days from one date to another, negative when the second is earlier. */
 export function daysBetween(from: string, to: string): number {
   return Math.floor((Date.parse(to) - Date.parse(from)) / day);

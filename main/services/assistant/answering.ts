@@ -9,7 +9,7 @@ import type { AiContext } from "./context";
 import { speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
-import { ever, type Kind, type Query, type QueryFilter, type Row, type RowKind } from "./query";
+import { ever, type Kind, type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "./query";
 import { asOfDay } from "./rows/past";
 import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
@@ -477,7 +477,6 @@ function overview({ only, time, against }: Query, rowsOf: RowsOf, context: AiCon
 }
 
 const isHeldUp = ({ states }: Row) => states.some((one) => toBeSolved.has(one));
-const toBeSolved = new Set<Row["states"][number]>(["refused", "late", "draft", "unsent"]);
 
 /** "Com'è messa la fattura di Rossi?" The one that needs something comes first, then the latest. */
 function standingOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {

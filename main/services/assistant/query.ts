@@ -104,6 +104,9 @@ export interface Query {
 /** All that there is, whenever it was. */
 export const ever: NonNullable<Query["time"]> = { periods: [{ from: "", to: "" }], by: "own" };
 
+/** Somebody has to do something about these. */
+export const toBeSolved: ReadonlySet<RowState | undefined> = new Set(["late", "refused", "draft", "unsent"] as const);
+
 /** One thing that can be counted, added up or named, whatever it is. */
 export interface Row {
   rows: RowKind;

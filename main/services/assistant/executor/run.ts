@@ -2,6 +2,7 @@ import {
   addDaysIso,
   daysBetween,
   latest,
+  mondayOf,
   monthsAfter,
   monthsBetween,
   quarterOf,
@@ -357,7 +358,7 @@ function quarterKey(date: string): string {
 
 /** Its Monday. */
 function weekKey(date: string): string {
-  return `${addDaysIso(date, -((new Date(date).getUTCDay() + 6) % 7))} W`;
+  return `${mondayOf(date)} W`;
 }
 
 /** A day, a week, a month, a quarter or a year that hasn't ended. */

@@ -1,7 +1,16 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { spokenNumber } from "../claims";
-import { ever, type Kind, type Period, type Query, type QueryFilter, type RowField, type RowKind } from "../query";
+import {
+  ever,
+  type Kind,
+  type Period,
+  type Query,
+  type QueryFilter,
+  type RowField,
+  type RowKind,
+  toBeSolved,
+} from "../query";
 import { means } from "./dealing";
 import type { Lexicon, Said } from "./lexicon";
 import { isMark } from "./names";
@@ -318,8 +327,6 @@ export function filterOf(
 
 export const owed = new Set<Query["state"]>(["open", "late"]);
 
-const toBeDone = new Set<Query["state"]>(["late", "unsent", "refused", "draft"]);
-
 /** What has happened is told by its own day, what is owed by the day on which it falls due, a tax by the time that it is for. */
 export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
@@ -327,7 +334,7 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
   const { rows, state, only, ask } = query;
   // "A chi mando un sollecito oggi?", "devo mandare fatture oggi?" It is to be done, whenever it was made or falls due.
   const isOfDeed =
-    toBeDone.has(state) ||
+    toBeSolved.has(state) ||
     signs.has("paying") ||
     (state === "open" && signs.has("party") && !signs.has("falls") && !due.isUntil);
   if (isOfDeed && due.period.from === todayUtc()) return undefined;

@@ -34,6 +34,9 @@ export const areBoth =
   /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b|\b(?:fanno|sono) insieme$|\bsommat[ie]\b|\btutt[ie] e tre\b/;
 /** "Sulle vendite quanto?", "quella sugli acquisti": after VAT that is meant. */
 export const ofVatOn = /^(?:e )?(?:quella |quanta (?:e )?)?(?:sulle|delle|di|sugli|degli) (?:vendite|acquisti)\b/;
+/** "Quanto era la fattura?" */
+const ofItsInvoice =
+  /^(?:(?:di |a )?quanto|(?:di )?quando|che|per) (?!ho |mi |gli |ha )(?:\w+ )*la fattura$|^la fattura (?:di )?quanto (?:e|era)$/;
 /** Said of what was spoken of. */
 const ofThat = [
   areBoth,
@@ -60,7 +63,7 @@ const ofThat = [
   // "Quando pago il prossimo?", "quale scade prima?"
   /\b(?:il|la) prossim[oa](?: rata)?$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
-  /^(?:(?:di |a )?quanto|(?:di )?quando|che|per) (?!ho |mi |gli |ha )(?:\w+ )*la fattura$|^la fattura (?:di )?quanto (?:e|era)$/,
+  ofItsInvoice,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
 ];
 
@@ -117,8 +120,9 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
 const ofOwnMatter = "tax clients suppliers per me to-me money going habit ask=why ask=number".split(" ");
 
 /** "Che fattura è?", "quanto manca di quella fattura?", "e l'altra loro fattura?" */
-export const ofThatInvoice =
-  /\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|^(?:(?:di |a )?quanto|(?:di )?quando|che|per) (?!ho |mi |gli |ha )(?:\w+ )*la fattura$|^la fattura (?:di )?quanto (?:e|era)$/;
+export const ofThatInvoice = new RegExp(
+  String.raw`\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|${ofItsInvoice.source}`,
+);
 
 /** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =

@@ -1,4 +1,4 @@
-import { addDaysIso, monthNames } from "../../../../shared/dates";
+import { addDaysIso, mondayOf, monthNames } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import {
   type AskedPeriod,
@@ -93,7 +93,7 @@ export function around(day: string, unit: string): AskedPeriod {
   const [year, month] = yearAndMonth(day);
   const first = month - ((month - 1) % length);
   if (length > 0) return ofMonths(year, first, first + length - 1);
-  const monday = addDaysIso(day, -((new Date(day).getUTCDay() + 6) % 7));
+  const monday = mondayOf(day);
   const start = /weekend|^fine/.test(unit) ? 5 : 0;
   return unit.startsWith("g") ? ofDays(day) : ofDays(addDaysIso(monday, start), addDaysIso(monday, 6));
 }
