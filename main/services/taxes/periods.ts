@@ -74,7 +74,9 @@ function paymentsOf({ cashLedgerDocuments: forms }: Books, rows: Account["rows"]
 export const companyVatPeriods = companyFigures(bookCollections, (data, companyId): VatPeriod[] => {
   const [company] = data.companies;
   if (!company) return [];
-  const periods = companyVatAccount(data, companyId).periods.map((vatPeriod) => asSaid(data, company, vatPeriod));
+  const periods = companyVatAccount(data, companyId).periods.map((vatPeriod) =>
+    asSaid(data, company, asFollowed(company, vatPeriod)),
+  );
   const days = daysOfPayment(
     periods.map(({ period, dueDate, owed, toPay: left }) => {
       const next = isFlatRatePeriod(company, period) ? undefined : vatPeriodEnd(company, monthsAfter(period, 1));
@@ -88,6 +90,11 @@ export const companyVatPeriods = companyFigures(bookCollections, (data, companyI
     ...purchasesOfNewYear(data, company, vatPeriod),
   }));
 });
+
+/** What fell due before the company was a client was somebody else's business. */
+function asFollowed(company: Company, vatPeriod: VatPeriod): VatPeriod {
+  return vatPeriod.dueDate >= vatFollowedSince(company) ? vatPeriod : { ...vatPeriod, toPay: 0, interestToPay: 0 };
+}
 
 /** Nobody knows when a purchase arrived that was entered in January, but whoever pays has to. */
 function purchasesOfNewYear(
@@ -295,16 +302,13 @@ function periodWith(
   // Who has paid without the credit still has it.
   const earlierCredit = roundMoney(Math.max(0, offered - Math.max(0, paid - (tax - offered + interest))));
   const owed = roundMoney(tax - earlierCredit + interest);
-  const dueDate = vatDueDate(company, period);
-  // What fell due before the company was a client was somebody else's business.
-  const isFollowed = dueDate >= vatFollowedSince(company);
-  const toPay = isFollowed ? roundMoney(Math.max(0, owed - paid)) : 0;
+  const toPay = roundMoney(Math.max(0, owed - paid));
   // What was paid for a period without documents pays for documents that are kept elsewhere.
   const excess = totals ? Math.max(0, paid - owed) : 0;
   return {
     companyId: company.id,
     period,
-    dueDate,
+    dueDate: vatDueDate(company, period),
     salesVat,
     purchaseVat,
     balance,

@@ -133,15 +133,17 @@ test("what is paid for VAT without another word is for the last period that was 
   expect(periods(monthly)).toEqual(["2026-04", "2026-07", "2026-02", "2026-03"]);
 });
 
-test("an older form that has paid a small VAT of before with its own leaves neither open", () => {
+test.each([
+  ["of one's own time", monthly],
+  ["from before the firm's time", { ...monthly, clientSince: "2026-04-30" }],
+])("an older form %s that has paid a small VAT of before with its own leaves neither open", (_, company) => {
   vi.setSystemTime("2026-06-20");
   const invoices = trading({ "2026-02": [60, 0], "2026-03": [200, 0], "2026-04": [440, 0] });
   const march = paidForm(260, "2026-04-16", { description: "F24 IVA 2026-03" });
-  const left = companyVatPeriods(
-    application({ companies: [monthly], invoices, cashLedgerDocuments: [march] }).data,
-    "alfa",
-  );
-  expect(left.flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []))).toEqual(["2026-04 440"]);
+  const { data } = application({ companies: [company], invoices, cashLedgerDocuments: [march] });
+  const left = companyVatPeriods(data, "alfa").flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []));
+  expect(left).toEqual(["2026-04 440"]);
+  expect(companyF24Rows(data, "alfa").get(march.id)?.map(taxKey)).toEqual(["iva 2026-02", "iva 2026-03"]);
 });
 
 test("a credit with which another tax was paid is taken off no VAT", () => {
