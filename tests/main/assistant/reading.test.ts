@@ -1383,6 +1383,16 @@ test.each<[string[], object]>([
     ["come scarico il pdf di una fattura?", "e per mandarla per mail?"],
     { section: "fatture/Scaricare il PDF o il file XML" },
   ],
+  [["mi serve la lista dei fornitori in excel"], { section: "fatture/Elenchi che non si stampano né si esportano" }],
+  [["come consegno le fatture di aprile alla commercialista?"], { section: "studio/Far avere le fatture allo studio" }],
+  [
+    ["posso spostare la scadenza di una fattura già inviata?"],
+    { section: "fatture/Cambiare la scadenza di una fattura" },
+  ],
+  [
+    ["come chiedo un documento a un cliente?", "gli arriva un avviso?"],
+    { section: "studio/Richiedere documenti al cliente" },
+  ],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {

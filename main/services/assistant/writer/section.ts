@@ -110,14 +110,15 @@ export function tellSection(
   const isOwnFirst = asksForOwn(question, section, about, spokenOf);
   const place = placeOf(section);
   const other = otherDoer(section, context);
-  const first = other ?? (place && waitsForClient(place, context) && "Scegli prima il cliente nel selettore in alto.");
+  const waits = !other && place && waitsForClient(place, context);
   const text = [
     isOrder && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
     ...(isOwnFirst ? told : []),
     `${section.title}:`,
     validityOf(section),
-    first && `- ${first}`,
+    other && `- ${other}`,
     other ? content : withOwnNames(content, context),
+    waits && "- Scegli prima il cliente nel selettore in alto.",
     ...(isOwnFirst ? [] : told),
     intent && everydayAnswer(intent, context).text,
   ];
