@@ -372,7 +372,8 @@ function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Tol
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */
 function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }: AiContext): string | undefined {
-  const isOfNext = first?.which === "next" && !state && !only && rows.every((one) => one === "sales");
+  const isOfAny = !only || JSON.stringify(only) === '{"kind":["invoice"]}';
+  const isOfNext = first?.which === "next" && !state && isOfAny && rows.every((one) => one === "sales");
   return isOfNext && nextInvoiceNumber
     ? `La prossima fattura avra il numero ${nextInvoiceNumber}/${todayUtc().slice(0, 4)}.`
     : undefined;

@@ -101,6 +101,19 @@ describe("a question by itself", () => {
   test.each<[string, Query]>([
     // Who pays whom.
     ["quanto mi devono i clienti?", owed],
+    ["quanto prendo se pagano tutti?", owed],
+    [
+      "se adesso mi pagano tutti e io pago i fornitori quanto mi resta?",
+      { ...owed, rows: ["money", "sales", "purchases"] },
+    ],
+    // Whoever is in a hurry shortens his words, calls money otherwise, and tells where he is.
+    ["ft canile scad", { ...owed, ask: "when", only: ofKennel }],
+    ["da pag forn", owing],
+    ["sono in macchina dimmi quanti schei devo prendere", owed],
+    // The number of an invoice, and no telephone's.
+    ["non trovo la fattura del geometra, che numero ha?", { ...sold, ask: ["number"], only: ofSurveyor }],
+    ["n ultima ft", { ...sold, ask: ["number"], first: last }],
+    ["il laboratorio analisizeta quanto gli devo?", { ...owing, only: ofLab }],
     ["chi nn mi a ancora pagato", { ...owed, per: "party" }],
     ["how much does Valverde owe me?", { ...owed, only: ofStable }],
     // Which one it is and how it stands are told by all that he has got.
@@ -1146,6 +1159,7 @@ test.each<[string[], Query]>([
     },
   ],
   [["Montebello a che punto è con la chiusura?", "cosa gli manca?"], closureOfFarm],
+  [["Montebello chi non gli ha pagato?"], { ...owed, per: "party", only: { company: ["farm"] } }],
   [
     ["quanto ha fatturato Montebello?", "chi è il cliente più grosso?"],
     { ...sold, per: "party", first: most, only: { company: ["farm"] } },

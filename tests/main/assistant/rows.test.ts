@@ -463,3 +463,20 @@ test.each([
   const context = contextOf({ ...firmOn(day), invoices: [unsent] } as Snapshot, "partner", "alfa");
   expect(invoicesToSend(context, "", {})?.replaceAll("\u00a0", " ")).toBe(told);
 });
+
+test("whether somebody has got his invoice is told by the last one, be it only a draft", () => {
+  const sale = (number: string, issueDate: string, more: Partial<Invoice> = {}) =>
+    invoice({ id: number, number, issueDate, customerId: "buyer", state: "emessa", sdiState: "consegnata", ...more });
+  const told = (query: Partial<Query>, ...invoices: Invoice[]) => {
+    const context = contextOf({ ...firmOn("2026-05-15"), invoices } as unknown as Snapshot, "partner", "alfa");
+    return answerQuery({ rows: ["sales"], ask: "whether", only: { party: ["buyer"] }, ...query }, context).text;
+  };
+  const [march, april] = [sale("1", "2026-03-10"), sale("2", "2026-04-10")];
+  const draft = sale("3", "2026-05-14", { state: "bozza", sdiState: "non_inviata" });
+  expect(told({}, march)).toMatch(/^Si\. \S+ 1\/2026/);
+  expect(told({}, march, april)).toMatch(/^Si\. L'ultima: \S+ 2\/2026/);
+  expect(told({}, march, draft)).toMatch(/^Non ancora\. \S+ 3\/2026.*bozza/);
+  // Its number has been given already.
+  const ofLast: Partial<Query> = { ask: ["number"], only: {}, first: { which: "last", of: "date" } };
+  expect(told(ofLast, march, draft)).toMatch(/^\S+ 3\/2026/);
+});

@@ -160,9 +160,12 @@ const lines: [OperationalIntent, ...string[]][] = [
   ],
 ];
 
-/** "Prossima LIPE quando scade?" The day of one tax is told by itself, as whatever else is named. */
+/**
+ * "Prossima LIPE quando scade?" The day of one tax is told by itself, as whatever else is named; "ricavi mese per mese" are
+ * told month by month.
+ */
 const ofOneTax =
-  /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+|fattur\w+)\b)/;
+  /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+|fattur\w+)\b)|\b(\w+) per \1\b/;
 
 /** What people say around any of them. */
 const smallWords = wordsOf(`
@@ -178,7 +181,9 @@ const smallWords = wordsOf(`
 `);
 
 /** Ask for something else, unless a line itself has them: for the way, the day, the amount, the right to do it, of whom, a part. */
-const askingWords = new Set("come dove posso quando quanto quanti settimana clienti parziale".split(" "));
+const askingWords = new Set(
+  "come dove posso quando quanto quanti settimana clienti parziale mensile mensili".split(" "),
+);
 
 function wordsOf(text: string): string[] {
   return text.split(/[ >/^$\n]+/).filter(Boolean);

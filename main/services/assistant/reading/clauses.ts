@@ -2,7 +2,7 @@ import { monthNames } from "../../../../shared/dates";
 import { means } from "./dealing";
 import type { Said } from "./lexicon";
 import { article, isNameWord } from "./names";
-import { type Known, type Sentence, sentenceOf } from "./sentence";
+import { type Sentence, sentenceOf } from "./sentence";
 import { type Reader, whole } from "./texts";
 import { refersBack } from "./thread";
 
@@ -99,14 +99,14 @@ export function withoutAsides(question: string, reader: Reader): string {
       .slice(start)
       .filter((text) => !reason.test(text))
       .join(" ");
-    const lacking = lackingIn(clauses.slice(0, start), sentenceOf(rest, known, language), known);
+    const lacking = lackingIn(clauses.slice(0, start), sentenceOf(rest, known, language), reader);
     return withoutAsides([...lacking, rest].join(" "), reader);
   }
   const own = clauses.find(isWhole);
   const asked = own ?? clauses.findLast(isAsking);
   const others = clauses.filter((one) => one !== asked);
   if (!asked || !others.every(isAside)) return question;
-  const lacking = lackingIn(others, asked.sentence, known);
+  const lacking = lackingIn(others, asked.sentence, reader);
   const alone = [...lacking, asked.text].join(" ");
   if (own || others.every((one) => isVoid(one) && /[.!…)]$/.test(one.text))) return alone;
   // "Rossi ha dato un acconto, ti ricordi quando?" is understood as it is, "ha ritirato la macchina, ha pagato?" isn't.
@@ -128,11 +128,13 @@ function kindsIn({ phrases, words }: Sentence): string[] {
 }
 
 /** Of what, of whom and of which month a question doesn't say itself that it is. */
-function lackingIn(others: readonly Clause[], asked: Sentence, known: Known): string[] {
+function lackingIn(others: readonly Clause[], asked: Sentence, { known, language }: Reader): string[] {
+  const trades = language.lexicon.trades.flat();
   const isOfOne = isNamed(asked) || ofAll.test(asked.plain);
   return others.flatMap(({ sentence }) => {
     const words = sentence.plain.split(" ");
-    const isName = (word = "") => isNamed(sentence) && (isNameWord(word, known) || sentence.workers.includes(word));
+    const isName = (word = "") =>
+      isNamed(sentence) && (isNameWord(word, known) || [...sentence.workers, ...trades].includes(word));
     const names = words.filter((word, place) => isName(word) || (article.test(word) && isName(words[place + 1])));
     const isOfOthers = kindsIn(asked).length > 0 || sentence.phrases.some(means("except", "closing"));
     const kinds = isOfOthers ? [] : kindsIn(sentence);

@@ -49,20 +49,20 @@ export function composed(sentence: Sentence, known: Known, { things }: Lexicon):
   return {
     query,
     isOfWay: used.includes("way") && !signs.has("how"),
-    left: leftOver(sentence, query, [...used, ...alwaysUsed]),
+    left: leftOver(sentence, query, used),
   };
 }
 
-/** What any question may say beside its rows. */
-const alwaysUsed = [
-  "- again tax-part called limit withheld instalment to-me me them not owe give get sell buy duty costs sales bills takings payments credits debts money-word named till so-far",
-  "clients suppliers firm-clients adviser invoice exchange deadline arrive outcome send hand post want advance of-row company-kind habit some",
-  "open late aside in-time left going standing suffered result earn more fewer compare ask per first of kind field matter trade wait progress",
-].flatMap((line) => line.split(" "));
+/** What changes the question: it isn't read as long as no rows are chosen by it. */
+const binding = new Set(
+  "asset balanced bank draft enough fine how if in-part journal late-cost law order paper refused remedy reminder share tax todo untold way".split(
+    " ",
+  ),
+);
 
 /** What a question that goes on says, and isn't understood. */
 export function unreadIn(sentence: Sentence, query: Query): string[] {
-  return leftOver(sentence, query, [...alwaysUsed, "draft", "refused", "in-part"]);
+  return leftOver(sentence, query, ["draft", "refused", "in-part"]);
 }
 
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
@@ -86,7 +86,7 @@ const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
   const { only } = query;
   const isRead = (meaning: string) =>
-    onlyWith[meaning]?.(query, sentence) ?? (used.includes(meaning) || used.includes(meaning.split("=")[0]!));
+    onlyWith[meaning]?.(query, sentence) ?? (!binding.has(meaning) || used.includes(meaning));
   const knowsThings = isOfThings(query);
   // "Il geometra ha pagato?", "alla fioraia manca qualcosa?" Nobody who is known has that trade.
   const isNobody = ({ meanings, to }: Said) =>
@@ -147,11 +147,8 @@ function partsOf(
   if (areSeveral && (signs.has("worker") || (!query.per && !query.state))) query.per = "account";
   if (areSeveral && signs.has("more")) query.first ??= { which: "most", of: "amount" };
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
-  // "Da quanto non compra?", "è arrivata la bolletta della luce?" is asked of the last time.
-  const isOfOneBill = signs.has("arrive") && query.ask === "whether" && !sentence.past && query.rows[0] === "purchases";
-  const isOfLast =
-    (/\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state)) ||
-    (isOfOneBill && /\b(?:fattur|bollett|parcell)a\b/.test(sentence.plain));
+  // "Da quanto non compra?" is asked of the last time.
+  const isOfLast = /\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state);
   if (isOfLast) Object.assign(query, { ask: "when", first: { which: "last", of: "date" } });
   if (query.value === "days" && !query.per) query.ask = "average";
   query.time = timeOf(query, sentence, signs);

@@ -94,10 +94,10 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm
 // Verbs
 
 /** "Ho qualcuno che non ha pagato?", "ci sono clienti che devono pagare?" */
-const ofSomebody = /\bche (?:non |mi |ci |ancora )*(?:ha|hanno|dev(?:e|ono)) /;
+const ofSomebody = /\bche (?:non |mi |ci |ancora )*(?:ha|hanno|deve|\w+[ao]no)\b/;
 
 /** "Pago", "paghiamo", but not "pagano". */
-const ofMyself = /(?:(?<![ao]n|nd)o|iamo|eremo)$/;
+const ofMyself = /(?:(?<![ao]n|\w{3}[ae]nd)o|iamo|eremo)$/;
 const participle = /(?:[aiu]t|tt|us|es|oss|iss|rist|vist)[oaie]$|^dat[oaie]$/;
 const toCome = /(?:er|ar|ir)(?:o|emo|a|anno)$/;
 const infinitive = /[aei]re?$/;
@@ -145,7 +145,7 @@ function ofVerb(
   const isToClient =
     companies.length > 0 &&
     !isToBe &&
-    (/\b(?:gli|le)$|^(?:e )?chi\b/.test(before) || words.join(" ").includes(` a ${clientMark}`));
+    (/\b(?:gli|le)(?: ha| hanno)?$|^(?:e )?chi\b/.test(before) || words.join(" ").includes(` a ${clientMark}`));
   const isOfOthers = has("clients") || parties.length > 0;
   // "Riesco a pagare?": nobody else is said to do it.
   const isDeed = infinitive.test(word) && !isSaid("owe") && !has("of=days");

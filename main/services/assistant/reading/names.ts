@@ -55,7 +55,10 @@ const wordsOf = (item: Named) => plainText(nameOf(item)).split(/[ .,/-]+/);
 const indexOf = remembered((items: readonly Named[]) => {
   const index = new Map<string, Named[]>();
   for (const item of items) {
-    for (const word of new Set(wordsOf(item))) {
+    const words = wordsOf(item);
+    // "Ca Bianca" is written "Cabianca", too.
+    const joined = words.slice(1).map((word, place) => words[place] + word);
+    for (const word of new Set([...words, ...joined])) {
       if (legalForms.has(word) || /^\d*$/.test(word)) continue;
       index.set(word, [...(index.get(word) ?? []), item]);
     }

@@ -8,8 +8,11 @@ export type Signs = ReadonlySet<string>;
 export type Choice = Pick<Query, "rows" | "state" | "value"> & { ask?: Query["ask"] };
 
 interface Rule extends Omit<Choice, "rows"> {
-  /** "Documents" are the invoices of whoever gets or pays the money, "moves" what has been paid: both sides if neither is said. */
-  rows: Choice["rows"] | "documents" | "moves";
+  /**
+   * "Documents" are the invoices of whoever gets or pays the money, "moves" what has been paid: both sides if neither is said.
+   * "Rest" is what stays in the bank.
+   */
+  rows: Choice["rows"] | "documents" | "moves" | "rest";
 }
 
 const sides = {
@@ -17,13 +20,16 @@ const sides = {
   moves: { in: ["collections"], out: ["payments"], both: ["collections", "payments"] },
 } as const;
 const due: Choice["rows"] = ["purchases", "taxes"];
+/** What only some of all that is owed or paid is called by. */
+const narrow = "supplier|suppliers|party|thing|bills|invoice|document";
 
-/** Signs that must all be there; "!": not this one, "|": one of them, "+": it may be said, too. */
+/** Signs that must all be there; "!": not these, "|": one of them, "+": it may be said, too. */
 export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // Words that are about one thing, whatever else is said.
   ["next-number", { rows: ["sales"] }],
   ["limit !if !law +way", { rows: ["collections"] }],
   ["field=account", { rows: ["purchases"] }],
+  ["field=number !party !document !thing !out", { rows: ["sales"] }],
   ["field !of-row", { rows: ["parties"] }],
   ["late-cost +if", { rows: ["taxes"], state: "late", value: "lateCost" }],
   ["deadline|falls document", { rows: "documents", ask: ["dueDate"] }],
@@ -70,15 +76,12 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["arrive document clients", { rows: ["sales"], state: "sent" }],
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
 
-  ["left if give tax !in +bank", { rows: ["money", "taxes"], state: "open" }],
-  ["left if give late suppliers|supplier +bank", { rows: ["money", "purchases"], state: "late" }],
-  ["left if give suppliers|supplier +bank", { rows: ["money", "purchases"], state: "open" }],
+  // "Se mi pagano tutti e pago i fornitori quanto resta?", "ce la faccio con l'IVA?"
+  ["all-in|left if give|debts all-in|tax|suppliers|supplier +late +bank", { rows: "rest" }],
   ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],
-  ["bank|enough tax !suppliers +way +if", { rows: ["money", "taxes"], state: "open" }],
-  ["bank in if", { rows: ["money", "sales"], state: "open" }],
-  ["bank moved !if !enough", { rows: "moves" }],
-  ["bank|enough suppliers|supplier !tax +way +if", { rows: ["money", "purchases"], state: "open" }],
-  ["enough|out bank|enough +way +if +tax", { rows: ["money", ...due], state: "open" }],
+  ["bank in if !tax", { rows: ["money", "sales"], state: "open" }],
+  ["bank moved !if !enough !tax", { rows: "moves" }],
+  ["bank|enough tax|suppliers|supplier|enough|out +way +if +late", { rows: "rest" }],
   ["bank", { rows: ["money"] }],
   ["paying tax ask=amount !sell !result +if", { rows: ["taxes"], state: "open", value: "lateCost" }],
   ["paying suppliers +if", { rows: ["purchases"], state: "open" }],
@@ -130,10 +133,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["late moved", { rows: "documents", state: "delayed" }],
   ["in-time !ask=number", { rows: "documents", state: "inTime", ask: "whether" }],
   // "Ho dimenticato di pagare qualcosa?", "quanto deve Alfa di arretrato?" Suppliers and taxes may be owed.
-  [
-    "late out|company !in !supplier !suppliers !party !thing !bills !invoice !document !per=party",
-    { rows: due, state: "late" },
-  ],
+  [`late out|company !in !${narrow} !per=party`, { rows: due, state: "late" }],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
   // "Chi non è in regola?" An accountant's clients are late with their taxes.
   ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
@@ -142,23 +142,17 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Cosa manca dai clienti?"
   ["open firm-clients !ask !money !invoice !per", { rows: ["requests"], state: "open" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
-  [
-    "out open supplier|suppliers|adviser|party|thing|debts|bills|invoice|per=party",
-    { rows: ["purchases"], state: "open" },
-  ],
+  [`out open ${narrow}|adviser|debts|per=party`, { rows: ["purchases"], state: "open" }],
   ["out open", { rows: due, state: "open" }],
-  ["falls|deadline invoice|thing|clients|suppliers|party", { rows: "documents", state: "open" }],
+  [`falls|deadline ${narrow}|clients`, { rows: "documents", state: "open" }],
   ["falls|deadline", { rows: due, state: "open" }],
   // "Quando ha pagato la fattura di marzo?"
   ["moved ask=when invoice !first !dated", { rows: "documents", state: "paid" }],
-  [
-    "moved all out !supplier !suppliers !party !thing !bills !invoice !document !sum !dated",
-    { rows: due, state: "paid" },
-  ],
+  [`moved all out !${narrow} !sum !dated`, { rows: due, state: "paid" }],
   ["moved all !sum !takings !payments", { rows: "documents", state: "paid" }],
   ["moved dated|sum|some", { rows: "moves" }],
   // "Sono arrivati soldi questo mese?"
-  ["moved whether takings|payments|arrive|money-word !invoice !document !party !thing !instalment", { rows: "moves" }],
+  [`moved whether takings|payments|arrive|money-word !${narrow} !instalment`, { rows: "moves" }],
   ["moved whether|ask=why|document !compared", { rows: "documents", state: "paid" }],
   ["moved", { rows: "moves" }],
   ["first per=month|per=day|per=quarter|per=year !money", { rows: ["sales"] }],
@@ -169,7 +163,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["deed thing !party !invoice !company", { rows: ["sales", "purchases"] }],
   ["billed in|out", { rows: "documents" }],
   // "Cosa manca all'ingegnere?"
-  ["open firm company !money !tax !invoice !document !thing !party", { rows: ["requests"], state: "open" }],
+  [`open firm company !money !tax !${narrow}`, { rows: ["requests"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
   // "Enel è aumentata?", "sono arrivate fatture?"
@@ -191,14 +185,20 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
 ];
 
 function holds(condition: string, signs: Signs): boolean {
-  if (condition.startsWith("+")) return true;
-  return condition.startsWith("!")
-    ? !signs.has(condition.slice(1))
-    : condition.split("|").some((sign) => signs.has(sign));
+  const [sort, names] = /^[+!]/.test(condition) ? [condition[0], condition.slice(1)] : ["", condition];
+  return sort === "+" || names.split("|").some((sign) => signs.has(sign)) === (sort === "");
 }
 
 export function ruleFor(signs: Signs) {
   return table.find(([conditions]) => conditions.split(" ").every((condition) => holds(condition, signs)));
+}
+
+/** Of what is to be paid only taxes, or only suppliers, where those are named. */
+function restOf(signs: Signs): Choice["rows"] {
+  const isOfSuppliers = signs.has("suppliers") || signs.has("supplier");
+  const isOfBoth = isOfSuppliers === signs.has("tax");
+  const owed = due.filter((rows) => isOfBoth || (rows === "purchases") === isOfSuppliers);
+  return signs.has("all-in") ? ["money", "sales", ...owed] : ["money", ...owed];
 }
 
 /** The choice, and the signs that it rests on. */
@@ -206,7 +206,9 @@ export function chooseRows(signs: Signs): { choice: Choice; used: string[] } | u
   const found = ruleFor(signs);
   if (!found) return undefined;
   const [conditions, { rows, ...rest }] = found;
+  const used = conditions.replace(/!\S+/g, "").split(/[ |+]+/);
+  if (rows === "rest") return { choice: { rows: restOf(signs), state: signs.has("late") ? "late" : "open" }, used };
   const side = signs.has("in") ? "in" : signs.has("out") ? "out" : "both";
   const choice = { ...rest, rows: typeof rows === "string" ? [...sides[rows][side]] : rows };
-  return { choice, used: conditions.split(/[ |+]+/).filter((sign) => !sign.startsWith("!")) };
+  return { choice, used };
 }

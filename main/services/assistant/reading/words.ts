@@ -78,7 +78,7 @@ const courtesy =
 const besides = new RegExp(`[\\s,]*(?<!\\p{L})(?:kelvo|${courtesy})(?!\\p{L})`, "giu");
 const opening = new RegExp(
   `^[\\s,.:!]*(?:(?:${[
-    "(?:ciao|salve|b\\p{L}{3,7}orno|b\\p{L}{2,4}asera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
+    "(?:ciao+|salve|b\\p{L}{3,7}orno|b\\p{L}{2,4}asera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
     "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
   ].join("|")})[\\s,.:!]*)*(?=\\p{L})`,
   "iu",

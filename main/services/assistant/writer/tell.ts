@@ -94,6 +94,22 @@ function unissuedIn({ apart }: Found): Row[] {
   return apart.filter(({ rows }) => rows !== "taxes" && rows !== "work");
 }
 
+/** With drafts and what wasn't sent, the newest first. */
+function withUnissued(found: Found): Row[] {
+  return [...unissuedIn(found), ...found.rows].sort(descending(({ date = "" }) => date));
+}
+
+/** "Gli ho già fatto la fattura?" Perhaps it is only a draft. */
+function lastOfThem(found: Found, read: string, context: AiContext): string[] {
+  const [last, ...others] = withUnissued(found);
+  // "È arrivata la bolletta?" Whether the last one is the one that is meant, its day tells.
+  const isOfLast = last!.rows === "purchases" && !found.query.time;
+  const whether = found.apart.includes(last!) ? "Non ancora. " : isOfLast ? "" : "Si. ";
+  const answer = `${whether}${others.length > 0 && whether !== "Non ancora. " ? "L'ultima: " : ""}`;
+  const total = [`${read}: ${figureText(found.rows, found.query)}.`, ...listOf(others, (row) => rowLine(row, context))];
+  return [`${answer}${rowLine(last!, context)}.`, ...(others.length > 0 ? total : [])];
+}
+
 function isOfNamed({ query: { only } }: Found): boolean {
   return (only?.party ?? only?.document) !== undefined;
 }
@@ -127,6 +143,9 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
     return explained.flatMap((row) => [`${row.title}: ${row.reason}.`, `- ${rowLine(row, context)}`]);
   }
   if (holds !== undefined) return verdict(found, read, context);
+  const isOfTrade = query.rows.every((kind) => kind === "sales" || kind === "purchases");
+  if (ask === "whether" && !query.state && isOfTrade && (isOfNamed(found) || query.only?.matter))
+    return lastOfThem(found, read, context);
   if (before) return query.per ? changesOf(found, read, context) : comparison(found, read);
   if (ask === "average")
     return [average(found, read), ...(query.per === "day" || query.per === "week" ? [] : groupLines(found, context))];
@@ -207,7 +226,8 @@ function fieldOf({ fields, dueDate, dues }: Row, field: RowField): string | unde
 }
 
 /** Rows that say the same are told once. */
-function fieldLines({ rows: all, query }: Found, fields: RowField[], read: string, context: AiContext): string[] {
+function fieldLines(found: Found, fields: RowField[], read: string, context: AiContext): string[] {
+  const { rows: all, query } = found;
   // "Di chi è la più alta?"
   const rows = query.first ? all.slice(0, 1) : all;
   // Whoever wants to ring somebody can write to him.
@@ -229,6 +249,11 @@ function fieldLines({ rows: all, query }: Found, fields: RowField[], read: strin
       `${read}: ${ranked[0]![0]}.`,
       ...(ranked.length > 1 ? listOf(ranked, ([text, count]) => `${text} (${count})`) : []),
     ];
+  }
+  // Its number stands in what an invoice is called.
+  if (fields.includes("number")) {
+    const [last, ...others] = query.first ? withUnissued(found) : rows;
+    return [`${rowLine(last!, context)}.`, ...listOf(others, (row) => rowLine(row, context), 5)];
   }
   const line = (row: Row) => `${row.title}: ${told(row)}`;
   if (rows.length === 1) return [`${line(rows[0]!)}.`];
