@@ -1,10 +1,8 @@
-import { isFlatRate } from "../../../shared/companies";
 import { addDaysIso, latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
-import { vatDueDate, vatPeriodEnd } from "../../../shared/vat";
 import type { AiContext } from "./context";
 import { speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
@@ -13,12 +11,13 @@ import { ever, type Kind, type Query, type QueryFilter, type Row, type RowKind, 
 import { asOfDay } from "./rows/past";
 import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
+import { dutyKinds } from "./rows/taxes";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { formatIsoDate } from "./text";
 import { fixedContributions } from "./writer/contributions";
 import { flatRateTaxes } from "./writer/flat-rate";
 import { habitOf } from "./writer/habit";
-import { companyName, listed, partyName, periodLabel } from "./writer/labels";
+import { companyName, listed, periodLabel } from "./writer/labels";
 import { reasonsOf, vatOn } from "./writer/reasons";
 import { listOf, rowLine } from "./writer/rows";
 import { namedIn, type Told, tell } from "./writer/tell";
@@ -94,15 +93,6 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   return told.isEmpty ? (instead(told, query, own, rowsOf) ?? told) : told;
 }
 
-/** "Quando si paga l'IVA di agosto?" In July only the day is known. */
-function comingVat({ ask, only, time }: Query, { companies, companyCount }: AiContext): string | undefined {
-  const [company] = companies.values();
-  const month = time?.by === "taxPeriod" ? time.periods[0]!.to.slice(0, 7) : "";
-  const isOfVat = ask === "when" && only?.kind?.join() === "iva" && companyCount === 1 && company !== undefined;
-  if (!isOfVat || month <= todayUtc().slice(0, 7) || isFlatRate(company, `${month}-01`)) return undefined;
-  return vatDueDate(company, vatPeriodEnd(company, month));
-}
-
 /** What is told where a query comes to nothing, as far as it may have meant something else. */
 function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): Told | undefined {
   const { rows, state, only = {}, time } = query;
@@ -132,13 +122,6 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
     return { ...owed, text: `Nessun credito IVA. ${owed.text}` };
   }
-  const day = comingVat(query, context);
-  if (day)
-    return {
-      ...told,
-      text: `${formatIsoDate(day)}. Quanto sara non si sa ancora: quel periodo non e iniziato.`,
-      isEmpty: false,
-    };
   // "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it.
   const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;
   if (unpaid && query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount) {
@@ -308,8 +291,8 @@ function balanceDay(year: number): string {
 }
 
 /** Nobody owes the State under a customer's or a supplier's name: that is the VAT, or what is withheld, on his invoices. */
-function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf: RowsOf, context: AiContext): Query[] {
-  const { party, ...others } = only;
+function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf: RowsOf, _context: AiContext): Query[] {
+  const { party } = only;
   const kind = only.kind?.join();
   if (!party || rows.join() !== "taxes" || value || (ask !== "amount" && ask !== "when")) return [];
   const onSales: Query = { rows: ["sales"], ask: "amount", only: { ...only, kind: undefined } };
@@ -317,12 +300,8 @@ function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf:
   if (kind === "iva" && ask === "amount")
     return [onSales, onPurchases].map((one) => ({ ...one, value: "vat", ...(time && { time }) }));
   if (kind !== "ritenute" || (state && state !== "open")) return [];
-  // Once he is paid, what was withheld from him is owed, maybe with that of others.
-  const names = party.map((id) => partyName(id, context));
-  const owed = run({ rows, only: others, state: "open", ask: "amount" }, rowsOf).rows;
-  const isOfHim = ({ fields }: Row) =>
-    names.some((name) => (ask === "when" ? fields?.party?.includes(name) : fields?.party === name));
-  if (owed.some(isOfHim)) return [];
+  // Once he is paid, what was withheld from him is owed.
+  if (run({ rows, only, state: "open", ask: "amount" }, rowsOf).rows.length > 0) return [];
   const withheld: Query = { ...onPurchases, value: "withheld" };
   const last: Query = {
     ...withheld,
@@ -365,8 +344,7 @@ function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Tol
   });
   // What was withheld from him before is owed earlier.
   const owed = run({ ...query, state: "open" }, rowsOf);
-  const isOfHim = ({ fields }: Row) => open.some(({ partyName = "" }) => fields?.party?.includes(partyName));
-  const first = owed.rows.some(isOfHim) ? [tell(owed, context).text] : [];
+  const first = owed.rows.length > 0 ? [tell(owed, context).text] : [];
   return { text: [...first, ...lines].join("\n"), named: namedIn(open), actions: [] };
 }
 
@@ -393,7 +371,15 @@ function withUsualState({ time: said, ...query }: Query): Query {
     !state && isToCome && !value && !isOfUsual && !Array.isArray(ask) && rows.every((one) => standing.has(one));
   // "In media quanta IVA pago?"
   const isOfMean = ask === "average" && state === "open" && rows.every((one) => one === "taxes");
-  return { ...query, ...(time && { time }), ...(isOpen && { state: "open" }), ...(isOfMean && { state: undefined }) };
+  // "E il 770?" What is only handed in has no amount, but a day.
+  const isOfDuty = ask === "amount" && !time && isOpen && query.only?.kind?.every((kind) => dutyKinds.has(kind));
+  return {
+    ...query,
+    ...(time && { time }),
+    ...(isOpen && { state: "open" }),
+    ...(isOfMean && { state: undefined }),
+    ...(isOfDuty && { ask: "when" }),
+  };
 }
 
 const paidByForm = new Set<Kind>(["f24", "iva", "ritenute", "inps", "inail"]);

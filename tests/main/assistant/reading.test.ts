@@ -561,6 +561,11 @@ describe("a question by itself", () => {
       },
     ],
     ["chi non paga in tempo?", { ...owed, state: "late", per: "party" }],
+    [
+      "che tasse e contributi pago a dicembre?",
+      { ...owing, rows: ["taxes"], time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    ],
+    ["termine invio redditi pf", { ...vat, ask: "when", only: { kind: ["redditi"] } }],
     ["ritenuta da versare, quant'è?", { ...vat, state: "open", only: { kind: ["ritenute"] } }],
     ["cosa vuole la silvia da me?", { ...owed, rows: ["requests"] }],
     ["qual è la pec del canile?", { rows: ["parties"], ask: ["pec"], only: ofKennel }],
@@ -923,6 +928,21 @@ test.each<[string[], Query]>([
     { ...vat, state: "paid", time: { by: "due", periods: during("2026-10-01", "2026-10-31") } },
   ],
   [["qual è stato il mese migliore?", "quanto?"], { ...sold, per: "month", first: most }],
+  [
+    ["che scadenze ho a dicembre?", "le ritenute quanto sono?"],
+    { ...vat, only: { kind: ["ritenute"] }, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+  ],
+  [
+    ["quanta iva pago a dicembre?", "e altre tasse?"],
+    { rows: ["taxes"], ask: "amount", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+  ],
+  [
+    ["quanta iva ho versato nel 2025?", "e di tasse quanto pagherò a dicembre?"],
+    { ...vat, state: "open", only: undefined, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+  ],
+  // The day was that of the next one, and so is the amount.
+  [["quando devo pagare l'iva?", "quant'è?"], { ...vat, state: "open", first: { which: "next", of: "date" } }],
+  [["quanta iva devo?", "scadenza?"], { ...vat, state: "open", ask: "when" }],
   [["quanto ho in banca?", "e se pago tutti i fornitori?"], { ...owing, rows: ["money", "purchases"] }],
   [["quanto ho incassato a ottobre?", "e la luce?"], expect.objectContaining({ rows: ["payments"], time: october })],
   [

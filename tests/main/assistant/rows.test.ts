@@ -194,6 +194,52 @@ test("the advance of December is known before, and owed only by who asks for it 
   expect(asked({ state: "open", ask: "when", only: { kind: ["iva"] }, time: january })).toMatch(/^16\/02\/2027/);
 });
 
+test("of VAT periods to come the day is told, and of a year the one that is still to be paid", () => {
+  const sale = (issueDate: string) =>
+    invoice({
+      ...{ id: issueDate, issueDate },
+      lines: [{ id: "l1", description: "Merce", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+    });
+  const paidForm = form("october", {
+    ...{ date: "2025-11-17", dueDate: "2025-11-17", paidAt: "2025-11-17", paymentStatus: "pagato" },
+    ...{ total: 220, amount: 220, rows: [f24Row("iva 2025-10", 220)] },
+  });
+  const invoices = [sale("2025-10-10"), sale("2025-12-10")];
+  const data = { ...firmOn("2026-01-10"), invoices, cashLedgerDocuments: [paidForm] } as unknown as Snapshot;
+  const asked = (more: Partial<Query>) => {
+    const query: Query = { rows: ["taxes"], state: "open", ask: "amount", ...more };
+    return answerQuery(query, contextOf(data, "partner", "alfa")).text.replaceAll("\u00a0", " ");
+  };
+  const untilMay = { by: "due" as const, periods: [{ from: "2026-01-10", to: "2026-05-31" }] };
+  expect(asked({ time: untilMay })).toContain("\n- IVA aprile 2026: importo non noto, entro il 18/05/2026");
+  expect(asked({})).not.toContain("IVA aprile 2026");
+  const lastYear = { by: "taxPeriod" as const, periods: [{ from: "2025-01-01", to: "2025-12-31" }] };
+  expect(asked({ ask: "when", only: { kind: ["iva"] }, time: lastYear })).toMatch(/^16\/01\/2026: IVA dicembre 2025/);
+  // "E la LIPE?" has no amount, but a day; "quindi non devo pagare niente?" isn't answered by a bare yes.
+  expect(asked({ state: undefined, only: { kind: ["lipe"] } })).toMatch(/^02\/03\/2026/);
+  expect(asked({ ask: "whether", time: untilMay })).toMatch(/^Si, qualcosa da pagare c'è\. /);
+});
+
+test("what was withheld from several is owed in one, of one of them it is his part", () => {
+  const firm = firmOn("2026-05-15");
+  const { accountingMovementId } = soldByAlfa(firm);
+  const bill = (customerId: string, taxable: number) =>
+    invoice({
+      ...{ id: customerId, cycle: "passiva", customerId, supplierName: customerId, issueDate: "2026-04-10" },
+      ...{ imponibile: taxable, imposta: 0, totale: taxable, amountDue: taxable * 0.8, accountingMovementId },
+      withholding: { type: "RT01", taxableAmount: taxable, rate: 20, amount: taxable * 0.2, paymentReason: "A" },
+    });
+  const archive = keeping({ ...firm, invoices: [bill("notaio", 1000), bill("geometra", 500)] });
+  for (const [invoiceId, amount] of [["notaio", 800] as const, ["geometra", 400] as const])
+    archive.change(settleInvoice, { invoiceId, date: "2026-05-04", amount, accountCode: "100.001" }, partner);
+  const told = (party?: string[]) => {
+    const query: Query = { rows: ["taxes"], state: "open", ask: "amount", only: { kind: ["ritenute"], party } };
+    return answerQuery(query, contextOf(archive.data, "partner", "alfa")).text.replaceAll("\u00a0", " ");
+  };
+  expect(told()).toMatch(/almeno 300,00 €/);
+  expect(told(["geometra"])).toMatch(/geometra, .*: 100,00 € \(1 versamento\)/);
+});
+
 test("what was paid on one invoice is told by its payments, and stands beside what is left of it", () => {
   const firm = firmOn("2026-05-15");
   const { id, companyId } = firm.invoices.find(({ cycle, issueDate }) => cycle === "attiva" && issueDate > "2026-05")!;

@@ -1,5 +1,6 @@
 import { latest, monthsAfter, todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
+import { sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
 import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
 import { sources } from "../rows/rows";
@@ -57,13 +58,14 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
   const said = kind?.filter((one) => kinds.includes(one));
   // Notes are invoices, too; a till receipt is none.
   const ownKinds = said?.includes("invoice") ? [...said, "creditNote", "debitNote"] : said;
-  // What was withheld from the staff isn't the lawyer's.
-  const isOfStaff = row.rows === "taxes" && row.kind.includes("ritenute") && row.total > 0 && !row.fields?.party;
+  // What was withheld from the staff, or from others, isn't the lawyer's.
+  const isOfOthers =
+    row.rows === "taxes" && row.kind.includes("ritenute") && !row.fees?.some(({ partyId }) => isOneOf(party, partyId));
   return (
     isOneOf(company, row.companyId) &&
     !without?.some((id) => id === row.partyId || id === row.companyId || id === (row.documentId ?? row.id)) &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
-    !(party?.length && isOfStaff) &&
+    !(party?.length && isOfOthers) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&
     (!knows.includes("matter") || !matter?.length || isIn(matter, allWords(row)))
@@ -81,6 +83,16 @@ function narrowed(row: Row, matter: readonly string[]): Row {
 export function madeOf(row: Row, parts: readonly RowPart[]): Row {
   const sum = (amount: (part: RowPart) => number) => parts.reduce((total, part) => total + amount(part), 0);
   return { ...row, net: sum(({ net }) => net), total: sum(({ total }) => total), parts: [...parts] };
+}
+
+/** What was withheld in a month is owed in one: of somebody who is named it is his part. */
+function withheldFrom(row: Row, party: readonly string[]): Row {
+  const own = row.fees?.filter(({ partyId }) => party.includes(partyId!)) ?? [];
+  if (own.length === 0) return row;
+  const total = sumMoney(own, ({ withheld = 0 }) => withheld);
+  const left = row.left && Math.min(row.left, total);
+  const partyName = [...new Set(own.map((fee) => fee.partyName))].join(", ");
+  return { ...row, partyName, net: total, total, left, paid: left === 0 ? total : undefined, isMinimum: undefined };
 }
 
 /** Instalments fall due one by one. */
@@ -152,7 +164,8 @@ export function matchingRows(rows: readonly Row[], { only = everything, state, t
     // Several things may stand on several accounts.
     per === "account" || only.things !== undefined,
   );
-  return state === "open" || state === "late" || time?.by === "due" ? found.flatMap(asDue) : found;
+  const own = only.party?.length ? found.map((row) => withheldFrom(row, only.party!)) : found;
+  return state === "open" || state === "late" || time?.by === "due" ? own.flatMap(asDue) : own;
 }
 
 // When

@@ -143,7 +143,9 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   const distance = (row: Row) =>
     Math.max(daysBetween(dayOf(row), period.from || period.to), daysBetween(period.to || period.from, dayOf(row)));
   const found = runIn({ rows, state, only, ask: "amount", time: { ...ever, by } }, rowsOf).rows;
-  const others = found.filter((row) => dayOf(row) && (!state || isInState(row, state))).toSorted(ascending(distance));
+  const isNear = (row: Row) =>
+    dayOf(row) && (!state || isInState(row, state)) && !(row.rows === "taxes" && row.isApart);
+  const others = found.filter(isNear).toSorted(ascending(distance));
   const next = others.filter((row) => dayOf(row) === dayOf(others[0]!));
   return [next, last].find(({ length }) => length > 0);
 }
@@ -196,7 +198,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   // A note is never paid late.
   const inPeriod = inTime(matching, query).filter(({ kind }) => !isOfHabit || !kind.includes("creditNote"));
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
-  const timely = exactly.length > 0 ? exactly : inPeriod;
+  // "Quando pago l'IVA del 2025?" is asked of what is left of it.
+  const unpaid = isOfPeriod && query.state !== "paid" ? inPeriod.filter(({ states }) => states.includes("open")) : [];
+  const timely = [exactly, unpaid].find(({ length }) => length > 0) ?? inPeriod;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   // "Chi non ha pagato l'INPS?" is asked of those, too, whose amount nobody knows.
   const isOfThem = query.per !== undefined || query.ask === "whether";

@@ -193,7 +193,8 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
     value: own.value ?? (isOfVat && !own.state ? "vat" : undefined),
     only: {
       ...whom,
-      kind: own.rows[0] === "taxes" || isOfThem ? only.kind : undefined,
+      // "Quanta IVA pago a luglio?" - "e altre tasse?"
+      kind: (own.rows[0] === "taxes" && !/\b(?:tass|impost)e\b/.test(plain)) || isOfThem ? only.kind : undefined,
       matter: isOfThem || isOfIt ? only.matter : undefined,
       ...said,
       ...(hasAny(signs, "except", "others") && {
@@ -434,9 +435,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const time = String(billed) === String(query.rows) ? query.time : undefined;
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
   }
-  // "Che F24 scadono?" - "chi paga di più?" Nobody has yet.
-  const isNow = /\b(?:pag|vers)(?:a|ano|o)\b/.test(sentence.plain) && owed.has(query.state);
-  const said = isNow ? undefined : stateSaid(signs, sentence.past);
+  const said = stateSaid(signs, sentence.past);
   const ofPapers = { sent: "done", unsent: "open" } as const;
   const state = query.rows[0] === "requests" ? (ofPapers[said as "sent"] ?? said) : said;
   if (state) {
@@ -492,9 +491,7 @@ const when: Change = (query, { sentence, signs, before }) => {
   // "E dopo?" in a ranking is no later month.
   if (!said || (query.first && placeIn(sentence) === "next")) return query;
   // "E quella di maggio?" is another one.
-  // "Chi versa l'IVA il 16?" - "e aprile l'ha pagato?" is that month's.
-  const isOfForm = query.time?.by === "due" && query.only?.kind?.includes("f24");
-  const isOwn = !isOfForm && (/^d/.test(sentence.past?.preposition ?? "") || signs.has("moved"));
+  const isOwn = /^d/.test(sentence.past?.preposition ?? "") || signs.has("moved");
   const by = isOwn ? said.by : (query.time?.by ?? said.by);
   const against = heldLike(queryIn(before.asked)!, said.periods);
   // "Quanto era l'INPS di novembre?" - "e quello di agosto?" What is over may be paid.
@@ -516,7 +513,9 @@ const asked: Change = (query, { sentence, signs }) => {
   }
   // "È partita?" - "no, scartata" - "perché?" The reason stands with how it is.
   if (ask === "why" && query.ask === "whether" && query.rows[0] !== "taxes") return query;
-  if (ask) return { ...query, ask };
+  // "La ritenuta quando la verso?" - "quant'è?" is asked of the next one.
+  const isOfNext = ask === "amount" && query.ask === "when" && query.rows[0] === "taxes" && !query.time;
+  if (ask) return { ...query, ask, ...(isOfNext && { first: { which: "next", of: "date" } }) };
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
   const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per|verso) )?(?:chi|qual[ei]|(?:che )?cosa)\b/.test(sentence.plain);

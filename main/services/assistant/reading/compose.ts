@@ -328,7 +328,7 @@ export const owed = new Set<Query["state"]>(["open", "late"]);
 export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["time"] {
   const { past, due } = sentence;
   if (!past || !due) return undefined;
-  const { rows, state, only, ask } = query;
+  const { rows, state, ask } = query;
   // "A chi mando un sollecito oggi?", "devo mandare fatture oggi?" It is to be done, whenever it was made or falls due.
   const isOfDeed =
     toBeSolved.has(state) ||
@@ -337,8 +337,6 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
   if (isOfDeed && due.period.from === todayUtc()) return undefined;
   const dated = rows.filter((one) => one !== "money");
   const isOfTaxes = dated.length > 0 && dated.every((one) => one === "taxes" || one === "requests" || one === "work");
-  // "La ritenuta della fattura di luglio l'ho versata?" It falls due after the payment, whenever that was.
-  if (isOfTaxes && signs.has("invoice") && only?.kind?.includes("ritenute")) return undefined;
   const period = isOfTaxes ? taxPeriodOf(query, sentence, signs) : undefined;
   if (period) return { periods: periodsOf({ ...past, period }), by: "taxPeriod" };
   const isMoved = rows.includes("collections") || rows.includes("payments");

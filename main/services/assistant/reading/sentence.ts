@@ -137,7 +137,7 @@ function besideOthers(phrases: readonly Said[], words: readonly string[]): reado
 }
 
 const isOver =
-  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
 
 /** "A dicembre abbiamo ritenute da versare?" */
 const isToDo = /\bda \w+[aei]re\b/;

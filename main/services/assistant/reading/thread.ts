@@ -110,9 +110,7 @@ export function isOfSameTax(signs: Signs, query: Query | undefined): boolean {
   const isMine = signs.has("out") && (signs.has("moved") || (signs.has("owing") && query?.only?.kind !== undefined));
   const isOfPayer = isMine || hasAny(signs, "company", "firm");
   const isOfClient = isOfPayer && !hasAny(signs, "get", "clients", "suppliers", "supplier", "invoice", "thing");
-  // "Ha pagato l'IVA di febbraio?" - "da quanti giorni è scaduta?", "di quanti giorni sono in ritardo?"
-  const isOfDelay = signs.has("late") && signs.has("of") && query?.only?.kind !== undefined;
-  const isOwed = isOfDelay || (isOfClient && hasAny(signs, "owe", "give"));
+  const isOwed = isOfClient && hasAny(signs, "owe", "give");
   return isOwed && query?.rows[0] === "taxes" && !hasOwnTopic(signs);
 }
 

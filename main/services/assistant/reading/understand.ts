@@ -265,6 +265,9 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
 /** "Quanto ho fatturato a novembre?" - "quanto ho speso?" is asked of that month, too, but not "quanto spendo al mese?" */
 function inItsTime(query: Query, { asked }: Turn, sentence: Sentence): Query {
   const old = queryIn(asked);
+  // "Che scadenze abbiamo ad aprile?" - "le ritenute quanto sono?"
+  const isOfThatDay = old?.time?.by === "due" && [old, query].every(({ rows }) => rows.includes("taxes"));
+  if (isOfThatDay && !query.time && query.ask === "amount" && !query.value) return { ...query, time: old.time };
   const [period, ...others] = old?.time?.periods ?? [];
   // "E nel 2025?" - "qual è stato il mese migliore?", "quante fatture gli ho fatto?"
   const isHis = isOfHim(sentence);
@@ -316,7 +319,9 @@ function goingOn(question: string, alone: Sentence, said: Signs, last: Turn, spo
   const before = ofAnyClient(last, alone, known);
   if (!isPart(alone, said, composed(withWhom(alone, spoken, known), known, language.lexicon), before)) return undefined;
   // "L'anno scorso" after a month is that month; the total is the year's, and so is "tutto l'anno scorso".
-  const time = /\b(?:totale|tutto|intero)\b/.test(alone.plain) ? undefined : timeBefore(before.asked);
+  const time = /\b(?:totale|tutto|intero|\w+(?:gh|vr|rs)er?(?:o|emo))\b/.test(alone.plain)
+    ? undefined
+    : timeBefore(before.asked);
   const period = time && { ...time, earlier: before.earlier };
   const later = sentenceOf(question, known, language, period);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);

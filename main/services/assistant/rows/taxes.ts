@@ -14,7 +14,7 @@ import { roundMoney, sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
-import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
+import { isFlatRatePeriod, vatAdvanceDate, vatDueDate, vatPeriodEnd, vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { formatIsoDate } from "../text";
@@ -75,6 +75,33 @@ function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: 
   };
 }
 
+/** Of the VAT periods that begin within a year only the day is known on which they fall due. */
+function comingVatRows(company: Company): Row[] {
+  const today = todayUtc();
+  const running = vatPeriodEnd(company, today.slice(0, 7));
+  const months = Array.from({ length: 12 }, (_, place) => vatPeriodEnd(company, monthsAfter(running, place + 1)));
+  const periods = [...new Set(months)].filter((period) => !isFlatRatePeriod(company, period));
+  return periods.map((period) => {
+    const dueDate = vatDueDate(company, period);
+    const taxPeriod = vatPeriodMonths(company, period);
+    return {
+      rows: "taxes",
+      id: `iva-${company.id}-${period}-da-iniziare`,
+      title: `IVA ${taxPeriod.length > 1 ? quarterLabel(period) : monthLabel(period)}`,
+      companyId: company.id,
+      matter: [],
+      kind: ["iva", "f24"],
+      date: dueDate,
+      dueDate,
+      taxPeriod: monthsPeriod(taxPeriod),
+      net: 0,
+      total: 0,
+      states: standing(undefined, dueDate),
+      isApart: true,
+    };
+  });
+}
+
 function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): Kind[] {
   if (taxType === "altro") return [deadlineType === "inail" ? "inail" : "tributi_locali"];
   if (taxType !== "imposte_dirette") return [taxType as Kind];
@@ -127,6 +154,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     states: isDoubtful ? [] : left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
     isApart: isDoubtful,
     ...(fees.length > 0 && {
+      fees,
       reason: fees.map(({ partyName, withheld }) => `${formatEuro(withheld!)} a ${partyName}`).join(", "),
       fields: { party: fees.map(({ partyName }) => partyName).join(", ") },
     }),
@@ -145,7 +173,7 @@ function withWagesApart(row: Row, { wages, period, paidOn }: TaxAccount): Row[] 
   });
   const ofWages = (kind: Kind, name: string, { owed, left }: typeof withheld) => {
     const own = { id: `${row.id}-${kind}`, title: `${name} dipendenti ${months}`, kind: [kind, "f24" as const] };
-    return part({ ...own, matter: [], reason: undefined, fields: undefined }, owed, left);
+    return part({ ...own, matter: [], reason: undefined, fields: undefined, fees: undefined }, owed, left);
   };
   const ofSuppliers = part(
     { title: row.title.replace(" e contributi", "") },
@@ -159,7 +187,14 @@ function withWagesApart(row: Row, { wages, period, paidOn }: TaxAccount): Row[] 
   ].filter(({ total }) => total > 0);
 }
 
-const dutyKinds = new Set<string>(["lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"] satisfies Kind[]);
+export const dutyKinds: ReadonlySet<string> = new Set([
+  "lipe",
+  "cu",
+  "iva_annuale",
+  "redditi",
+  "770",
+  "bilancio",
+] satisfies Kind[]);
 
 /** What is only to be handed in, and what else the firm has entered. */
 function deadlineRow(deadline: FiscalDeadline): Row {
@@ -231,6 +266,7 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
       isApart: true,
       credit: undefined,
     })),
+    ...(vatPeriods.length > 0 ? [...companies.values()].flatMap(comingVatRows) : []),
     ...taxes
       .filter(({ tax }) => tax !== "iva")
       .flatMap((account) => {

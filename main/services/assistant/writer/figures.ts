@@ -164,6 +164,7 @@ function runningText(rows: readonly Row[], query: Query): string {
   return running.length === rows.length ? ", finora" : `, di cui ${formatEuro(sumOf(running, query))} finora`;
 }
 
-function isUnknown({ rows, states, left, kind }: Row): boolean {
+/** Of a tax that is owed nobody knows yet how much it is. */
+export function isUnknown({ rows, states, left, kind }: Row): boolean {
   return rows === "taxes" && states.includes("open") && left === undefined && !kind.includes("duty");
 }

@@ -9,10 +9,10 @@ import { type Found, type Group, isForgotten, isNothing, isOfSomebody } from "..
 import { asksForRest, countOf, daysOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
-import type { Kind, Named, Query, Row, RowField, RowState } from "../query";
+import type { Kind, Named, Query, Row, RowField, RowKind, RowState } from "../query";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { countText, figureText, isOfMoney } from "./figures";
+import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
 import { monthlyPrice, type Price, priceChange } from "./price";
 import { listOf, rowLine } from "./rows";
@@ -55,7 +55,11 @@ export function tell(found: Found, context: AiContext): Told {
     // "No, da versare entro il 28" says something, though nothing was paid.
     isEmpty:
       rows.every(isForgotten) ||
-      (found.holds === undefined && query.ask !== "when" && isOfMoney(query) && sumOf(rows, query) === 0),
+      (found.holds === undefined &&
+        query.ask !== "when" &&
+        isOfMoney(query) &&
+        sumOf(rows, query) === 0 &&
+        !(asksForRest(query) && rows.some(isUnknown))),
   };
 }
 
@@ -63,12 +67,17 @@ function asksForDelay({ state }: Query): boolean {
   return state === "late" || state === "delayed";
 }
 
+const toPay: ReadonlySet<RowKind> = new Set(["purchases", "taxes"]);
+
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
 function yesOrNo({ holds, query, apart, coming }: Found): string {
   if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : noDelay(apart);
   if (["open", "sent", "paid"].includes(query.state ?? "") && query.ask !== "whether" && !holds) return "Nulla. ";
   // "Ha pagato tutto?" What isn't due yet is still open.
-  return holds ? (coming?.rows === "sales" ? "Finora si. " : "Si. ") : "No. ";
+  // "Quindi non devo pagare niente?" A bare yes would say so.
+  const isOfAnything = query.state === "open" && !query.only && query.rows.every((one) => toPay.has(one));
+  const yes = isOfAnything ? "Si, qualcosa da pagare c'è. " : "Si. ";
+  return holds ? (coming?.rows === "sales" ? "Finora si. " : yes) : "No. ";
 }
 
 /** Of what is overdue without an amount nobody knows whether it was paid. Fixed contributions are owed in any case. */
@@ -176,7 +185,9 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const said = delays.length > 1 ? "fino a" : "di";
   const delay = delays.length > 0 ? `In ritardo ${said} ${counted(Math.max(...delays), "giorno", "giorni")}. ` : "";
   const isShort = found.rows.length <= 40 && query.value !== "credit" && !isResult;
-  return [delay + total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context)) : [])];
+  // Of what is to be paid until the end of the year nothing is left out.
+  const most = query.time?.by === "due" ? 20 : 10;
+  return [delay + total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context), most) : [])];
 }
 
 const dated = new Set<Row["rows"]>(["sales", "purchases", "collections", "payments"]);
