@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { firmOn } from "../../support/firm";
 import { startModelServer } from "../../support/model-server";
 import { application } from "../../support/requests";
@@ -216,4 +216,20 @@ test("how much somebody weighs is told as his part of all", async () => {
     question: `Quanto pesa ${denominazione} sul fatturato?`,
   });
   expect(content).toMatch(/^100,0% di /);
+});
+
+test("a reminder is written to whoever was spoken of and is late", async () => {
+  const firm = firmOn("2026-07-15");
+  const customers = firm.customers.map((party) =>
+    party.companyId === "alfa" ? { ...party, denominazione: "Moda Perla Srl" } : party,
+  );
+  const app = application({ ...firm, customers });
+  const ask = async (question: string) =>
+    (await app.command("manager", "ai.ask", { question })).content.replaceAll("\u00a0", " ");
+  vi.setSystemTime("2026-08-20T10:00:00Z");
+  await ask("Moda Perla mi ha pagato?");
+  expect(await ask("mi scrivi due righe da mandarle?")).toMatch(
+    /^Ecco un testo da copiare per Moda Perla Srl:\nBuongiorno,\n.*1\.220,00 €:\n- Fattura .*: 1\.220,00 €, scadenza/,
+  );
+  expect(await ask("come le mando un sollecito?")).toMatch(/^Inviare un sollecito/);
 });

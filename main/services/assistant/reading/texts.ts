@@ -200,18 +200,17 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   // Where the data have most of it, what they have is offered.
   const isOffered = wish === "figure" && text?.label === notInData && own !== undefined;
   if (text && !isOffered && isSure(text, wish, sentence, signs, before !== undefined)) {
-    const kind = before && !own?.query.only?.kind ? kindsIn(spokenIn(before), language) : [];
-    const named = own?.query.only ?? { company: sentence.companies.map(({ id }) => id) };
-    const about = { ...named, ...(kind.length > 0 && { kind }) };
-    const spokenOf = before && spokenIn(before);
-    const late = latePayment(sentence);
+    const kind = before ? kindsIn(spokenIn(before), language) : [];
+    const company = sentence.companies.map(({ id }) => id);
+    // A reminder is for whoever was spoken of.
+    const party = isOfApplication(text) ? sentence.parties.flat().map(({ id }) => id) : [];
     return {
       is: "section",
       section: text.label,
-      about,
-      ...(late.time && { late }),
-      ...(isOrder && { isOrder }),
-      ...(spokenOf && { spokenOf }),
+      about: { kind, ...(own?.query.only ?? { company, ...(party.length > 0 && { party }) }) },
+      late: latePayment(sentence),
+      isOrder,
+      spokenOf: before && spokenIn(before),
     };
   }
   if (isOrder) return { is: "section", section: notDone, isOrder };

@@ -13,6 +13,7 @@ import type { LatePayment } from "../reading/asked";
 import { formatIsoDate } from "../text";
 import { flatRateTaxes } from "./flat-rate";
 import { movedDay } from "./moved-day";
+import { reminderLetter } from "./reminder";
 import { stampDuty } from "./stamp-duty";
 import { taxCodes } from "./tax-codes";
 import type { Told } from "./tell";
@@ -39,6 +40,7 @@ export const figures: Record<
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
   flatRateTaxes: (context: AiContext) => flatRateTaxes(context),
   movedDay,
+  reminderLetter: (context: AiContext, _text: string, about: QueryFilter) => reminderLetter(context, about),
   stampDuty,
   taxCodes,
 };
@@ -58,6 +60,8 @@ function asksForOwn(
   about: QueryFilter,
   spokenOf: string,
 ): boolean {
+  // "Mi scrivi due righe da mandargli?", but not "come gli mando un sollecito?"
+  if (beside.includes("reminderLetter")) return !/\b(?:come|dove|posso|cosa)\b/i.test(question);
   // "Entro quando devo mandare la fattura 4?"
   if (beside.includes("invoicesToSend"))
     return Boolean(about.document?.length || about.party?.length) || ofThatInvoice.test(question);
@@ -106,13 +110,14 @@ export function tellSection(
   );
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
-  const told = own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
+  const letter = section.beside.includes("reminderLetter") ? own.map(({ text }) => text) : undefined;
+  const told = letter ?? own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
   const isOwnFirst = asksForOwn(question, section, about, spokenOf);
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const waits = !other && place && waitsForClient(place, context);
   const text = [
-    isOrder && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
+    isOrder && !letter?.length && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
     ...(isOwnFirst ? told : []),
     `${section.title}:`,
     validityOf(section),
