@@ -46,6 +46,24 @@ test("what is told of the very thing stands before what usually holds", () => {
   expect([first, second]).toEqual(["- **N6.3**: caso N6.3", opening]);
 });
 
+test("of a short text the case that holds all that was asked answers first, but no word of the title chooses one", () => {
+  const title = "Nota di credito: entro quando";
+  const content = `${opening}\n- **Merce resa**: entro aprile.\n- **Chi la paga**: il cliente.\n- **Sconto**: un anno.`;
+  const firstOf = (question: string) => textFor({ title, content }, question, false).split("\n").slice(0, 2);
+  expect(firstOf("e per la merce resa?")).toEqual(["- **Merce resa**: entro aprile.", opening]);
+  expect(firstOf("e per la merce rubata?")[0]).toBe(opening);
+  expect(firstOf("entro quando?")[0]).toBe(opening);
+});
+
+test("what goes on is answered by the case that speaks of both", () => {
+  const sold = "- **Vino in bottiglia**: 22%.";
+  const served = "- **Catering**: 10%, anche sul vino.";
+  const content = [opening, sold, served, ...codes.map((code) => `- **${code}**: caso ${code}`)].join("\n");
+  const firstOf = (question: string, before?: string) => textFor({ content }, question, false, before).split("\n")[0];
+  expect(firstOf("che iva ha il vino?")).toBe(sold);
+  expect(firstOf("anche sul vino?", "che iva ha un catering?")).toBe(served);
+});
+
 test("the steps of a way stay as they are", () => {
   expect(textFor({ content: "Apri il documento:\n\n- Uno.\n- Due." }, "due", false)).toBe(
     "Apri il documento:\n- Uno.\n- Due.",

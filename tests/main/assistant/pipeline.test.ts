@@ -112,7 +112,7 @@ test("where the data have nothing of it, the text that was meant is told", async
 test("a text that fits nearly as well is named below the one that is told", async () => {
   const app = application(firmOn("2026-05-15"));
   const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
-  expect(await ask("Riparo una tenda da sole, che IVA?")).toMatch(/^IVA su.*\nSe invece chiedi di altro, "IVA su/s);
+  expect(await ask("Sistemo una tenda da sole, che IVA?")).toMatch(/^IVA su.*\nSe invece chiedi di altro, "IVA su/s);
   expect(await ask("Che IVA metto su una torta?")).not.toContain("Se invece chiedi di altro");
 });
 

@@ -16,7 +16,7 @@ const mostFitting = 4;
 
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
-  { content }: Pick<KnowledgeSection, "content">,
+  { content, title = "" }: Pick<KnowledgeSection, "content"> & Partial<Pick<KnowledgeSection, "title">>,
   question: string,
   isFlatRate: boolean | undefined,
   spokenOf = "",
@@ -34,15 +34,26 @@ export function textFor(
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
   const asked = fittingBest(question, others);
-  const fitting = [...new Set([...asked, ...fittingBest(`${question} ${spokenOf}`, others)])];
+  const together = fittingBest(`${question} ${spokenOf}`, others);
+  // "Anche sul vino?" after a catering: the wine that is served, not what is sold in bottles.
+  const ofBoth = spokenOf ? together.filter((one) => tellingIn(question).some(isSaidIn(one))) : [];
+  const fitting = [...new Set([...ofBoth, ...asked, ...together])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
+  const [first, ...more] = asked.length > 0 ? asked : together;
+  // Of a short section a case comes first only if all that was asked stands in it: "devo scrivere l'IBAN in fattura?"
+  const beyondTitle = tellingIn(question).filter((word) => !isSaidIn({ label: title, text: "" })(word));
+  const isWhole = (one: Case) => beyondTitle.length > 0 && beyondTitle.every(isSaidIn(one));
+  const isOwnAnswer = first !== undefined && (isLong ? more.length < 2 : asked.length === 1 && isWhole(first));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
   const usual = lines.filter((line) => !caseIn(line));
   const ofCases = told.map(({ label, text }) => `- **${label}**: ${text}`);
+  // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
+  const ownAnswers = ofCases.splice(0, isOwnAnswer ? (isLong ? told.length : 1) : 0);
   return [
-    // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
-    ...(isLong && asked.length === 1 ? [...ofCases, ...usual] : [...usual, ...ofCases]),
+    ...ownAnswers,
+    ...usual,
+    ...ofCases,
     ...(left.length > 0 && left.length <= mostCases ? [`Altri casi: ${left.join("; ")}.`] : []),
   ].join("\n");
 }
@@ -55,9 +66,7 @@ function caseIn(line: string): Case | undefined {
 /** A word says the more, the fewer cases hold it, and in a label more than in the text. */
 function fittingBest(question: string, cases: readonly Case[]): Case[] {
   const known = cases.map((one) => ({ one, label: wordsOf(one.label), text: wordsOf(one.text), score: 0 }));
-  const asked = [...new Set(wordsOf(question))];
-  const telling = asked.filter((word) => !saysLittle.has(word));
-  for (const word of telling.length > 0 ? telling : asked) {
+  for (const word of tellingIn(question)) {
     const isIn = (words: readonly string[]) => words.some((other) => areAlike(word, other));
     const holders = known.filter(({ label, text }) => isIn(label) || isIn(text));
     const worth = Math.log(cases.length / holders.length);
@@ -71,18 +80,29 @@ function fittingBest(question: string, cases: readonly Case[]): Case[] {
     .map(({ one }) => one);
 }
 
+function tellingIn(question: string): string[] {
+  const asked = [...new Set(wordsOf(question))];
+  const telling = asked.filter((word) => !saysLittle.has(word));
+  return telling.length > 0 ? telling : asked;
+}
+
+const isSaidIn = ({ label, text }: Case) => {
+  const words = wordsOf(`${label} ${text}`);
+  return (word: string) => words.some((other) => areAlike(word, other));
+};
+
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli guardo iva mando mese metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sono sopra sugli sui sul sulla sulle sullo trovo una vede vedo vuol".split(
+  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli guardo mando mese metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vede vedo vendere vendi vendiamo vendo vuol".split(
     " ",
   ),
 );
 
-/** Codes stay whole: "N4", "N6.3". */
+/** Codes stay whole: "N4", "N6.3". "Che IVA" is said of every case. */
 function wordsOf(text: string): string[] {
   return normalizeQuestion(text.replace(/\b([nN]\d)(?:\.(\d))?\b/g, "$1x$2"))
     .split(" ")
-    .filter((word) => word.length > 2);
+    .filter((word) => word.length > 2 && word !== "che" && word !== "iva");
 }
 
 /** "Pulisco" and "pulire", "casa" and "case". */
