@@ -40,13 +40,14 @@ export function textFor(
   const fitting = [...new Set([...ofBoth, ...asked, ...together])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
+  const usual = lines.filter((line) => !caseIn(line));
   const [first, ...more] = asked.length > 0 ? asked : together;
-  // Of a short section a case comes first only if all that was asked stands in it: "devo scrivere l'IBAN in fattura?"
-  const beyondTitle = tellingIn(question).filter((word) => !isSaidIn({ label: title, text: "" })(word));
-  const isWhole = (one: Case) => beyondTitle.length > 0 && beyondTitle.every(isSaidIn(one));
+  // Of a short section a case comes first only if all that what usually holds doesn't speak of stands in it: "e se è un privato?"
+  const isUsual = isSaidIn({ label: title, text: usual.join(" ") });
+  const particular = tellingIn(question).filter((word) => !isUsual(word));
+  const isWhole = (one: Case) => particular.some(isSaidIn({ ...one, text: "" })) && particular.every(isSaidIn(one));
   const isOwnAnswer = first !== undefined && (isLong ? more.length < 2 : asked.length === 1 && isWhole(first));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
-  const usual = lines.filter((line) => !caseIn(line));
   const ofCases = told.map(({ label, text }) => `- **${label}**: ${text}`);
   // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
   const ownAnswers = ofCases.splice(0, isOwnAnswer ? (isLong ? told.length : 1) : 0);
