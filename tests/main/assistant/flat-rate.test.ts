@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
-import { flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
+import { earnedBeforeTaxes, flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
 import type { F24Row, Snapshot } from "../../../shared/contracts";
 import { f24Total } from "../../../shared/taxes";
 import { contextOf } from "../../support/assistant";
@@ -42,6 +42,14 @@ test.each([
   ];
   const data = { ...firm, companies, cashLedgerDocuments: forms } as unknown as Snapshot;
   expect(flatRateTaxes(contextOf(data, "partner", "delta"))!.replaceAll("\u00a0", " ")).toContain(told);
+});
+
+test("under any other regime the tax isn't known, but what was earned until now", () => {
+  const context = (companyId: string) => contextOf(firmOn("2026-05-15"), "partner", companyId);
+  const { text } = answerQuery({ rows: ["result"], ask: "amount" }, context("alfa"));
+  const [earned] = /-?[\d.]+,\d\d/.exec(text)!;
+  expect(earnedBeforeTaxes(context("alfa"))).toMatch(new RegExp(`le calcola il commercialista\\. .*finora ${earned}`));
+  expect(earnedBeforeTaxes(context("delta"))).toBeUndefined();
 });
 
 test.each<[asked: string, companyId: string, told: string]>([

@@ -1367,6 +1367,10 @@ test.each<[string[], object]>([
   ],
   [["ho fatto un acquisto, recupero l'iva?"], { section: "legge-spese/IVA degli acquisti: se si recupera" }],
   [["quando pago l'iva?", "posso pagarla a rate?"], { section: "legge-altro/Pagare a rate" }],
+  [
+    ["quanto pago col ravvedimento?", "codice tributo della sanzione"],
+    { section: "legge-versamenti/Codici tributo F24" },
+  ],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
   // Who is paid wages needs no name.
   [

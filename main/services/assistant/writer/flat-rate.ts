@@ -5,7 +5,7 @@ import { descending } from "../../../../shared/lists";
 import { roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { sumOf } from "../executor/worth";
-import { sources } from "../rows/rows";
+import { isClosed, sources } from "../rows/rows";
 
 /**
  * About how much goes to taxes: of this year, and until its balance is paid in June of the year before. In the first months
@@ -29,6 +29,18 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
       ? `Quella del ${year - 1}, tolti gli acconti già versati, si paga ${days?.replace(" e ", ` con il primo acconto per il ${year}, il secondo acconto `)}`
       : `Si paga ${days}`;
   return [...estimates, days && `${paid}, con F24.`, outdated].filter(Boolean).join(" ");
+}
+
+/** Under any other regime nobody knows the tax before it is declared, but what was earned until now. */
+export function earnedBeforeTaxes(context: AiContext): string | undefined {
+  if (context.companyCount > 1 || context.accountingRegime === "forfettario" || isClosed("result", context))
+    return undefined;
+  const [year] = todayUtc().split("-") as [string];
+  const earned = sumOf(
+    sources.result.rows(context).filter(({ date, isApart }) => !isApart && date?.startsWith(year)),
+    {},
+  );
+  return `le tasse sul reddito non ci sono, le calcola il commercialista. Ricavi meno costi del ${year} fanno finora ${formatEuro(earned)}, prima delle tasse.`;
 }
 
 function estimateOf(

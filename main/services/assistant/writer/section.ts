@@ -11,7 +11,7 @@ import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
 import type { LatePayment } from "../reading/asked";
 import { formatIsoDate } from "../text";
-import { flatRateTaxes } from "./flat-rate";
+import { earnedBeforeTaxes, flatRateTaxes } from "./flat-rate";
 import { movedDay } from "./moved-day";
 import { reminderLetter } from "./reminder";
 import { stampDuty } from "./stamp-duty";
@@ -38,7 +38,7 @@ export const figures: Record<
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
   invoicesToSend,
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
-  flatRateTaxes: (context: AiContext) => flatRateTaxes(context),
+  flatRateTaxes: (context: AiContext) => flatRateTaxes(context) ?? earnedBeforeTaxes(context),
   movedDay,
   reminderLetter: (context: AiContext, _text: string, about: QueryFilter) => reminderLetter(context, about),
   stampDuty,
@@ -112,7 +112,9 @@ export function tellSection(
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
   const letter = section.beside.includes("reminderLetter") ? own.map(({ text }) => text) : undefined;
   const told = letter ?? own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
-  const isOwnFirst = asksForOwn(question, section, about, spokenOf);
+  // "Quanto paga di tasse un forfettario?" is asked of others by whoever is none.
+  const isOfOthers = accountingRegime !== "forfettario" && /\bforfett/i.test(question);
+  const isOwnFirst = !isOfOthers && asksForOwn(question, section, about, spokenOf);
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const waits = !other && place && waitsForClient(place, context);
