@@ -4,7 +4,7 @@ import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import type { AiContext } from "./context";
-import { speaksOf } from "./executor/matching";
+import { isWithin, speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
 import { ever, type Kind, type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "./query";
@@ -71,6 +71,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const others = [
     isRefused ? { ...query, state: "refused" as const } : undefined,
     movesOf(query),
+    advanceOf(query),
     onIncome,
     paidByForms(query, rowsOf),
     papersOf(query, context),
@@ -136,6 +137,25 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const nearly = answerQuery({ ...query, atLeast, atMost }, context);
     if (!nearly.isEmpty) return nearly;
   }
+  // "Quanto ci è costato il cantiere delle Betulle?" From a customer nothing was bought: what he has got stands beside.
+  const across = rows.length === 1 && !state && !Array.isArray(query.ask) ? otherSide[rows[0]!] : undefined;
+  const deals = (kind: RowKind) =>
+    run({ rows: [kind], only: { party: only.party }, ask: "amount", time: ever }, rowsOf).rows.length > 0;
+  if (across && only.party && !deals(rows[0]!) && deals(across)) {
+    const there = answerQuery({ ...query, rows: [across] }, context);
+    // What comes in from a supplier is no question.
+    const isOfMoves = rows[0] === "collections";
+    if (!there.isEmpty) return isOfMoves ? there : { ...there, text: `${told.text.split("\n")[0]}\n${there.text}` };
+  }
+  // "Quanto mi ha dato della fattura di ottobre?" It was paid in December.
+  if (unpaid && only.party && time?.by === "own") {
+    const isOfThen = ({ billedOn }: Row) => time.periods.some((period) => isWithin(period, billedOn));
+    const ofThem = run({ ...query, ask: "amount", time: ever }, rowsOf).rows.filter(isOfThen);
+    const document = ofThem.flatMap(({ documentId }) => documentId ?? []);
+    const paid =
+      document.length > 0 && answerQuery({ ...query, time: undefined, only: { ...only, document } }, context);
+    if (paid) return { ...paid, text: `Sulle fatture di ${listed(time.periods.map(periodLabel))}: ${paid.text}` };
+  }
   // "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before.
   if (only.party && time && query.ask === "whether" && state) {
     const ever = answerQuery({ ...query, time: undefined }, context);
@@ -170,13 +190,18 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
   if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.` };
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
-  const [word, ...more] = only.matter ?? [];
-  const isOfAll = !only.party && !only.company && !only.document;
-  if (!word || word === "acconto" || more.length > 0 || told.named.company?.length || isOfAll) return undefined;
-  const whole = answerQuery({ ...query, only: { ...only, matter: undefined } }, context);
+  const { matter: [word, ...more] = [], things: _, ...besides } = only;
+  const isListed = more.length > 0;
+  const isMeant = only.party || (!isListed && (only.company || only.document || state === "open" || state === "late"));
+  if (!word || word === "acconto" || told.named.company?.length || !isMeant) return undefined;
+  const whole = answerQuery({ ...query, only: besides }, context);
+  if (whole.isEmpty) return undefined;
   // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.
-  if (whole.isEmpty || only.party) return whole.isEmpty ? undefined : whole;
-  return { ...told, text: `${told.text}\nSenza guardare a "${word}": ${whole.text.split("\n")[0]}` };
+  const isOfAmount = query.ask === "amount" || query.ask === "number" || !only.party;
+  const text = isOfAmount
+    ? `Di "${word}" non risulta nulla. Senza guardare a questo: ${whole.text}`
+    : `${whole.text}\nI documenti non nominano "${word}": ho guardato tutti quelli che ci sono.`;
+  return { ...(only.party ? whole : told), text };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */
@@ -225,6 +250,11 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
 
 const movedAs: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
 
+const otherSide: Partial<Record<RowKind, RowKind>> = {
+  ...{ sales: "purchases", purchases: "sales" },
+  ...{ collections: "payments", payments: "collections" },
+};
+
 /** "Della 7 quanto ha pagato?" is told by what came in for it, whether that was all or a part. */
 function movesOf(query: Query): Query | undefined {
   const { rows, state, ask, only } = query;
@@ -232,6 +262,14 @@ function movesOf(query: Query): Query | undefined {
   const isOfSum = ask === "amount" || ask === "number" || ask === "when";
   const isOfOne = state === "paid" && only?.document?.length === 1 && moved.length === rows.length;
   return isOfSum && isOfOne ? { ...query, rows: moved, state: undefined } : undefined;
+}
+
+/** "Ha versato l'acconto?" Where an invoice is for an advance, that one tells. */
+function advanceOf({ rows, state, ask, only, ...query }: Query): Query | undefined {
+  const isOfAdvance = state === "inPart" && ask === "whether" && only?.party;
+  const billed =
+    isOfAdvance && (rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined);
+  return billed ? { ...query, rows: [billed], state: "paid", ask, only: { ...only, matter: ["acconto"] } } : undefined;
 }
 
 /** "Abbiamo pagato gli stipendi?", "quanto è costata la tredicesima?" What no bill is about is told by what was paid. */
@@ -494,7 +532,7 @@ function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
 // The limit of the flat rate
 
 /** Under the flat rate what counts is what was collected in the year; what is billed already may still come in. */
-function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: AiContext): Told {
+function againstLimit({ time, ask }: Query, limit: number, rowsOf: RowsOf, context: AiContext): Told {
   const flatRate = run({ rows: ["companies"], only: { kind: ["forfettario"] }, ask: "number" }, rowsOf).rows;
   const companyIds = flatRate.map(({ companyId }) => companyId);
   if (companyIds.length === 0) {
@@ -524,7 +562,10 @@ function againstLimit({ time }: Query, limit: number, rowsOf: RowsOf, context: A
       const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
       const stays = isAhead
         ? `Nel ${named} ${exceeds(left, 0) ? "resta" : "non resta piu"} in regime forfettario. `
-        : "";
+        : // "Supera la soglia?" and "sta sotto la soglia?" ask the same.
+          ask === "whether"
+          ? `${exceeds(left, 0) ? "Sotto" : "Oltre"} il limite. `
+          : "";
       return isOver ? `${told}.` : `${stays}${told}; ${roomLeft(limit, left, sum({ rows: ["sales"], state: "open" }))}`;
     }),
   );

@@ -571,11 +571,14 @@ test("who has paid just that much is told by one payment", () => {
   ]);
 });
 
-test("things that stand on one account are told by their names", () => {
-  const bought = ["Carne", "Verdura"].map((thing, place) =>
-    row("purchases", thing, { net: 10 * (place + 1), matter: [thing], fields: { account: "600.001" } }),
+test.each<[string, string[], NonNullable<Query["only"]>]>([
+  ["on one account", ["600.001", "600.001"], { matter: ["carne", "verdura"] }],
+  ["by any name", ["600.001", "600.002"], { matter: ["carne", "verdura", "ortaggi"], things: ["carne", "verdura"] }],
+])("things are told by their names: %s", (_, accounts, only) => {
+  const bought = ["Carne", only.things ? "Ortaggi" : "Verdura"].map((thing, place) =>
+    row("purchases", thing, { net: 10 * (place + 1), matter: [thing], fields: { account: accounts[place] } }),
   );
-  const query: Query = { rows: ["purchases"], ask: "amount", per: "account", only: { matter: ["carne", "verdura"] } };
+  const query: Query = { rows: ["purchases"], ask: "amount", per: "account", only };
   const { groups } = run({ ...query, time: own({ from: "", to: "" }) }, () =>
     bought.map((one) => ({ ...one, date: "2026-05-01" })),
   );

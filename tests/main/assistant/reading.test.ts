@@ -110,6 +110,16 @@ describe("a question by itself", () => {
     ["ft canile scad", { ...owed, ask: "when", only: ofKennel }],
     ["da pag forn", owing],
     ["sono in macchina dimmi quanti schei devo prendere", owed],
+    ["ma Valverde mi sta prendendo in giro? quanto mi deve?", { ...owed, only: ofStable }],
+    ["ricevuto il bonifico del canile?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
+    ["che pagamenti ho fatto a ottobre?", { rows: ["payments"], ask: "amount", time: october }],
+    ["i clienti che spendono meno", { ...sold, per: "party", first: least }],
+    // What is owed, or was last sold, may be named.
+    ["quanto devo ancora al laboratorio per la biopsia?", { ...owing, only: { ...ofLab, matter: ["biopsia"] } }],
+    [
+      "la scuderia ha pagato l'ultimo parto?",
+      { ...sold, state: "paid", ask: "whether", first: last, only: { ...ofStable, matter: ["parto"] } },
+    ],
     // The number of an invoice, and no telephone's.
     ["non trovo la fattura del geometra, che numero ha?", { ...sold, ask: ["number"], only: ofSurveyor }],
     ["n ultima ft", { ...sold, ask: ["number"], first: last }],
@@ -1549,6 +1559,15 @@ test.each([
 ])("%j names somebody: %j", async (question, isOfSomebody) => {
   const { parties, companies, documents } = namedBy(question, owner, await learn({ resourcesDir: "resources" }));
   expect(parties.length + companies.length + documents.length > 0).toBe(isOfSomebody);
+});
+
+test("a name that is a word, too, is somebody's before what he does", async () => {
+  const conti = { id: "conti", ragioneSociale: "Panetteria Conti S.n.c." } as Company;
+  const known = { ...firm, companies: [...companies, conti] };
+  const language = await learn({ resourcesDir: "resources" });
+  const named = (question: string) => namedBy(question, known, language).companies;
+  expect(["conti ha pagato l'iva?", "quanto deve conti di iva?"].map(named)).toEqual([[conti], [conti]]);
+  expect(["i conti tornano?", "quanti conti correnti hanno?"].map(named)).toEqual([[], []]);
 });
 
 test("of two clients whose names differ in the legal form alone, the one named in full is meant", async () => {

@@ -526,3 +526,29 @@ test("whether somebody has got his invoice is told by the last one, be it only a
   const ofLast: Partial<Query> = { ask: ["number"], only: {}, first: { which: "last", of: "date" } };
   expect(told(ofLast, march, draft)).toMatch(/^\S+ 3\/2026/);
 });
+
+test("what the documents don't name is said, and what else there is of a customer stands beside", () => {
+  const firm = firmOn("2026-05-15");
+  const sale = invoice({
+    ...{ number: "1", customerId: "buyer", state: "emessa", sdiState: "consegnata" },
+    lines: [{ id: "l1", description: "Acconto nozze", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+  });
+  const told = (query: Partial<Query>, invoices = [sale]) =>
+    answerQuery(
+      { rows: ["sales"], ask: "amount", only: { party: ["buyer"] }, ...query },
+      contextOf({ ...firm, invoices } as unknown as Snapshot, "partner", "alfa"),
+    ).text.replaceAll("\u00a0", " ");
+  const ofBoat = { party: ["buyer"], matter: ["barca"] };
+  expect(told({ state: "paid", ask: "whether", only: ofBoat })).toMatch(/^No\. .*1\/2026.*\n.*non nominano "barca"/);
+  expect(told({ state: "open", only: ofBoat })).toMatch(/^Di "barca" non risulta nulla\..*1\.220,00 €/);
+  expect(told({ state: "open", only: { matter: ["schei"] } })).toMatch(/^Di "schei" non risulta nulla\..*1\.220,00 €/);
+  expect(told({ rows: ["purchases"] })).toMatch(/^Acquisti.*non risulta nulla.*\nVendite.*1\.000,00 €/);
+  // An advance that was billed is told by its invoice, and what was billed in January by what came in for it later.
+  const advance: Partial<Query> = { rows: ["collections"], state: "inPart", ask: "whether" };
+  expect(told(advance)).toMatch(/^No\. .*1\/2026/);
+  const { customerId } = firm.invoices.find(({ companyId, cycle }) => companyId === "alfa" && cycle === "attiva")!;
+  const time = { by: "own" as const, periods: [{ from: "2026-01-01", to: "2026-01-31" }] };
+  expect(told({ rows: ["collections"], only: { party: [customerId] }, time }, firm.invoices)).toMatch(
+    /^Sulle fatture di gennaio 2026: Incassi.*1\.220,00 € \(1 incasso\)/,
+  );
+});

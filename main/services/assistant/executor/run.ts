@@ -571,8 +571,11 @@ function keyOf(row: Row, query: Query): string | undefined {
   return date?.slice(0, 7);
 }
 
-function thingOf({ title, partyName, matter }: Row, { only }: Query): string | undefined {
-  return only?.matter?.find((thing) => speaksOf([thing], [title, partyName, ...matter].join(" ")));
+/** Of several things that were said that one which a row is about, whichever of its names it has. */
+function thingOf({ title, partyName, matter: own }: Row, { only }: Query): string | undefined {
+  const { matter = [], things = matter } = only ?? {};
+  const place = matter.findIndex((name) => speaksOf([name], [title, partyName, ...own].join(" ")));
+  return things.findLast((thing) => matter.indexOf(thing) <= place);
 }
 
 function byAccount(row: Row): Row[] {
@@ -588,8 +591,9 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   const { first, per, ask } = query;
   const divided = per === "account" ? rows.flatMap(byAccount) : rows;
   const accounts = new Set(divided.map((row) => keyOf(row, query)));
-  // "Carne o verdura?" may stand on one account: then they are told by their names.
-  const isOfThings = per === "account" && accounts.size === 1 && (query.only?.matter?.length ?? 0) > 1;
+  // "Carne o verdura?" Whoever names them hears of them, and of no accounts.
+  const { matter = [], things = [] } = query.only ?? {};
+  const isOfThings = per === "account" && (things.length > 1 || (accounts.size === 1 && matter.length > 1));
   const groups = [...groupBy(divided, (row) => (isOfThings ? thingOf(row, query) : keyOf(row, query)))].flatMap(
     ([key, own]): Group[] => {
       if (!key) return [];

@@ -102,7 +102,9 @@ export function withoutAsides(question: string, reader: Reader): string {
     const lacking = lackingIn(clauses.slice(0, start), sentenceOf(rest, known, language), reader);
     return withoutAsides([...lacking, rest].join(" "), reader);
   }
-  const own = clauses.find(isWhole);
+  // "Rossi mi prende in giro? Quanto mi deve?"
+  const wholes = clauses.filter(isWhole);
+  const own = wholes.find(({ text }) => word.test(text)) ?? wholes[0];
   const asked = own ?? clauses.findLast(isAsking);
   const others = clauses.filter((one) => one !== asked);
   if (!asked || !others.every(isAside)) return question;

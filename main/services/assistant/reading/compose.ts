@@ -172,11 +172,6 @@ function partsOf(
   // It is written for the year before.
   if (signs.has("kind=cu") && query.value === "withheld")
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
-  // "Tra arretrati e agosto" is all that is owed until then.
-  if (query.state === "late" && sentence.past?.preposition === "e") {
-    const by = query.rows[0] === "taxes" ? "taxPeriod" : "due";
-    Object.assign(query, { state: "open", time: { periods: [upTo(sentence.past)], by } });
-  }
   if (query.value === "lateCost") Object.assign(query, { ask: "amount" }, latePayment(sentence));
   // "Chi non ha pagato l'IVA?" What isn't due yet nobody has.
   const isOfDebtors = query.per === "company" && query.rows.join() === "taxes" && signs.has("not");
@@ -448,7 +443,8 @@ export function orderOf(
   const has = (...names: string[]) => names.some((one) => signs.has(one));
   const per = valuesOf<Per>(sentence, "per");
   // "Chi ha più crediti?", "chi è in perdita?"
-  const isOfOne = per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:client|fornitor|aziend|ditt)\w+ con\b/.test(plain);
+  const isOfOne =
+    per.length > 0 || /\b(?:chi|cui|qual[ei]?)\b|^(?:i )?(?:client|fornitor|aziend|ditt)\w+ c(?:on|he)\b/.test(plain);
   const ofNoun = has("more") ? "most" : has("fewer") ? "least" : undefined;
   // "C'è un mese che non ho fatturato niente?", "chi non compra più?"
   const isOfNone = has("not") && !state;

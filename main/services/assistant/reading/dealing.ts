@@ -64,7 +64,7 @@ export function dealingOf(sentence: Sentence, isOfFirm: boolean): Dealing | unde
 
 /** "Quanto devo a Enel?", but not "cosa devo mandare?" */
 function isOwedMoney({ phrases, words, parties }: Sentence, after: number): boolean {
-  const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|di|dei|il|la|lo)$/.test(word)) ?? "";
+  const next = words.slice(after).find((word) => !/^(?:ancora|gia|a|ad|in|per|di|dei|il|la|lo)$/.test(word)) ?? "";
   const isDeed = /[aei]r(?:e|l[oaie]|mi|ci)?$/.test(next);
   const isOfMoney = phrases.some(
     means("ask=amount", "to-me", "named", "money-word", "suppliers", "per=party", "clients", "tax"),
@@ -83,7 +83,6 @@ function ofNoun({ phrases, plain, past, due }: Sentence, noun: Dealing, isOfFirm
       ? noun === nouns.debts &&
         ((has("clients") && !isOfFirm && !has("suppliers")) || /\b(?:con|verso(?: di)?) (?:me|noi)\b/.test(plain))
       : has("per=party", "clients", "of=days"));
-  // "Che entrate ho a dicembre?"
   // "Cosa mi parte a giugno?" is asked of the next weeks.
   const isLeaving = /\b(?:parte|partono|via)\b/.test(plain) && daysBetween(todayUtc(), due?.period.from ?? "") < 45;
   const isAhead = ((has("me") || isLeaving ? due : past)?.period.from ?? "") > todayUtc();

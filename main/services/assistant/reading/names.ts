@@ -75,6 +75,8 @@ const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 const ofSelling = /\b(?:vend|compr|fattur|incass|client)\w+/;
 /** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
+/** What comes after whoever is asked about. */
+const ofSomebody = /^(?:ha|deve|paga|e|non|chi|come?|cosa|quando|quant\w)$/;
 const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 
 /** Whether it stands in the name of anybody who may be meant. */
@@ -129,7 +131,7 @@ function findNames<Item extends Named>(
   const isLike = (name: string, word: string, isInFull: boolean) =>
     name.startsWith(isInFull ? word.slice(0, Math.max(5, word.length - 4)) : word) ||
     (isSlipOf(name, word) && !vocabulary.has(word) && !lexicon.beginnings.some((one) => isForm(word, one)));
-  const meantBy = (word: string, before = ""): Item[] => {
+  const meantBy = (word: string, before = "", after = ""): Item[] => {
     const exact = called(word);
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article, and "Fabbri" has none.
     const isBare = !ofAnybody.test(before) && !withArticle.test(before);
@@ -147,9 +149,10 @@ function findNames<Item extends Named>(
     if (trade) return isAfterArticle ? own : [];
     // Marmi Rossi buys and sells marble, and "l'affitto del terreno" is none of Terrecotte Rossi.
     const isThing = !toSomebody.test(before) && !exact.some(isCustomer) && isGoods;
-    // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?" asks for no accounts.
+    // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?", "Conti ha pagato?" ask for no accounts.
+    const isSomebody = /^(?:a|da|deve)$/.test(before) || (before === "" && word.length > 3 && ofSomebody.test(after));
     const isWord =
-      (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !/^(?:a|da)$/.test(before)))) ||
+      (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !isSomebody))) ||
       (withArticle.test(before) && !isAfterArticle);
     if (isThing || isWord || exact.length > 0 || word.length < 5) return isThing || isWord ? [] : exact;
     return indexes.flatMap((index) =>
@@ -158,7 +161,7 @@ function findNames<Item extends Named>(
   };
   const found: Place<Item>[] = [];
   for (let from = 0; from < words.length; from++) {
-    const own = meantBy(words[from]!, words[from - 1]);
+    const own = meantBy(words[from]!, words[from - 1], words[from + 1]);
     // Two words of one name side by side name him, whatever else they mean.
     const after = called(words.slice(from + 1).find((word) => !legalForms.has(word)));
     let items = own.length > 0 ? own : called(words[from]!).filter((item) => after.includes(item));

@@ -77,15 +77,14 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
 
   // "Se mi pagano tutti e pago i fornitori quanto resta?", "ce la faccio con l'IVA?"
-  ["all-in|left if give|debts all-in|tax|suppliers|supplier +late +bank", { rows: "rest" }],
+  ["all-in|left if give|debts all-in|tax|suppliers|supplier +bank", { rows: "rest" }],
   ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],
   ["bank in if !tax", { rows: ["money", "sales"], state: "open" }],
   ["bank moved !if !enough !tax", { rows: "moves" }],
-  ["bank|enough tax|suppliers|supplier|enough|out +way +if +late", { rows: "rest" }],
+  ["bank|enough tax|suppliers|supplier|enough|out +way +if", { rows: "rest" }],
   ["bank", { rows: ["money"] }],
   ["paying tax ask=amount !sell !result +if", { rows: ["taxes"], state: "open", value: "lateCost" }],
-  ["paying suppliers +if", { rows: ["purchases"], state: "open" }],
-  ["paying debts !tax +if", { rows: due, state: "open" }],
+  ["paying debts !tax !suppliers +if", { rows: due, state: "open" }],
 
   ["withheld|kind=ritenute invoice customer !firm !me", { rows: ["sales"], value: "withheld" }],
   ["withheld !me", { rows: ["collections"], value: "withheld" }],
@@ -99,14 +98,13 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["tax suppliers", { rows: due, state: "open" }],
   ["tax late moved", { rows: ["taxes"], state: "delayed" }],
   ["tax in-time", { rows: ["taxes"], state: "inTime" }],
-  ["tax late", { rows: ["taxes"], state: "late" }],
+  // "Chi è messo peggio col fisco?"
+  ["tax late|first=worst", { rows: ["taxes"], state: "late" }],
   ["tax get|sales|customer", { rows: ["sales"], value: "vat" }],
   ["tax moved|buy", { rows: ["taxes"], state: "paid" }],
   ["tax firm deadline|falls !ask !whether", { rows: ["taxes"], state: "open", ask: "when" }],
   ["tax open|give|owing|deadline|falls|want", { rows: ["taxes"], state: "open" }],
   ["tax kind=iva costs|invoice|bills !to-me", { rows: "documents", value: "vat" }],
-  // "Chi è messo peggio col fisco?"
-  ["tax firm first=worst", { rows: ["taxes"], state: "late" }],
   ["tax", { rows: ["taxes"] }],
   // "Quanto guadagna Mario?"
   ["worker !open", { rows: ["payments"], state: "paid" }],
@@ -142,15 +140,14 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Cosa manca dai clienti?"
   ["open firm-clients !ask !money !invoice !per", { rows: ["requests"], state: "open" }],
   ["in open +if", { rows: ["sales"], state: "open" }],
-  [`out open ${narrow}|adviser|debts|per=party`, { rows: ["purchases"], state: "open" }],
+  [`out open ${narrow}|adviser|debts|per=party +if`, { rows: ["purchases"], state: "open" }],
   ["out open", { rows: due, state: "open" }],
   [`falls|deadline ${narrow}|clients`, { rows: "documents", state: "open" }],
   ["falls|deadline", { rows: due, state: "open" }],
   // "Quando ha pagato la fattura di marzo?"
   ["moved ask=when invoice !first !dated", { rows: "documents", state: "paid" }],
   [`moved all out !${narrow} !sum !dated`, { rows: due, state: "paid" }],
-  ["moved all !sum !takings !payments", { rows: "documents", state: "paid" }],
-  ["moved dated|sum|some", { rows: "moves" }],
+  ["moved dated|sum|some !all", { rows: "moves" }],
   // "Sono arrivati soldi questo mese?"
   [`moved whether takings|payments|arrive|money-word !${narrow} !instalment`, { rows: "moves" }],
   ["moved whether|ask=why|document !compared", { rows: "documents", state: "paid" }],

@@ -143,7 +143,7 @@ const isOver =
 const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
-const ofTrade = new Set(["buy", "costs", "sell", "give"]);
+const ofTrade = new Set(["buy", "costs", "sell", "give", "owe"]);
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
@@ -168,7 +168,7 @@ export function unknownWords({
     // "Il teatro dei Pupi", but not "la manutenzione di Rossi" where that was sold or bought
     const before = words[place - 1] ?? "";
     const isOfName = article.test(before) && /^d\w{0,4}$/.test(words[place + 1] ?? "") && isMark(words[place + 2]);
-    const isCalled = isMark(words[place + 1]) || isOfName;
+    const isCalled = isMark(words[place + 1]) || (isOfName && !sold.has(word));
     // "Ho i soldi per farlo?"
     if (word.length < 3 || isStandIn(word) || /\d|[aei]r(?:l[oaie]|(?<!\bcar)ne)$/.test(word) || isCalled) return [];
     // "Viti e colla"
@@ -179,7 +179,9 @@ export function unknownWords({
       // "La poltrona restaurata"
       (bought.has(before) && /[aiu]t[aeio]$/.test(word)) ||
       sold.has(word) ||
-      (isOfTrade && article.test(before) && (parties.length > 0 || !ofPayer.test(words.slice(place + 1).join(" ")))) ||
+      (isOfTrade &&
+        (article.test(before) || /^ultim/.test(before)) &&
+        (parties.length > 0 || !ofPayer.test(words.slice(place + 1).join(" ")))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
       // "E insegne?", "e la potatura?"
       (words[0] === "e" && words.length === 2);

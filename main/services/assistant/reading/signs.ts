@@ -32,7 +32,7 @@ const listing =
 
 /** "Fattura Dalia pagata?", "saldato il conto?", "gennaio, l'affitto, pagato o no?", but not "e incassato?" */
 const ofOne =
-  /(?<!\bnon )(?<!^e (?=\w+o$))\b(?:(?:pag|incass|sald|vers|invi|registr|consegn|arriv)at|partit)[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
+  /(?<!\bnon )(?<!^e (?=\w+o$))\b(?:(?:pag|incass|sald|vers|invi|registr|consegn|arriv)at|partit|ricevut)[oa](?:$|(?<=^\w+) (?:il|lo|la|l|i|gli|le)\b)|\bo no$/;
 
 /** "L'ultima fattura l'ha pagata?" has a verb of its own; "l'ultima che ha pagato" has none. */
 const ofLast =
@@ -124,7 +124,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   add("whether", isWhether(sentence) && !has("ask", "or"));
   add("sum", amount !== undefined);
   add("compared", past?.comparedWith);
-  add("falls", /\bscad(?:e|ono|eva|evano|ra|ranno)\b/.test(plain));
   // "Quanto avremo in banca a fine mese?"
   const isToCome = /\b(?:avr[oa]\w*|avremo|sara\w*|rest\w+|riman\w+)\b/.test(plain);
   add("ahead", isToCome && (sentence.due?.period.to ?? "") > todayUtc());

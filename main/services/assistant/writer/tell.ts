@@ -279,7 +279,11 @@ function isAwaited({ states }: Row): boolean {
 
 /** What decides it is told at once. */
 function verdict(found: Found, asked: string, context: AiContext): string[] {
-  const { rows, query, holds } = found;
+  const { rows, holds } = found;
+  // "Mi ha dato qualcosa?" He has paid it all.
+  const isPaid = found.query.state === "inPart" && rows.every(({ states }) => states.includes("paid"));
+  const query: Query = isPaid ? { ...found.query, state: "paid" } : found.query;
+  const label = isPaid ? whatWasRead(query, context) : asked;
   const isOfMoneyOwed = query.state !== "posted" && query.state !== "sent";
   const isOpen = isOfMoneyOwed && rows.some(({ states }) => states.includes("open"));
   // What isn't late is not told under that name.
@@ -288,7 +292,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     (asksForDelay(query) ||
       query.state === "sent" ||
       (isOpen && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
-  const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : asked;
+  const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : label;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOpen || query.state === "refused" || (query.state === "sent" && !holds);
   // Of a tax that nobody owed "yes, paid" would be untrue.
