@@ -136,7 +136,7 @@ function settledInstallments(data: Settled, invoiceId: string, settlements: Acco
 }
 
 /** Collections or payments, reconciliations without a movement, credit notes. */
-export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts {
+export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts & Pick<SettledInvoice, "lastPaidOn"> {
   const ids = documentsOf(data, invoiceId);
   const settlements = settlementsOn(ids, data);
   const matches = ids.flatMap((id) => matchesByInvoice(data.studioSettlements).get(id) ?? []);
@@ -147,7 +147,8 @@ export function settledAmounts(data: Settled, invoiceId: string): SettledAmounts
   const credited = sumMoney(creditsOn(data, invoiceId), ({ amount }) => amount);
   const invoice = recordsById(data.invoices).get(invoiceId);
   const isWhole = invoice && !differs(paid + credited, invoicePayableAmount(invoice));
-  return { paid, credited, installments: isWhole ? {} : settledInstallments(data, invoiceId, settlements) };
+  const installments = isWhole ? {} : settledInstallments(data, invoiceId, settlements);
+  return { paid, credited, installments, lastPaidOn: latest(settlements.map(({ date }) => date)) };
 }
 
 /** What has come in or gone out for an invoice, less what was paid back. */
@@ -186,8 +187,7 @@ export const settledInvoices = companyFigures(["invoices", "movements", "studioS
     if (creditsAnother(invoice)) return [];
     const settled = settledAmounts(data, id);
     if (settled.paid === 0 && settled.credited === 0) return [];
-    const lastPaidOn = latest(settlementsOn(documentsOf(data, id), data).map(({ date }) => date));
-    return [lasting(invoice, { id, companyId, ...settled, lastPaidOn })];
+    return [lasting(invoice, { id, companyId, ...settled })];
   }),
 );
 
