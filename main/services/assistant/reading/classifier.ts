@@ -59,13 +59,16 @@ export async function learning(
     return found.map(([learnt, weight]) => [learnt, weight / length]);
   };
   /** How much speaks for each label; all of it together makes up 1. */
-  const weigh = (signs: readonly Sign[]): number[] => {
-    const sums = labels.map(() => 0);
-    for (const [learnt, weight] of signs) for (let at = 0; at < sums.length; at++) sums[at]! += learnt[at]! * weight;
-    const highest = Math.max(...sums);
-    const shares = sums.map((sum) => Math.exp(sum - highest));
-    const all = shares.reduce((sum, share) => sum + share, 0);
-    return shares.map((share) => share / all);
+  const weigh = (signs: readonly Sign[]): Float64Array => {
+    const shares = new Float64Array(labels.length);
+    for (const [learnt, weight] of signs)
+      for (let at = 0; at < shares.length; at++) shares[at]! += learnt[at]! * weight;
+    let highest = -Infinity;
+    for (const sum of shares) if (sum > highest) highest = sum;
+    let all = 0;
+    for (let at = 0; at < shares.length; at++) all += shares[at] = Math.exp(shares[at]! - highest);
+    for (let at = 0; at < shares.length; at++) shares[at]! /= all;
+    return shares;
   };
 
   // Mixed, and whatever other examples there are.
