@@ -94,7 +94,7 @@ const isSaidIn = ({ label, text }: Case) => {
 
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno chi come con cosa cos dal dalla dei del della delle devo dire dopo dove euro fare faccio gli guardo mando mese metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vede vedo vendere vendi vendiamo vendo vuol".split(
+  "anche anno avere chi come con cosa cos dal dalla dei del della delle deve devo dire dopo dove euro fare faccio gli guardo mando mese mettere mettiamo metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vede vedo vendere vendi vendiamo vendo vuol".split(
     " ",
   ),
 );
