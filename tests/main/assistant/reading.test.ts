@@ -106,9 +106,13 @@ describe("a question by itself", () => {
       "se adesso mi pagano tutti e io pago i fornitori quanto mi resta?",
       { ...owed, rows: ["money", "sales", "purchases"] },
     ],
+    ["se pago tutto quello che è scaduto quanto mi resta?", { ...owed, rows: ["money", ...due], state: "late" }],
+    ["quanto mi resta da incassare se Valverde paga?", { ...owed, only: { without: ["stable"] } }],
+    ["il canile ha pagato almeno un pezzo?", { ...sold, state: "inPart", ask: "whether", only: ofKennel }],
     // Whoever is in a hurry shortens his words, calls money otherwise, and tells where he is.
     ["ft canile scad", { ...owed, ask: "when", only: ofKennel }],
     ["da pag forn", owing],
+    ["tot forn scad", { ...owing, state: "late" }],
     ["sono in macchina dimmi quanti schei devo prendere", owed],
     ["ma Valverde mi sta prendendo in giro? quanto mi deve?", { ...owed, only: ofStable }],
     ["ricevuto il bonifico del canile?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],

@@ -103,8 +103,7 @@ export function withoutAsides(question: string, reader: Reader): string {
     return withoutAsides([...lacking, rest].join(" "), reader);
   }
   // "Rossi mi prende in giro? Quanto mi deve?"
-  const wholes = clauses.filter(isWhole);
-  const own = wholes.find(({ text }) => word.test(text)) ?? wholes[0];
+  const own = clauses.find((one) => word.test(one.text) && isWhole(one)) ?? clauses.find(isWhole);
   const asked = own ?? clauses.findLast(isAsking);
   const others = clauses.filter((one) => one !== asked);
   if (!asked || !others.every(isAside)) return question;

@@ -39,7 +39,7 @@ export const isMark = (word: string | undefined) => /^x(?:cliente|fornitore|azie
 
 /** What is part of many names and names nobody. */
 const legalForms = new Set(
-  "srl srls spa sas snc ss sapa scarl scrl coop soc societa s r l p a n c co di e ed figli f lli del della dei d il la lo l le i de san santa".split(
+  "srl srls spa sas snc ss sapa scarl scrl coop soc societa s r l p a n c co da di e ed figli f lli del della dei d il la lo l le i de san santa".split(
     " ",
   ),
 );
@@ -75,7 +75,7 @@ const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 const ofSelling = /\b(?:vend|compr|fattur|incass|client)\w+/;
 /** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
-/** What comes after whoever is asked about. */
+/** After whoever is asked about. */
 const ofSomebody = /^(?:ha|deve|paga|e|non|chi|come?|cosa|quando|quant\w)$/;
 const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 
@@ -150,7 +150,7 @@ function findNames<Item extends Named>(
     // Marmi Rossi buys and sells marble, and "l'affitto del terreno" is none of Terrecotte Rossi.
     const isThing = !toSomebody.test(before) && !exact.some(isCustomer) && isGoods;
     // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?", "Conti ha pagato?" ask for no accounts.
-    const isSomebody = /^(?:a|da|deve)$/.test(before) || (before === "" && word.length > 3 && ofSomebody.test(after));
+    const isSomebody = /^(?:a|da|deve)$/.test(before) || (before === "" && ofSomebody.test(after));
     const isWord =
       (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !isSomebody))) ||
       (withArticle.test(before) && !isAfterArticle);

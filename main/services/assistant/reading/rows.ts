@@ -77,7 +77,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["arrive in !money", { rows: ["sales"], state: "sent" }],
 
   // "Se mi pagano tutti e pago i fornitori quanto resta?", "ce la faccio con l'IVA?"
-  ["all-in|left if give|debts all-in|tax|suppliers|supplier +bank", { rows: "rest" }],
+  ["all-in|left if give|debts all-in|tax|suppliers|supplier|debts +bank", { rows: "rest" }],
   ["ahead bank|money-word !in !out !enough !if !tax", { rows: ["money", "sales", ...due], state: "open" }],
   ["bank in if !tax", { rows: ["money", "sales"], state: "open" }],
   ["bank moved !if !enough !tax", { rows: "moves" }],
@@ -91,7 +91,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "A chi ho fatto la ritenuta?", "su quale fattura?"
   ["kind=ritenute per=party|of-row !firm !to-me !customer", { rows: ["taxes"], ask: "why" }],
   ["kind=ritenute suffered|to-me|customer !open !late !way", { rows: ["collections"], value: "withheld" }],
-  ["part", { rows: "documents", state: "inPart" }],
+  ["part +in-part", { rows: "documents", state: "inPart" }],
   ["advance open in|supplier|document !kind", { rows: "documents", state: "open" }],
   ["advance in|supplier|document !kind", { rows: "moves", state: "inPart" }],
   ["vat-credit", { rows: ["taxes"], value: "credit" }],

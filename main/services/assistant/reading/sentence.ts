@@ -186,7 +186,7 @@ export function unknownWords({
       // "E insegne?", "e la potatura?"
       (words[0] === "e" && words.length === 2);
     // "Dal falconiere" is no verb.
-    if (!isThing && verb.test(word) && !withArticle.test(before)) return [];
+    if (!isThing && verb.test(word) && !withArticle.test(before) && !/^cost/.test(before)) return [];
     isAfterThing ||= isThing;
     return [{ word, place, isThing }];
   });
