@@ -109,6 +109,11 @@ describe("a question by itself", () => {
     ["se pago tutto quello che è scaduto quanto mi resta?", { ...owed, rows: ["money", ...due], state: "late" }],
     ["quanto mi resta da incassare se Valverde paga?", { ...owed, only: { without: ["stable"] } }],
     ["il canile ha pagato almeno un pezzo?", { ...sold, state: "inPart", ask: "whether", only: ofKennel }],
+    ["alla fine quanto m'è rimasto a ottobre?", { rows: ["result"], ask: "amount", time: october }],
+    // In the middle of Italy verbs are shorter.
+    ["domani vado al canile a magnà, quanto gli devo chiede?", { ...owed, only: ofKennel }],
+    ["quanto devo paga al laboratorio?", { ...owing, only: ofLab }],
+    ["la fattura del canile è a posto", { ...sold, ask: "overview", only: ofKennel }],
     // Whoever is in a hurry shortens his words, calls money otherwise, and tells where he is.
     ["ft canile scad", { ...owed, ask: "when", only: ofKennel }],
     ["da pag forn", owing],

@@ -267,7 +267,10 @@ function fieldLines(found: Found, fields: RowField[], read: string, context: AiC
     return [`${rowLine(last!, context)}.`, ...listOf(others, (row) => rowLine(row, context), 5)];
   }
   const line = (row: Row) => `${row.title}: ${told(row)}`;
-  if (rows.length === 1) return [`${line(rows[0]!)}.`];
+  // What falls due, and how much of it is left.
+  const [first] = rows;
+  const more = fields.includes("dueDate") ? [`- ${rowLine(first!, context)}`] : [];
+  if (rows.length === 1) return [`${line(first!)}.`, ...more];
   const owner = (row: Row) =>
     context.companyCount > 1 && row.rows !== "companies" ? `${companyName(row.companyId, context)}, ` : "";
   return [`${read}:`, ...listOf(rows, (row) => owner(row) + line(row), 30)];
