@@ -1397,6 +1397,17 @@ test.each<[string[], object]>([
     { section: "legge-incassi/Stipendi in contanti" },
   ],
   [["la mia fattura va al 10 o al 22?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
+  // What is exempt, withheld from an author or asked for by a public body has texts of its own.
+  [
+    ["come mai l'odontotecnico non mette l'IVA sulle dentiere?"],
+    { section: "legge-iva/IVA su medici, dentisti e protesi" },
+  ],
+  [["a una scrittrice quanto trattengo sui diritti?"], { section: "legge-ritenute/Ritenuta sui diritti d'autore" }],
+  [["la provincia vuole il CIG?"], { section: "legge-fatture/Fattura a un ente pubblico: CIG e codice ufficio" }],
+  [
+    ["a una paziente serve la fattura elettronica?"],
+    { section: "legge-fatture/Fattura ai pazienti e Tessera Sanitaria" },
+  ],
   [
     ["una fattura già mandata si può correggere?", "c'è un limite di tempo?"],
     { section: "legge-fatture/Correggere una fattura già inviata" },
