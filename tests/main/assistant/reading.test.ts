@@ -322,6 +322,11 @@ describe("a question by itself", () => {
     ["che freddo stamattina! quanto devo a Bruni?", { ...owing, only: ofFarrier }],
     ["il canile mi deve qualcosa? che domani ci vado a pranzo", { ...owed, ask: "whether", only: ofKennel }],
     ["il canile non paga da mesi, chi altro mi deve soldi?", { ...owed, per: "party" }],
+    // As it is spoken: endings are dropped, and whoever hurries says so.
+    ["me fai sapè quanto devo ancora dà a Bruni?", { ...owing, only: ofFarrier }],
+    ["er canile m'ha da pagà ancora quarcosa?", { ...owed, ask: "whether", only: ofKennel }],
+    ["quanto me deve il canile che li sento tra 10 minuti", { ...owed, only: ofKennel }],
+    ["sti fornitori quanto li devo ancora paga, a spanne?", owing],
     ["potresti darmi la mail del canile?", { rows: ["parties"], ask: ["email"], only: ofKennel }],
     ["le risulta che il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["sommando tutto, quanto devo onestamente a Bruni?", { ...owing, only: ofFarrier }],

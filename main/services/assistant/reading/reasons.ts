@@ -1,8 +1,8 @@
-import type { Period, Query, QueryFilter, RowKind } from "../query";
+import type { Period, Query, QueryFilter } from "../query";
 import { type AskedPeriod, isOfMonths, monthsOf, shifted } from "./periods";
 import type { Signs } from "./rows";
 import type { Sentence } from "./sentence";
-import { hasAny, queryIn, type Turn } from "./thread";
+import { hasAny, ofDocuments, queryIn, type Turn } from "./thread";
 
 // Why a document's money isn't its total: "come mai solo 2.400 e non 2.928?"
 
@@ -25,8 +25,6 @@ const others = "bank result work paper refused draft compared limit of=days late
 
 /** Nothing is paid of these yet: "perché?" asks for what is wrong with them. */
 const unowed = new Set<Query["state"]>(["refused", "draft", "unsent", "sent", "unposted", "posted"]);
-
-const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
 
 /** Amounts that are spoken of, without numbers of documents, days and years. */
 function amountsIn({ plain, documents }: Sentence): number[] {

@@ -8,7 +8,7 @@ import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withAr
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
-import { plainText, spellOut, withoutGreeting, withWhatIsPaid } from "./words";
+import { plainText, spellOut, withoutGreeting, withWhatIsPaid, withWholeVerbs } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
@@ -46,8 +46,8 @@ export interface Sentence extends Omit<Numbers, "rest"> {
 }
 
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
-  const said = withoutGreeting(question);
   const { lexicon, isListed, vocabulary } = language;
+  const said = withWholeVerbs(withoutGreeting(question), (word) => vocabulary.has(word));
   const isName = (word: string) =>
     isNameWord(word, known) ||
     known.isTraded?.(word, "passiva") ||

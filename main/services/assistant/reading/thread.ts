@@ -319,7 +319,7 @@ export function isOfFigures({ past, plain }: Sentence, signs: Signs, before: Tur
   return isOfData && !hasAny(signs, "way", "if", "law") && !isOfRule;
 }
 
-const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
+export const ofDocuments = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
 
 const ofOthers =
   "to-me party company thing matter invoice tax clients suppliers per first habit average except others in-time".split(

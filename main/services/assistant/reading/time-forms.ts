@@ -44,7 +44,7 @@ const days: Record<string, number> = {
 };
 
 const side =
-  "quest[oaie]?|st[oa]|corrente|scors[oaie]|passat[oaie]|ultim[oaie]|altr[oaie]?|precedent[ei]|prossim[oaie]|entrante|successiv[oaie]|seguent[ei]";
+  "quest[oaie]?|corrente|scors[oaie]|passat[oaie]|ultim[oaie]|altr[oaie]?|precedent[ei]|prossim[oaie]|entrante|successiv[oaie]|seguent[ei]";
 
 /** What stands in braces in a form. */
 const words = {

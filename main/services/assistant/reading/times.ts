@@ -21,7 +21,7 @@ const timeMark = "xtempo";
 
 const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
 /** "Questo mese", "l'anno scorso": what is called from today needs no preposition. */
-const fromToday = /^(?:quest|st[oa] |(?:mese|trimestre|anno) (?:scors|passat|prossim|corrent|in cors))/;
+const fromToday = /^(?:quest|(?:mese|trimestre|anno) (?:scors|passat|prossim|corrent|in cors))/;
 const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? *$/;
 
 /** What a plain text says of time, and the text with a mark in its place. */

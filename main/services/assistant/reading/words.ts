@@ -22,6 +22,17 @@ export function plainText(question: string): string {
     .trim();
 }
 
+const cutShort =
+  /(?<=\b(?:dev\w+|dov\w+|dobbiamo|poss\w+|puo[i']?|può|vogli\w+|vorr\w+|sto a|sta a|da) )(?:[fd]à|fa|[a-z]{2,}[aei])(?![\p{L}'’])|(?<!\b(?:g[ao]|\w+emo) )\b\p{L}{2,}[àèéì](?!\p{L})|\p{L}+[aei]['’](?!\p{L})/giu;
+
+/** "Devo prende", "che c'è da fa", "pagà": an infinitive without its last syllable is one all the same. */
+export function withWholeVerbs(said: string, isWord: (word: string) => boolean): string {
+  return said.replace(cutShort, (word) => {
+    const whole = `${plainText(word)}re`;
+    return isWord(whole) ? whole : word;
+  });
+}
+
 /** What two words have from the first letter on that isn't the same. */
 function fromDifference(should: string, typed: string): [one: string, other: string] {
   let start = 0;
@@ -84,22 +95,19 @@ const opening = new RegExp(
   "iu",
 );
 
-const wordSet = (words: string) => new Set(words.split(" "));
 /** What one asks for an answer with, and the words around it: "mi può dire", "avrei bisogno di un'informazione". */
-const telling = wordSet(
-  "dire dirmi dirci dica dice dici dite dimmi direbbe diresti sapere saperlo sa sai sapete saprebbe sapresti chiedere chiederti chiederle chiedervi chiedo chiedevo domandare domando domanda domandavo leggimi leggi mostrami mostra guardami guarda guardi cercami cerca trovami trova informazione info curiosita dubbio conferma confermi confermare confermarmi verifica verifichi verificare controlla controlli controllare spiega spieghi spiegare spiegarmi indicare indicarmi indica indichi darmi darci fornirmi fornirci avere ricorda ricordi ricordare ricordarmi risulta",
-);
-const aroundTelling = wordSet(
-  "mi ci le ti vi lei tu subito almeno puo puoi po potrebbe potresti potete riesce riesci a di da un una cosa vorrei volevo avrei avevo ho bisogno piacere serve servirebbe serviva interessa interesserebbe piacerebbe gradirei desidero desidererei sarebbe saresti possibile cosi gentile dispiace anche solo far fare farmi fammi fai faccia farebbe vedere capire per favore cortesia gentilmente cortesemente",
-);
+const telling =
+  /^(?:di(?:r|c[aei]|te|mm)\w*|sa|sai|sap\w+|(?:chie|domand|legg|mostr|guard|cerc|trov|conferm|verific|controll|spieg|indic|ricord)\w+|info\w*|curiosita|dubbio|(?:da|forni)r[mc]i|avere|risulta)$/;
+const aroundTelling =
+  /^(?:[mctv]i|lei?|tu|subito|almeno|puoi?|po|pot\w+|riesc\w+|a|d[ai]|una?|cosa|vorrei|volevo|av(?:rei|evo)|ho|bisogno|piace\w+|serv\w+|interess\w+|gradirei|desider\w+|sar(?:ebbe|esti)|possibile|cosi|gentil\w+|dispiace|anche|solo|fa(?:i|r\w*|mmi|ccia)|vedere|capire|per|favore|cortes\w+)$/;
 const isSaid = /^(?:(?:da|forni)r[mc]i|avere|dire|dirmi|dirci|dic[aei]|dimmi|sapere|saperlo|info|informazione)$/;
 const isQuestion = /^(?:quant\w*|qual\w*|chi|quando|quand|come|com|cosa|cos|dove|perche|in|a|da|di)$/;
 
 /** "Mi può dire per cortesia se", "avrei bisogno di sapere": how one asks is no part of what is asked. */
 function withoutAsking(said: string): string {
   const words = [...said.matchAll(/\p{L}+|\d+/gu)].map(({ 0: word, index }) => ({ word: plainText(word), index }));
-  const end = words.findIndex(({ word }) => !telling.has(word) && !aroundTelling.has(word));
-  const asking = words.slice(0, end).findLastIndex(({ word }) => telling.has(word));
+  const end = words.findIndex(({ word }) => !telling.test(word) && !aroundTelling.test(word));
+  const asking = words.slice(0, end).findLastIndex(({ word }) => telling.test(word));
   if (end < 1 || asking < 0) return said;
   const [{ word: next } = { word: "" }, after] = words.slice(end);
   const isOfSaying = isSaid.test(words[asking]!.word);
