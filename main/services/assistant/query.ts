@@ -146,6 +146,8 @@ export interface Row {
   isApart?: boolean;
   /** Of an invoice: what its customer keeps back for the State. */
   withheld?: number;
+  /** Of a tax: the small amounts of earlier periods that have waited for it. */
+  waited?: Row[];
   /** Of what is withheld from suppliers: the payments to them. */
   fees?: Row[];
   /** Of VAT: what its period leaves for the next one. */

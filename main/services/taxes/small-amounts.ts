@@ -58,6 +58,18 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
   });
 }
 
+/** The small amounts right before the last of some periods, oldest first, that are paid with it, or were. */
+export function paidWithLast<Period extends Omit<Due, "nextDueDate">>(periods: readonly Period[]): Period[] {
+  const last = periods.at(-1);
+  if (!last?.owed) return [];
+  const earlier = periods.slice(0, -1).filter(({ owed }) => owed > 0);
+  const isWithLast = ({ month, owed, left, paidOn }: Period) =>
+    owed <= smallAmount &&
+    last.dueDate.startsWith(month.slice(0, 4)) &&
+    (last.left > 0 ? left > 0 : paidOn !== undefined && paidOn === last.paidOn);
+  return earlier.slice(earlier.findLastIndex((period) => !isWithLast(period)) + 1);
+}
+
 /**
  * The rows of one that pays several periods exactly: the last of those given, oldest first, and the small amounts right
  * before it that have waited for it. On the paper they are one.

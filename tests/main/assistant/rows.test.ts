@@ -490,6 +490,26 @@ test("why VAT is so high is told by what it is made of", () => {
   expect(text).toMatch(/^IVA .*: [\d.,]+\s€ sulle vendite meno [\d.,]+\s€ sugli acquisti/);
 });
 
+test("VAT is told with the small amount of an earlier month that is paid with it", () => {
+  const invoices = [
+    { id: "1", issueDate: "2026-02-10", total: 300 },
+    { id: "2", issueDate: "2026-03-10", total: 1000 },
+  ].map(({ total, ...more }) =>
+    invoice({ ...more, lines: [{ id: more.id, description: "Lavori", quantity: 1, unitPrice: total, vatRate: 22 }] }),
+  );
+  const context = contextOf({ ...firmOn("2026-04-10"), invoices } as Snapshot, "partner", "alfa");
+  const told = (month: string, more: Partial<Query> = {}) => {
+    const time = { periods: [{ from: `${month}-01`, to: `${month}-31` }], by: "taxPeriod" as const };
+    const query: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] }, time, ...more };
+    return answerQuery(query, context).text.replaceAll("\u00a0", " ");
+  };
+  expect(told("2026-03")).toMatch(/ 286,00 €.*\n- IVA marzo 2026 con 66,00 € di febbraio 2026: da versare 286,00 €/);
+  expect(told("2026-03", { ask: "whether", state: "paid" })).toMatch(/^No\. .*: da versare 286,00 €/);
+  // Each is told by itself where both are asked for.
+  expect(told("2026-02")).toMatch(/ 66,00 €/);
+  expect(told("2026-03", { time: undefined, state: "open" })).toMatch(/ 286,00 € \(2 versamenti\)/);
+});
+
 test.each([
   [
     "2026-05-15",

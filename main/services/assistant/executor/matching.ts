@@ -1,4 +1,5 @@
-import { latest, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { latest, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
@@ -177,7 +178,32 @@ export function isWithin({ from, to }: Period, date: string | undefined): boolea
 /** Registers and balances belong to no time. */
 const timeless = new Set<Row["rows"]>(["money", "companies"]);
 
-export function inTime(rows: readonly Row[], { time, state, ask }: Query): Row[] {
+/** "Quanta IVA pago per luglio?" Whoever pays only that of July pays too little, if a small amount has waited for it. */
+function withWaited(rows: Row[], { value, against, per }: Query): Row[] {
+  if (against || (per && per !== "company") || (value && value !== "lateCost")) return rows;
+  const known = new Set(rows.map(({ id }) => id));
+  return rows.flatMap((row) => {
+    const waited = row.waited?.filter(({ id }) => !known.has(id)) ?? [];
+    if (waited.length === 0) return row;
+    // What each costs is told by its own day.
+    if (value) return [row, ...waited];
+    const all = [row, ...waited];
+    const parts = waited.map(
+      ({ total, left, taxPeriod }) => `${formatEuro(left || total)} di ${monthLabel(taxPeriod!.to)}`,
+    );
+    return {
+      ...row,
+      title: `${row.title} con ${parts.join(" e ")}`,
+      reason: row.reason && [row.reason, ...parts].join(", piu "),
+      total: sumMoney(all, ({ total }) => total),
+      left: sumMoney(all, ({ left = 0 }) => left),
+      paid: sumMoney(all, ({ paid = 0 }) => paid),
+    };
+  });
+}
+
+export function inTime(rows: readonly Row[], query: Query): Row[] {
+  const { time, state, ask } = query;
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const found = time.periods.flatMap((period) =>
@@ -185,7 +211,8 @@ export function inTime(rows: readonly Row[], { time, state, ask }: Query): Row[]
       ? ofTaxPeriod(dated, period, state !== undefined && ask !== "when")
       : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
-  return [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
+  const timely = [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
+  return time.by === "taxPeriod" ? withWaited(timely, query) : timely;
 }
 
 /** Work without a day is wanted now. */

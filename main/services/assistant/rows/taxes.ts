@@ -15,6 +15,7 @@ import { remembered } from "../../../../shared/remember";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
 import { isFlatRatePeriod, vatAdvanceDate, vatDueDate, vatPeriodEnd, vatPeriodMonths } from "../../../../shared/vat";
+import { paidWithLast } from "../../taxes/small-amounts";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { formatIsoDate } from "../text";
@@ -254,12 +255,26 @@ function formsByHand({ cashDocuments, taxes }: AiContext): CashLedgerDocument[] 
   return cashDocuments.filter((form) => paysTaxes(form) && leftOfForm(form) > 0 && !isAsked(form));
 }
 
+/** One tax of one company, oldest first, each with the small amounts that are paid with it. */
+function withWaited(rows: Row[]): Row[] {
+  const periods = rows.map((row) => {
+    const { total: owed, left = 0, dueDate = "", paidDate: paidOn, taxPeriod } = row;
+    return { row, month: taxPeriod!.to.slice(0, 7), owed, left, dueDate, paidOn };
+  });
+  return rows.map((row, place) => {
+    const waited = paidWithLast(periods.slice(0, place + 1));
+    return waited.length > 0 ? { ...row, waited: waited.map((one) => one.row) } : row;
+  });
+}
+
 export function taxRows(context: AiContext, areInOne = false): Row[] {
   const { vatPeriods, comingVatAdvances, taxes, deadlines, companies } = context;
   const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
   const vat = new Map(taxes.filter(({ tax }) => tax === "iva").map((account) => [keyOf(account), account]));
   return [
-    ...vatPeriods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!)),
+    ...[...groupBy(vatPeriods, ({ companyId }) => companyId).values()].flatMap((periods) =>
+      withWaited(periods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!))),
+    ),
     // It is added up only where its time, or the advance itself, is asked for.
     ...comingVatAdvances.map((one) => ({
       ...vatRow(one, undefined, companies.get(one.companyId)!),
