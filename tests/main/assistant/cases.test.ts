@@ -35,6 +35,14 @@ test("who pays INPS by himself hears of nobody else's instalments", () => {
   expect(textFor({ content }, "quando pago l'inps?", false, "", true)).toBe("Gestione separata: con le tasse.");
 });
 
+test.each<[string, string, string]>([
+  ["whose legal form is known hears of it first", "quante tasse pago?", "- **Srl**: IRES."],
+  ["who names another asks for that", "e una snc?", "- **Snc o sas**: i soci."],
+])("%s", (_what, question, first) => {
+  const content = "Dipende dall'impresa.\n- **Snc o sas**: i soci.\n- **Srl**: IRES.";
+  expect(textFor({ content }, question, false, "", false, "societa_capitali").split("\n")[0]).toBe(first);
+});
+
 test("of a long section the cases that fit are told, and the others named", () => {
   const others = codes.filter((code) => code !== "N6.3").join("; ");
   expect(textFor(long, "cosa vuol dire n6.3?", false)).toBe(`- **N6.3**: caso N6.3\nAltri casi: ${others}.`);

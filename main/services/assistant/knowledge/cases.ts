@@ -1,3 +1,4 @@
+import type { Company } from "../../../../shared/contracts";
 import { descending } from "../../../../shared/lists";
 import { normalizeQuestion } from "../text";
 import type { KnowledgeSection } from "./sections";
@@ -14,6 +15,14 @@ interface Case {
 const mostCases = 7;
 const mostFitting = 4;
 
+/** How a case is called that holds for a legal form. */
+const caseOfForm: Partial<Record<NonNullable<Company["legalForm"]>, string>> = {
+  societa_capitali: "Srl",
+  societa_persone: "Snc o sas",
+  ditta_individuale: "Ditta individuale o professionista",
+  professionista: "Ditta individuale o professionista",
+};
+
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
   { content, title = "" }: Pick<KnowledgeSection, "content"> & Partial<Pick<KnowledgeSection, "title">>,
@@ -21,6 +30,7 @@ export function textFor(
   isFlatRate: boolean | undefined,
   spokenOf = "",
   isSeparate?: boolean,
+  legalForm?: Company["legalForm"],
 ): string {
   const lines = content.replace(/\n{2,}/g, "\n").split("\n");
   const cases = lines.flatMap((line) => caseIn(line) ?? []);
@@ -33,10 +43,12 @@ export function textFor(
   if (own) return `${own.label}: ${own.text}`;
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
-  const asked = fittingBest(question, others);
+  const ofForm = others.filter(isOfForm(question, isFlatRate ? undefined : legalForm));
+  const asked = ofForm.length > 0 ? ofForm : fittingBest(question, others);
   const together = fittingBest(`${question} ${spokenOf}`, others);
   // "Anche sul vino?" after a catering: the wine that is served, not what is sold in bottles.
-  const ofBoth = spokenOf ? together.filter((one) => tellingIn(question).some(isSaidIn(one))) : [];
+  const ofBoth =
+    spokenOf && ofForm.length === 0 ? together.filter((one) => tellingIn(question).some(isSaidIn(one))) : [];
   const fitting = [...new Set([...ofBoth, ...asked, ...together])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
@@ -46,7 +58,8 @@ export function textFor(
   const isUsual = isSaidIn({ label: title, text: usual.join(" ") });
   const particular = tellingIn(question).filter((word) => !isUsual(word));
   const isWhole = (one: Case) => particular.some(isSaidIn({ ...one, text: "" })) && particular.every(isSaidIn(one));
-  const isOwnAnswer = first !== undefined && (isLong ? more.length < 2 : asked.length === 1 && isWhole(first));
+  const isOwnAnswer =
+    first !== undefined && (ofForm.length > 0 || (isLong ? more.length < 2 : asked.length === 1 && isWhole(first)));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
   const ofCases = told.map(({ label, text }) => `- **${label}**: ${text}`);
   // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
@@ -63,6 +76,18 @@ function caseIn(line: string): Case | undefined {
   const [, label, text] = /^- \*\*(.+?)\*\*: (.+)$/.exec(line) ?? [];
   return label ? { label, text: text! } : undefined;
 }
+
+/** "E una snc?" asks for that legal form, "quante tasse pago?" for one's own. */
+function isOfForm(question: string, legalForm: Company["legalForm"]): (one: Case) => boolean {
+  const named = wordsOf(question).filter((word) => formNames.has(word));
+  const labels = Object.values(caseOfForm);
+  return ({ label }) =>
+    named.length > 0
+      ? labels.includes(label) && named.some((word) => wordsOf(label).includes(word))
+      : legalForm !== undefined && label === caseOfForm[legalForm];
+}
+
+const formNames = new Set("srl srls spa snc sas ditta societa professionista forfettario".split(" "));
 
 /** A word says the more, the fewer cases hold it, and in a label more than in the text. */
 function fittingBest(question: string, cases: readonly Case[]): Case[] {
@@ -94,7 +119,7 @@ const isSaidIn = ({ label, text }: Case) => {
 
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno avere chi come con cosa cos dal dalla dei del della delle deve devo dire dopo dove euro fare faccio gli guardo mando mese mettere mettiamo metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vede vedo vendere vendi vendiamo vendo vuol".split(
+  "anche anno avere chi come con cosa cos dal dalla dei del della delle deve devo dire dopo dove euro fare faccio gli guardo mando mese mettere mettiamo metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
     " ",
   ),
 );

@@ -11,6 +11,7 @@ import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
 import { hasAny, isToBeSent, refersBack, spokenIn, type Turn } from "./thread";
+import { plainText } from "./words";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -47,31 +48,31 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const [first] = alone;
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
+  // "Fino a che cifra?" - "e l'IVA?" is still asked of presents.
+  const matter = before?.asked.is === "section" && !isOfWay ? before.asked.section.split("/")[1] : "";
+  const found = before ? textsFor(plainText(`${matter} ${withoutMarks(spokenIn(before).split(" "))} ${text}`)) : [];
   // "E luglio?" is asked of the same text, "ci metto l'IVA?" may be answered by one beside it.
   const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
   if (before?.asked.is === "section" && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
     const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
     if (telling === "" && !isOfWay && !language.duties.has(same.label)) return [same];
-    const together = textsFor(`${withoutMarks(before.text.split(" "))} ${text}`);
     // "E come si fa?" after a rule asks for the way in the application.
-    const way = isOfWay && together.find(isOfApplication);
+    const way = isOfWay && found.find(isOfApplication);
     if (way && way.confidence > 0.05) return [way];
     // "E il computer?" is another thing, "e a un privato?" another case of the same.
     const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+(?:$| d)|un\w? )/.test(sentence.plain);
-    const likely = (isOther ? alone : together.slice(0, 1)).find((one) => fileOf(one) === fileOf(same));
+    const likely = (isOther ? alone : found.slice(0, 1)).find((one) => fileOf(one) === fileOf(same));
     return [{ ...same, label: likely?.label ?? same.label }];
   }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
-  const spoken = withoutMarks(spokenIn(before).split(" "));
   const isOfRule = askSaid(sentence) !== undefined;
   const suits = ({ label, confidence }: TextGuess) =>
     confidence > 0.05 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
-  const found = textsFor(`${spoken} ${text}`);
   const fitting = found.filter(suits);
   // What is new chooses the text, within what was spoken of.
   const isOfNew = ({ label, confidence }: TextGuess) => telling !== "" && confidence > 0.05 && speaksOf(label, telling);
-  // "E i contributi?" after the stamp duty has its own text; "come la recupero?" has no way in the application.
+  // "E i contributi?" has its own text; "come la recupero?" has no way in the application.
   const isWay = (one: TextGuess) => !isOfWay || fitting.length > 0 || (suits(one) && one.confidence > 0.9);
   const own = sentence.words.length <= 5 ? alone.filter((one) => isOfNew(one) && isWay(one)) : [];
   return [...fitting.filter(isOfNew), ...own, ...fitting, ...found, ...alone];

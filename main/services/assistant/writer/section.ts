@@ -107,6 +107,7 @@ export function tellSection(
     accountingRegime && accountingRegime === "forfettario",
     spoken,
     isSeparate,
+    company?.legalForm,
   );
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
