@@ -42,27 +42,28 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   const { textsFor, speaksOf } = language;
   const text = withoutMarks(sentence.words, sentence.workers);
   const telling = tellingIn(sentence).join(" ");
-  const fileOf = ({ label }: { label: string }) => label.split("/")[0];
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
   const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
   const [first] = alone;
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
   // "Fino a che cifra?" - "e l'IVA?" is still asked of presents.
-  const matter = before?.asked.is === "section" && !isOfWay ? before.asked.section.split("/")[1] : "";
+  const section = before?.asked.is === "section" ? before.asked.section : "";
+  const [file, title = ""] = section.split("/");
+  const matter = isOfWay ? "" : title;
   const found = before ? textsFor(plainText(`${matter} ${withoutMarks(spokenIn(before).split(" "))} ${text}`)) : [];
   // "E luglio?" is asked of the same text, "ci metto l'IVA?" may be answered by one beside it.
   const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
-  if (before?.asked.is === "section" && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
-    const same = { label: before.asked.section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
-    if (telling === "" && !isOfWay && !language.duties.has(same.label)) return [same];
+  if (section && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
+    const same = { label: section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
+    if (telling === "" && !isOfWay && !language.duties.has(section)) return [same];
     // "E come si fa?" after a rule asks for the way in the application.
     const way = isOfWay && found.find(isOfApplication);
     if (way && way.confidence > 0.05) return [way];
     // "E il computer?" is another thing, "e a un privato?" another case of the same.
     const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+(?:$| d)|un\w? )/.test(sentence.plain);
-    const likely = (isOther ? alone : found.slice(0, 1)).find((one) => fileOf(one) === fileOf(same));
-    return [{ ...same, label: likely?.label ?? same.label }];
+    const likely = (isOther ? alone : found.slice(0, 1)).find(({ label }) => label.startsWith(`${file}/`));
+    return [{ ...same, label: likely?.label ?? section }];
   }
   const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
   if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
@@ -73,8 +74,8 @@ function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean
   // What is new chooses the text, within what was spoken of.
   const isOfNew = ({ label, confidence }: TextGuess) => telling !== "" && confidence > 0.05 && speaksOf(label, telling);
   // "E i contributi?" has its own text; "come la recupero?" has no way in the application.
-  const isWay = (one: TextGuess) => !isOfWay || fitting.length > 0 || (suits(one) && one.confidence > 0.9);
-  const own = sentence.words.length <= 5 ? alone.filter((one) => isOfNew(one) && isWay(one)) : [];
+  const hasOwn = sentence.words.length <= 5 && (!isOfWay || fitting.length > 0);
+  const own = hasOwn ? alone.filter(isOfNew) : [];
   return [...fitting.filter(isOfNew), ...own, ...fitting, ...found, ...alone];
 }
 
