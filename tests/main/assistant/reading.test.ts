@@ -822,6 +822,33 @@ test.each<[string[], Query]>([
     { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },
   ],
   [
+    ["quanto pago di affitto?", "è pagato ottobre?"],
+    { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },
+  ],
+  // A few words without a verb are asked of whoever was spoken of.
+  [["quanto devo a Zeta?", "la ritenuta?"], { ...vat, only: { ...ofLab, kind: ["ritenute"] } }],
+  [["quanto mi deve il canile?", "telefono?"], { rows: ["parties"], ask: ["phone"], only: ofKennel }],
+  [["quanto mi deve il canile?", "scadenza?"], { ...sold, ask: ["dueDate"], only: { ...ofKennel, ...of12 } }],
+  // How somebody paid in a time that is over.
+  [
+    ["quanto mi deve il canile?", "ma l'anno scorso pagava?"],
+    {
+      ...{ ...sold, state: "inTime", ask: "whether", only: ofKennel },
+      time: { by: "own", periods: during("2025-01-01", "2025-12-31") },
+    },
+  ],
+  // The sum is that of whoever was asked about in a row.
+  [
+    ["quanto mi deve il canile?", "e la scuderia?", "quindi quanto aspetto in tutto?"],
+    { ...owed, only: { party: ["stable", "kennel"] } },
+  ],
+  [["quanto mi deve il canile?", "e se non paga lui quanto incasso?"], { ...owed, only: { without: ["kennel"] } }],
+  [["quanto ho incassato?", "chi manca?"], { ...owed, per: "party" }],
+  [
+    ["l'affitto è aumentato?", "ottobre l'abbiamo pagato?"],
+    { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },
+  ],
+  [
     ["quanto devo versare di iva?", "quando scade?", "e quella dopo?"],
     { ...vat, state: "open", ask: "when", first: { ...next, after: 1 } },
   ],

@@ -50,21 +50,13 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const before = queryIn(next.before.asked);
   if (!before) return undefined;
   const { amounts: _, ...old } = before;
-  // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" with "di quanto?"
-  if (
-    old.against &&
-    ("limit" in old.against
-      ? isOfRest(signs)
-      : /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain))
-  )
+  // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" and "l'ho superato?" with "di quanto?"
+  const isOfLimit = old.against && "limit" in old.against && isOfRest(signs);
+  if (isOfLimit || (old.against && /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain)))
     return old;
-  // "Quanto ho da incassare?" - "e da pagare?" - "la differenza?"
-  const [other] = next.before.series ?? [];
-  if (/^(?:e )?(?:la |che )?differenza\b/.test(plain) && old.state === "open" && other?.state === "open")
-    return trimmed({ ...old, rows: [...new Set([...other.rows, ...old.rows])], ask: "amount" });
   // "Quanta IVA c'è dentro?", "e l'IVA?" after a single invoice
   const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
-  if (signs.has("kind=iva") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
+  if (signs.has("kind=iva") && !old.rows.includes("money") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined, only: { ...old.only, document } });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
@@ -74,15 +66,17 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Chi mi compra di più?" - "quanto pesa sul totale?"
   if (signs.has("weight")) {
     const only = { ...old.only, ...alone?.query.only };
-    return only.party || only.matter ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
+    return (only.party || only.matter) && !signs.has("sales")
+      ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only })
+      : undefined;
   }
   // "Devo versare IVA questo mese?" - "quanto credito mi resta?" is asked of today.
   if (alone?.query.value === "credit")
     return trimmed({ ...alone.query, only: { company: old.only?.company, ...alone.query.only } });
   if (isOfLeft(signs, old))
     return trimmed({ ...old, rows: [...new Set(["money" as const, ...old.rows])], ask: "amount" });
-  // "Quanto ho fatturato?" - "e quanto resta?"
-  if (isOfRest(signs) && !hasAny(signs, "if", "late", "clients", "suppliers") && isOfEverybody(old))
+  // "Quanto ho fatturato?" - "e quanto resta?", but not "chi manca?"
+  if (isOfRest(signs) && !hasAny(signs, "if", "late", "clients", "suppliers", "per") && isOfEverybody(old))
     return trimmed({ ...old, rows: ["result"], ask: "amount" });
   // "Quanto ho speso di gasolio?" - "e a settembre quanto ho speso?"
   const { rows, state, only, against, value } = alone?.query ?? {};
@@ -162,8 +156,6 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const time: Query["time"] = isOfTax ? { ...old.time!, by: "own" } : old.time;
   // "E in banca quanto c'è?" An account has neither customers nor months.
   if (own.rows[0] === "money") return { ...own, ...(said && { only: said }) };
-  // Nor has whoever stands in the registers: "anche la PEC"
-  if (own.rows[0] === "parties") return trimmed({ ...own, only: { party: only.party ?? whomTold(before), ...said } });
   // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
   const records = partiesWith(only.party ?? [], known);
   const side = records.length > 0 ? sideOfNamed({ parties: [records] }, known) : undefined;
@@ -181,21 +173,24 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const whom = isOfAll ? {} : { party: isOfCompany ? undefined : only.party, company: only.company };
   // "Quanto ho speso di argilla?" - "da chi la compro?", "quanto costava?"
   const isOfIt = refersBack(sentence) && own.rows[0] === "purchases" && !own.state;
-  // "Ho fatto note di credito?" - "quante ne ho fatte?"
-  const isOfThem = /\b(?:ne (?:ho|abbiamo|ha|hanno|sono)|ce n e)\b/.test(plain) && own.rows.includes(old.rows[0]!);
   const isOfVat = old.value === "vat" || (only.kind?.includes("iva") && ofVatOn.test(plain));
   // "Quanto ho in banca?" - "e se pago tutti i fornitori?"
   const isOfLeft = old.rows[0] === "money" && signs.has("if") && own.state === "open";
   return trimmed({
     ...own,
-    rows: isOfLeft ? ["money", ...own.rows] : isOfThem ? old.rows : own.rows,
+    rows: isOfLeft ? ["money", ...own.rows] : own.rows,
     // "Quanta IVA?" - "e sugli acquisti?"
     value: own.value ?? (isOfVat && !own.state ? "vat" : undefined),
     only: {
       ...whom,
       // "Quanta IVA pago a luglio?" - "e altre tasse?"
-      kind: (own.rows[0] === "taxes" && !/\b(?:tass|impost)e\b/.test(plain)) || isOfThem ? only.kind : undefined,
-      matter: isOfThem || isOfIt ? only.matter : undefined,
+      kind:
+        own.rows[0] !== "taxes" || /\b(?:tass|impost)e\b/.test(plain)
+          ? undefined
+          : old.value === "vat"
+            ? ["iva"]
+            : only.kind,
+      matter: isOfIt ? only.matter : undefined,
       ...said,
       ...(hasAny(signs, "except", "others") && {
         party: undefined,
@@ -243,9 +238,12 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   const { party, document, matter, ...rest } = query.only ?? {};
   // "Il comune ha pagato?" - "e gli altri?"
   if (hasAny(signs, "except", "others") && !said.party) {
-    // "Rossi ha pagato l'ultima?" - "e le altre?" are his, too.
-    if (party && !signs.has("send") && /\baltre\b/.test(sentence.plain))
-      return { ...query, first: undefined, only: { ...rest, party, without: before.named?.document } };
+    // "Rossi ha pagato l'ultima?" - "e le altre?" are his, too; "ne ha altre?" is asked of what is open, as the one was.
+    if (party && !signs.has("send") && /\baltre\b/.test(sentence.plain)) {
+      const state =
+        query.state === "paid" && owed.has(before.named?.state?.[0] as Query["state"]) ? "open" : query.state;
+      return { ...query, state, first: undefined, only: { ...rest, party, without: before.named?.document } };
+    }
     const { company, ...others } = rest;
     const told = company ?? (query.per === "company" ? before.named?.company : undefined);
     if (told && !party) return { ...query, per: "company", only: { ...others, without: told } };
@@ -266,7 +264,9 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     const isKept = !said.party || query.rows[0] === "taxes";
     const thing = isKept ? matter : undefined;
     const only = { ...rest, matter: thing, company: company?.length ? company : undefined, ...said };
-    return ofOne({ ...asked, rows, time, only });
+    // "E quella dopo?" - "e Rossi?" is asked of his own.
+    const first = asked.first && { ...asked.first, after: undefined };
+    return ofOne({ ...asked, rows, time, only, first });
   }
   if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
@@ -290,7 +290,10 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
 const ofEverybody = /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto (?:mi|ci) /;
 
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
-const ofAll: Change = (query, { sentence, signs, spoken }) => {
+const ofAll: Change = (before, { sentence, signs, spoken }) => {
+  // "Ne ha altre?" - "quante ne ho fatte?" Nobody counts a single one.
+  const { document, without, ...others } = before.only ?? {};
+  const query = askSaid(sentence) === "number" ? { ...before, only: others } : before;
   // "Quanto mi deve Rossi?" - "e tutti insieme?"
   if (ofEverybody.test(sentence.plain) && !areBoth.test(sentence.plain)) {
     const { party: _, company: __, ...only } = query.only ?? {};
@@ -304,7 +307,6 @@ const ofAll: Change = (query, { sentence, signs, spoken }) => {
   return { ...query, only: isOfDay ? undefined : { kind, matter } };
 };
 
-const isByMe = /\b(?:noi|io) a (?:lui|lei|loro)\b/;
 /** "E i fornitori?", "e lui a me?", "e noi a lui?" */
 const ofOtherSide: Change = (query, { signs, sentence }) => {
   // "Per quali clienti la devo fare?" is asked of those of the firm, "ha clienti che non pagano?" of his.
@@ -316,10 +318,13 @@ const ofOtherSide: Change = (query, { signs, sentence }) => {
     const { state, ask, only } = query;
     return { rows: [side === "in" ? "sales" : "purchases"], state, ask, only: { company: only?.company } };
   }
-  const { party: _, matter: __, ...only } = query.only ?? {};
+  const { party: _, matter: __, document: ___, ...only } = query.only ?? {};
   if (side) return { ...query, rows: onSide(query.rows, side), only };
   const isToMe = /\ba (?:me|noi)\b|^(?:e |ma )?noi\b.*\bfatt[aeio]\b/.test(sentence.plain);
-  return { ...query, rows: onSide(query.rows, isToMe ? "in" : isByMe.test(sentence.plain) ? "out" : undefined) };
+  return {
+    ...query,
+    rows: onSide(query.rows, isToMe ? "in" : / a l(?:ui|ei|oro)$/.test(sentence.plain) ? "out" : undefined),
+  };
 };
 
 /** "E il secondo?", "e dopo?", "e l'altra?" In a ranking it is the next one, of whom one of a list was spoken it is another of that list. */
@@ -327,16 +332,17 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
   const place = placeIn(sentence);
   if (place === undefined) return query;
   const { per, first } = queryIn(asked)!;
-  // "La più grossa?" - "e le altre quanto fanno?"
-  const isOfRest = !per && first && named.document && /\ble altre\b/.test(sentence.plain);
-  if (isOfRest) return { ...query, first: undefined, only: { ...query.only, without: named.document!.slice(0, 1) } };
+  // "La più grossa?" - "e le altre quanto fanno?", "chi mi deve di più?" - "e gli altri?" Of all of them none is the next one.
+  const [others] = /\b(?:gli altri|le altre)\b/.exec(sentence.plain) ?? [];
+  if (others && (per || first)) {
+    const told = first && named[others === "le altre" ? "document" : (per as "party")]?.slice(0, 1);
+    return { ...query, first: undefined, only: { ...query.only, without: told ?? query.only?.without } };
+  }
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
     // "A chi devo di più?" - "la prima quando scade?" is asked of that one.
-    const told = per && askSaid(sentence) === "when" ? named[per as "party"]?.[after] : undefined;
+    const told = per && askSaid(sentence) ? named[per as "party"]?.[after] : undefined;
     if (told) return { ...ofOne(query), only: { ...query.only, [per!]: [told] } };
-    // "L'ultima?" - "e la prima?"
-    if (after === 0 && first?.which === "last") return { ...query, first: { which: "least", of: "date" } };
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
   // "Quando scade?" - "e quella dopo?"
@@ -347,8 +353,8 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
   const key = /\bla? \w+a\b/.test(sentence.plain) ? "document" : "party";
   // "Cosa devo ai fornitori?" - "quando scadeva Enel?" - "e l'altra?" is Enel's, too.
   const isHis = (one: string) => !known.hasNothing?.({ ...query, only: { ...query.only, [key]: [one] } });
-  const others = listed[key]?.filter((one) => one !== named[key]?.[0] && isHis(one)) ?? [];
-  const id = typeof place === "number" ? listed[key]?.[place] : others[0];
+  const left = listed[key]?.filter((one) => one !== named[key]?.[0] && isHis(one)) ?? [];
+  const id = typeof place === "number" ? listed[key]?.[place] : left[0];
   const { atLeast: _, atMost: __, ...rest } = query;
   if (id) return { ...rest, only: { ...query.only, [key]: [id] } };
   // "L'ultima l'ha pagata?" - "e quella prima?"
@@ -430,7 +436,9 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
   const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
-  const isOfUnpaid = isUnpaid && query.ask === "whether" && /^(?:e )?qual[ei]$/.test(sentence.plain);
+  // "Rossi ha pagato?" - "no" - "quali?", "qual è la più vecchia?"
+  const isOfOld = hasAny(signs, "first=most", "first=earliest") && !signs.has("moved");
+  const isOfUnpaid = isUnpaid && query.ask === "whether" && (isOfOld || hasAny(signs, "again", "of"));
   if (isOfUnpaid || /^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
     const time = String(billed) === String(query.rows) ? query.time : undefined;
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
@@ -451,16 +459,22 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const isLate = state === "late" || state === "inTime";
     const isOfNow = isOfPaid || (isLate && (isOfOtherSide || isOfYear || query.time?.by === "due"));
     const time = isOfNow ? undefined : query.time;
-    // "Chi paga peggio?" - "e di scaduto quanto ha?"
-    const value = query.value === "days" && !signs.has("of=days") ? undefined : query.value;
+    // "Chi paga peggio?" - "e di scaduto quanto ha?", "quanto pesa?" - "paga regolare?"
+    const isOver = query.value === "share" || (query.value === "days" && !signs.has("of=days"));
+    const value = isOver ? undefined : query.value;
     return { ...query, state, time, rows: billed, value };
   }
   const ask = askSaid(sentence);
-  // "Ha pagato la 13?" - "di quando è la fattura?"
-  if (ask === "when" && signs.has("invoice")) return { ...query, state: undefined };
-  // "Ha pagato qualcosa?" - "quando?"
-  if (ask === "when" && query.state === "inPart" && !hasAny(signs, "falls", "open"))
-    return { ...query, state: undefined, rows: query.rows.map((one) => movedFor[one] ?? one) };
+  // "Ha pagato la 13?" - "di quando è la fattura?", "quando l'abbiamo fatta?"
+  if (signs.has("billed") || (ask === "when" && signs.has("invoice"))) return { ...query, state: undefined };
+  // "Ha pagato qualcosa?" - "quando?", "quanto?"
+  if ((ask === "when" || ask === "amount") && query.state === "inPart" && !hasAny(signs, "falls", "open"))
+    return {
+      ...query,
+      state: undefined,
+      rows: query.rows.map((one) => movedFor[one] ?? one),
+      only: { ...query.only, document: query.only?.document ?? documentSpokenOf({ asked, named } as Turn) },
+    };
   const wasJudged = judgedOnly.has(query.state);
   // "Quali sono scadute?" - "e Rossi quando scade?"
   if (ask === "when" && signs.has("falls") && !query.only?.document) return { ...query, state: "open" };
@@ -480,7 +494,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
 
 /** "Quest'anno abbiamo lavorato di più dell'anno scorso?" - "e a maggio?" is held against that May. */
 function heldLike({ time, against }: Query, [period, ...others]: Period[]): Query["against"] {
-  if (!against || !("time" in against) || !time || !period || others.length > 0) return undefined;
+  if (!against || !("time" in against) || against.isGuess || !time || !period || others.length > 0) return undefined;
   const yearOf = ({ from }: Period) => Number(from.slice(0, 4));
   const years = yearOf(against.time) - yearOf(time.periods[0]!);
   return years < 0 ? { time: moved(period, 12 * years) } : undefined;
@@ -517,9 +531,9 @@ const asked: Change = (query, { sentence, signs }) => {
   const isOfNext = ask === "amount" && query.ask === "when" && query.rows[0] === "taxes" && !query.time;
   if (ask) return { ...query, ask, ...(isOfNext && { first: { which: "next", of: "date" } }) };
   // "L'ultima l'ha pagata?"
-  if (signs.has("whether") && stateSaid(signs)) return { ...query, ask: "whether" };
+  if (signs.has("whether") && (stateSaid(signs) || signs.has("others"))) return { ...query, ask: "whether" };
   const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per|verso) )?(?:chi|qual[ei]|(?:che )?cosa)\b/.test(sentence.plain);
-  return isWho || hasAny(signs, "first", "of") ? { ...query, ask: "amount" } : query;
+  return isWho || hasAny(signs, "first", "of", "per") ? { ...query, ask: "amount" } : query;
 };
 
 const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {
@@ -570,14 +584,11 @@ const within: Change = (query, { sentence }) => {
   return bounded;
 };
 
-const isBareTotal =
-  /^(?:(?:e|quindi|allora|quanto) )*(?:(?:il |in )?totale|(?:in )?tutto(?: insieme)?)(?: quanto (?:fa|fanno|e)| d\w+ (?:due|tre|questi) \w+)?$/;
-
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "il totale?", "e insieme a Verdi?" */
-const ofBoth: Change = (query, { sentence, known, language, before }) => {
+const ofBoth: Change = (query, { sentence, signs, known, language, before }) => {
   const last = queryIn(before.asked)!;
   const isOfAll = areBoth.test(sentence.plain);
-  if (!isOfAll && !isBareTotal.test(sentence.plain)) return query;
+  if (!isOfAll && (!isTotal(sentence) || hasAny(signs, "thing", "party", "company"))) return query;
   const only = filterOf(sentence, query, known, language.lexicon.things);
   const earlier = isOfAll ? (before.series ?? []) : seriesOf(before).slice(1);
   const series = Object.keys(only).length > 0 ? [last, { ...last, only }] : [last, ...earlier];

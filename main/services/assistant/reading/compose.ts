@@ -471,7 +471,12 @@ export function orderOf(
   const first = isOfDelay
     ? ({ which: "most", of: "days" } as const)
     : said && {
-        ...firstBy(said, owed.has(state) || value === "days", value === "days" || has("of=days")),
+        // The worst month has cost most, or sold least.
+        ...firstBy(
+          said,
+          owed.has(state) || value === "days" || rows.every((one) => one === "purchases"),
+          value === "days" || has("of=days"),
+        ),
         count: countSaid(sentence),
         ...(after && { after }),
       };

@@ -158,7 +158,8 @@ function ofVerb(
       [isOfOthers || has("per=party") || !isPast || isSaid("them"), "in"],
     ],
     buy: [
-      [isToMe, "in"],
+      // "Chi ha comprato di più?" after one client of a firm is asked of his customers.
+      [isToMe || (companies.length > 0 && /^(?:e )?chi\b/.test(before)), "in"],
       [isMine, "out"],
       // Of a firm's clients one hears what they themselves have bought.
       [

@@ -91,7 +91,10 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Rossi paga?"
   add(
     "in-time",
-    (parties.length > 0 || has("clients")) && /\bpaga(?:no|ndo)?$/.test(plain) && isWhether(sentence) && !has("ask"),
+    (parties.length > 0 || has("clients")) &&
+      /\bpaga(?:no|ndo|va|vano)?$/.test(plain) &&
+      isWhether(sentence) &&
+      !has("ask"),
   );
   // "Chi non paga in tempo?"
   add("late", has("in-time") && has("not") && signs.delete("in-time"));

@@ -30,8 +30,7 @@ export interface Turn {
 const connective =
   /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|piu) )|ed|di cui|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
 /** "In due quanto mi devono?" */
-export const areBoth =
-  /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|^(?:e |ma )?insieme\b|\b(?:fanno|sono) insieme$|\bsommat[ie]\b|\btutt[ie] e tre\b/;
+export const areBoth = /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|\btutt[ie] e tre\b/;
 /** "Sulle vendite quanto?", "quella sugli acquisti": after VAT that is meant. */
 export const ofVatOn = /^(?:e )?(?:quella |quanta (?:e )?)?(?:sulle|delle|di|sugli|degli) (?:vendite|acquisti)\b/;
 /** "Quanto era la fattura?" */
@@ -45,8 +44,6 @@ const ofThat = [
   // "Dove lo segno?", "posso usarlo?", "lo scarico?"
   /^(?:e )?(?:come|dove|(?:entro )?quando) (?:l[oaie]|gli|gliel\w) \w+|\b\w+[aei]r(?:l[oaie]|(?<!\bcar)ne)\b/,
   /\bl[oaie] (?:pag|mand|vers|registr|scaric|us|mett|compr|prend)h?(?:o|a|e|iamo|ano)\b/,
-  // "Poi me li ridanno?", "quei soldi li perdo?"
-  /\b(?:me|ce) l[oaie] (?:ri|restitu|d[ao]|scord|dimentic)\w*|\bquei soldi\b/,
   // "L'ha pagata?", "la devo mandare?", "quante ne abbiamo pagate?"
   /\b(?:l|l[oaie]|ne|gliel\w) (?:ho|ha|abbiamo|hanno|avev\w+|dev[oe]|posso|si)\b/,
   // "È già stata pagata?", "pagata?", "ha pagato?", "entro quando va pagato?"
@@ -54,14 +51,11 @@ const ofThat = [
   // "Da quanto tempo?", "quando scade?", "era da pagare entro quando?", "quanto resta?", "quante sono?"
   /^(?:e )?da quant\w\b/,
   /^(?:e |ma )?(?:era da \w+ )?(?:entro |per )?quando(?: (?:l[ao] )?(?:scad\w+|si \w+|era|(?:(?:dev|dov|va|vann|andav)\w*|(?:era|e) da)(?: \w+)?))?$/,
-  /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$/,
-  /^(?:e )?(?:quanto )?(?:mi |ci )?cost(?:a|ano|ava|avano|erebbe|erebbero)(?:$| (?:piu|meno|l anno|all anno|al mese|in media|di solito|in tutto)\b)/,
-  // "Quanto spendo di luce?" - "da pagare ce n'è?", "e maggio è pagato?"
-  /\bce n(?: e|e sono)\b(?! altr)|^e (?:\w+ ){1,2}e (?:gia )?(?:stat\w )?\w+[aiu]t[oaie]$/,
+  /^quanto (?:resta|manca|rimane)\b(?! da inc)|^quant\w+ (?:\w+ )?sono$|^(?:e )?(?:quant\w )?ne (?:manc|rest|rima)\w+/,
+  // "Quanto spendo di luce?" - "da pagare ce n'è?"
+  /\bce n(?: e|e sono)\b(?! altr)/,
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?"
   ofVatOn,
-  // "Quando pago il prossimo?", "quale scade prima?"
-  /\b(?:il|la) prossim[oa](?: rata)?$|^(?:e )?qual[ei] scad\w+(?: prima)?$/,
   // "Di chi è?", "a chi era intestata?", "su quale fattura?", "quanta IVA c'è dentro?"
   ofItsInvoice,
   /\b(?:a|di) chi (?:e|era)\b|^(?:su|di|per) qual[ei](?: fattur\w)?$|\b(?:c e dentro|compresa)$/,
@@ -82,7 +76,13 @@ export function hasAny(signs: Signs, ...names: string[]): boolean {
   return names.some((name) => signs.has(name));
 }
 
-export function refersBack({ plain, saysIs }: Sentence): boolean {
+/** "Quanto pago di affitto?" - "è pagato gennaio?", "ho pagato agosto?", "marzo l'abbiamo pagato": a time is no subject. */
+const ofThatTime =
+  /^(?:e |ma )?(?:(?:e|l|ho|ha|abbiamo|hanno|gia|xtempo) )*\w+[aiu]t[oa](?: (?:(?:la fattura|l iva) di )?xtempo)?$/;
+
+export function refersBack({ plain, saysIs, words }: Sentence): boolean {
+  const text = words.join(" ");
+  if (text.includes("xtempo") && ofThatTime.test(text)) return true;
   // "È pagata?", "è da pagare?", but not "e incassato?"
   const isOfIt = saysIs && /^e (?:gia |ancora |stat\w )*(?:\w+[aiu]t[oaie]|da \w+[aei]re)$/.test(plain);
   return isOfIt || ofThat.some((form) => form.test(plain));
@@ -140,29 +140,24 @@ export function isOfEverybody({ rows, state, per, only = {}, time }: Partial<Que
   return isOfTrade && !state && !per && !isOfSome && !isOfDay;
 }
 
+/** What makes a whole question of a few words. */
+const ofWhole = "ask money whether per first send reminder company-kind".split(" ");
+
 /** Too short to be asked alone, or begun as part of what was said. */
-export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked, named }: Turn): boolean {
+export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefined, { asked }: Turn): boolean {
   const { plain, words } = sentence;
   const isAfterText = asked.is === "section";
-  const isOfLast = signs.has("invoice") && signs.has("first=last") && signs.has("party");
   // "Quanto ho incassato ad aprile?" - "aprile è andato meglio di marzo?"
   const isHeld = signs.has("compared") && isOfEverybody(queryIn(asked));
-  // "Per cosa era?"
-  const isOfField = signs.has("of-row") && !hasAny(signs, "party", "document", "invoice") && words.length <= 5;
-  // "Quanto devo a Enel?" - "altri fornitori da pagare?"
-  const isOfOne = queryIn(asked)?.only?.party !== undefined || named?.party?.length === 1;
-  const isOfRest = signs.has("others") && !signs.has("send") && isOfOne;
-  if (isOfLeft(signs, queryIn(asked)) || isOfRest || (isOfField && !isAfterText)) return true;
+  if (isOfLeft(signs, queryIn(asked))) return true;
   // "Quanta IVA devo a marzo?" - "e aprile com'è andato?" is asked of the VAT.
   const isOfAll = ofItsOwn.test(words.join(" ")) && !(queryIn(asked)?.only && sentence.past && signs.has("going"));
-  if (isOfLast || (isOfAll && !isHeld)) return false;
+  if (isOfAll && !isHeld) return false;
   // "Il bollo entro quando lo pago?" has its own noun.
   const nouns = ["matter", "party", "document", "law", ...(isAfterText ? ["tax", "invoice"] : ["company"])];
   const isOfSuch = !isAfterText && /^(?:e |ma )?quell[aeio] d/.test(plain);
   const hasNoun = !isOfSuch && (hasAny(signs, ...nouns) || unknownWords(sentence).length > 0);
-  // "Che clienti non lo pagano?"
-  const isOfPayers = own !== undefined && signs.has("clients") && signs.has("money");
-  if (refersBack(sentence) && !hasNoun && !isOfPayers) return true;
+  if (refersBack(sentence) && !hasNoun) return true;
   if (isAfterText) {
     // "E se paga con la carta?", "e i costi?", but not "e quanto mi deve Rossi?"
     const isNamed = signs.has("party") && !begins(sentence);
@@ -187,22 +182,16 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   if (isOfTax && hasAny(signs, "customer", "supplier") && !signs.has("tax")) return false;
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (isOfTax && hasAny(signs, "paying", "late-cost") && !hasNoun) return true;
-  // "Cliente migliore?" has its own noun.
-  const isOfBest = own && signs.has("first") && hasAny(signs, "clients", "suppliers");
-  if (isOfBest && !isBegun) return false;
   // "Da che mese ha smesso di pagare?"
   if (own && isOfSameTax(signs, queryIn(asked))) return words.length <= 9;
-  if (own && hasRows) return isBegun && words.length <= 9;
+  // "L'avvocato è pagato?" - "la ritenuta?" Without a verb nothing is asked of its own.
+  const isFragment = words.length <= 3 && !hasAny(signs, ...ofWhole);
+  if (own && hasRows) return (isBegun || isFragment) && words.length <= 9;
   // "È più o meno di marzo?", "qual è il più in ritardo?", "chi è il più in ritardo?" after papers that are missing
   const isOwn =
     isOfTax && queryIn(asked)?.rows[0] !== "result" ? hasAny(signs, "tax", "money") : hasAny(signs, ...ofOwnMatter);
-  const isBare = !hasNoun && hasAny(signs, "late", "first") && !isOwn;
-  return (
-    isBegun ||
-    words.length <= 5 ||
-    (signs.has("compared") && (!own || /\bandat[ao]\b/.test(plain) || !hasAny(signs, "going", "company", "party"))) ||
-    (isBare && words.length <= 9)
-  );
+  const isBare = !hasNoun && (signs.has("compared") || (hasAny(signs, "late", "first") && !isOwn));
+  return isBegun || words.length <= 5 || (isBare && words.length <= 9);
 }
 
 /** "Gli", "lui": somebody who was named before. */
@@ -210,7 +199,7 @@ const ofHim =
   /\b(?:su[oa]|suoi|sue|(?:\w+r)?gli(?:el\w?)?(?! \w+i\b)|le (?:ho \w+o|dev\w+|verr\w+)|lui|lei|(?<!\b(?:di|tra|fra) )loro|fatto insieme|ci (?:ho|abbiamo) \w*lavorato|lo pag\w+)\b/;
 /** "Quanto mi ha pagato?", "quando arriva il bonifico?" */
 const ofThird =
-  /(?<!\bsi )\b(?:ha|hanno|avev\w+|(?:deve|dov(?:eva|evano|ra|ranno|rebbe|rebbero))(?! (?:uscire|entrare))|devono(?! (?:uscire|entrare|arrivare))|puo|sta(?! andando)|paga|pagano|versa|compra|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
+  /(?<!\bsi )\b(?:ha|hanno|avev\w+|(?:deve|dov(?:eva|evano|ra|ranno|rebbe|rebbero))(?! (?:uscire|entrare))|devono(?! (?:uscire|entrare|arrivare))|puo|sta(?! andando)|(?:pag|vers|compr)(?:a|ano|ava|avano)|spende|mett(?:e|ono)|la prima|arriva(?:no)?$|e in ritardo|e (?:\w+ )?cliente)\b|\b(?:il (?:bonifico|saldo)|i soldi|quell\w (?:fattura|bolletta|parcella))\b/;
 /** "Chi ha comprato?" and "quali clienti pagano?" are asked of somebody, "da chi compra?" of whoever was spoken of. */
 const ofAnybody =
   /\b(?:(?<!\b(?:da|a|di|con|per|verso) )chi|tutti|qualcuno|mi[aeo]i?|nostr[aeio]|(?:qual\w*|quant[ei]) (?:e il )?(?:ha|client|fornitor|aziend|ditt)\w*)\b/;
@@ -255,11 +244,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
     !hasAny(signs, ...ofClients) &&
     !/\b(?:mi[aeo]i?|nostr\w|tutt[ie]|segu\w+)\b/.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
-  const isOfMany =
-    !isOfClient &&
-    (/\bmi hanno\b|\bfatture\b.* devono\b|\bdevono\b.* in tutto\b|\bin tutto\b.*\bdevono\b/.test(plain) ||
-      ofAnybody.test(plain) ||
-      (isOfFirm && ofMyself.test(plain)));
+  const isOfMany = !isOfClient && (ofAnybody.test(plain) || (isOfFirm && ofMyself.test(plain)));
   // "Dammi il numero che lo chiamo"
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
@@ -271,7 +256,14 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   if (isOfFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
     return {};
   const isLacking =
-    isOfClient || isOfLast || isOfContact || isOfHabit || ofThird.test(plain) || (isOfFirm && !ofThing.test(plain));
+    isOfClient ||
+    isOfLast ||
+    // "Non trovo la fattura di Rossi" - "è stata pagata?"
+    (before.asked.is !== "query" && hasAny(signs, "moved", "late") && refersBack(sentence)) ||
+    isOfContact ||
+    isOfHabit ||
+    ofThird.test(plain) ||
+    (isOfFirm && !ofThing.test(plain));
   if (!isHis && !isOfContact && (isOfMany || !isLacking)) return {};
   const key = isOfFirm ? "company" : "party";
   const named = before.named?.[key];

@@ -1,4 +1,4 @@
-import { monthNames, todayUtc } from "../../../../shared/dates";
+import { todayUtc } from "../../../../shared/dates";
 import type { Query, QueryFilter } from "../query";
 import type { Asked, Exchange } from "./asked";
 import { continued, traded } from "./changes";
@@ -100,17 +100,10 @@ function withThatOne(question: string, before: Turn | undefined): string {
   const { rows = [] } = (before && queryIn(before.asked)) ?? {};
   if (rows.length !== 1 || !traded.has(rows[0]!) || rows[0] === "result") return question;
   const noun = rows[0] === "purchases" || rows[0] === "payments" ? "(?:fattura|spesa|bolletta|parcella)" : "fattura";
-  return question
-    .replace(new RegExp(`^((?:e |qual è |qual era )?)(?:la )?${noun} (?=(?:più|piu) \\p{L}+\\W*$)`, "iu"), "$1la ")
-    .replace(new RegExp(`^((?:e |ma )?)la ${noun} (?=(?:è|era|l'ho|l'abbiamo) (?:già )?\\p{L}+\\W*$)`, "iu"), "$1");
-}
-
-/** "Quanto pago di affitto?" - "ho pagato agosto?" is asked as "agosto l'ho pagato?" */
-function withPaidMonth(question: string, before: Turn | undefined): string {
-  const month = new RegExp(`^(?:e )?(ho |ha |abbiamo |hanno |)(?:già )?pagato (${monthNames.join("|")})\\W*$`, "i");
-  return before?.asked.is === "query"
-    ? question.replace(month, (_, who, name) => `${name} l'${who || "ho "}pagato?`)
-    : question;
+  return question.replace(
+    new RegExp(`^((?:e |qual è |qual era )?)(?:la )?${noun} (?=(?:più|piu) \\p{L}+\\W*$)`, "iu"),
+    "$1la ",
+  );
 }
 
 /** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. "Gli mando un sollecito?" He is asked for them. */
@@ -130,7 +123,7 @@ function withReminded(question: string, before: Turn | undefined, known: Known):
 function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
   const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const rewritten = [withDuty, withWay, withThatOne, withPaidMonth].reduce((said, write) => write(said, before), typed);
+  const rewritten = [withDuty, withWay, withThatOne].reduce((said, write) => write(said, before), typed);
   const question = withReminded(rewritten, before, known);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
@@ -144,7 +137,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const figures = before?.asked.is === "section" ? before.figures : before;
   const turn = (read: Asked): Turn => {
     const isOn = before && read.is === "query";
-    const own = isOn && amongThose(ofThatDocument(read.query, alone, said, before), alone, before, known);
+    const own = isOn && amongThose(ofThatDocument(read.query, alone, said, before), alone, before);
     const query = own && withAnything(own, alone, before, reader);
     const asked: Asked = query ? { ...read, query } : read;
     // "La fattura di Rossi è partita?" - "entro quando devo mandarla?"
@@ -155,7 +148,9 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
     const isOfNobody = isFirm(known) && alone.companies.length === 0 && !isOfHim(alone);
     const goesOn = before && aboutOf(before.asked, {}).company && (figures !== before || isAskedOf(before, said));
     if (asked.is === "section" && isOfNobody && !goesOn) delete asked.about?.company;
-    const about = aboutOf(asked, isFirm(known) ? spoken : { ...before?.about, ...spoken });
+    const party = alone.parties.flat().map(({ id }) => id);
+    const whom = party.length > 0 ? { party } : spoken;
+    const about = aboutOf(asked, isFirm(known) ? whom : { ...before?.about, ...whom });
     const isText = asked.is === "section";
     const earlier = before && timeBefore(before.asked);
     return {
@@ -201,6 +196,12 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
   const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
   const own = whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader);
+  // "Senza di lui quanto avrei fatto?" What isn't understood by itself goes on, if all of it is read then.
+  const rest =
+    own.is === "unsure" && before && !isOfWay
+      ? goingOn(question, alone, said, before, spoken, reader, true)
+      : undefined;
+  if (rest && known.hasNothing?.(rest) === false) return turn({ is: "query", query: rest });
   return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
 }
 
@@ -221,23 +222,15 @@ function dataNamedBy(sentence: Sentence, { known, language }: Reader): Turn | un
 const isAmongThose =
   /\b(?:di quest[ei](?! temp)|de(?:i|lle) due|(?:tra|fra) (?:loro|i due|le due))\b|^(?:e |ma )?quale (?!.*\b(?:mese|anno|trimestre|client\w+|fornitor\w+)\b)/;
 
-const isOfOneOfThem = /\b(?:quella|la fattura) (?:ad?|al\w*|di|d\w+) /;
-
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
-function amongThose(query: Query, sentence: Sentence, before: Turn, { hasNothing }: Known): Query {
-  const { plain, companies, parties, phrases, past } = sentence;
-  // "Ci sono fatture ferme?" - "e quella a Rossi?", "quanto è la fattura di Rossi?" is one of them.
-  const { document } = before.named ?? {};
-  if (document && parties.length === 1 && !query.only?.document && !past && isOfOneOfThem.test(plain)) {
-    const ofThem = { ...query, only: { ...query.only, document } };
-    if (hasNothing?.(ofThem) === false) return ofThem;
-  }
+function amongThose(query: Query, sentence: Sentence, before: Turn): Query {
+  const { plain, companies, parties, phrases } = sentence;
   const last = queryIn(before.asked);
   if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
   const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
   const { per, only } = query;
   if (things.length > 1 && !phrases.some(means("matter", "trade")))
-    return { ...query, only: { ...only, matter: those.matter, things } };
+    return { ...query, per: "account", only: { ...only, matter: those.matter, things } };
   const key = (["company", "party"] as const).find((one) => (those[one]?.length ?? 0) > 1);
   return key && (per === "party" || per === "company")
     ? { ...query, per: key, only: { ...only, [key]: those[key] } }
@@ -247,12 +240,14 @@ function amongThose(query: Query, sentence: Sentence, before: Turn, { hasNothing
 /** Where nothing is found of a question as it goes on from the one before, it stands by itself, or for any time. */
 function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
   const { hasNothing } = reader.known;
+  const old = queryIn(before.asked);
   if (!hasNothing?.(query)) return query;
   const signs = signsOf(alone, reader.known);
   const isWhole = ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signs.has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
-  const isOfThatTime =
-    query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(queryIn(before.asked)?.time);
+  // "Chi ha pagato oggi?" - nobody - "quanto?" is known already.
+  if (own?.is !== "query" && old && String(old.rows) === String(query.rows) && hasNothing(old)) return query;
+  const isOfThatTime = query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(old?.time);
   const others = [
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
@@ -281,10 +276,11 @@ function inItsTime(query: Query, { asked }: Turn, sentence: Sentence): Query {
   return isOfTime && isOfTrade && isBare && isPast ? { ...query, time: old!.time } : query;
 }
 
-/** "Mi serve la mail di Rossi" - "e il telefono?" is no bill. */
+/** "Mi serve la mail di Rossi", "quanto deve Rossi?" - "e il telefono?" is no bill. */
 function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
-  const { ask, rows } = (before && queryIn(before.asked)) ?? {};
-  if (!Array.isArray(ask) || (rows?.[0] !== "parties" && rows?.[0] !== "companies")) return sentence;
+  const { rows: [rows] = [], only } = (before && queryIn(before.asked)) ?? {};
+  const isOfOne = only?.party !== undefined && !only.matter && sentence.words.length <= 3;
+  if (!isOfOne && rows !== "parties" && rows !== "companies") return sentence;
   const isPhone = ({ from, to }: Said) =>
     /^(?:telefono|cellulare|numero)$/.test(sentence.words.slice(from, to).join(" "));
   return {
@@ -314,16 +310,25 @@ function ofAnyClient(before: Turn, { plain }: Sentence, known: Known): Turn {
 }
 
 /** What a question asks for that goes on from figures. */
-function goingOn(question: string, alone: Sentence, said: Signs, last: Turn, spoken: QueryFilter, reader: Reader) {
+function goingOn(
+  question: string,
+  alone: Sentence,
+  said: Signs,
+  last: Turn,
+  spoken: QueryFilter,
+  reader: Reader,
+  isRest = false,
+) {
   const { known, language } = reader;
   const before = ofAnyClient(last, alone, known);
-  if (!isPart(alone, said, composed(withWhom(alone, spoken, known), known, language.lexicon), before)) return undefined;
+  const whole = composed(withWhom(alone, spoken, known), known, language.lexicon);
+  if (!isRest && !isPart(alone, said, whole, before)) return undefined;
   // "L'anno scorso" after a month is that month; the total is the year's, and so is "tutto l'anno scorso".
   const time = /\b(?:totale|tutto|intero|\w+(?:gh|vr|rs)er?(?:o|emo))\b/.test(alone.plain)
     ? undefined
     : timeBefore(before.asked);
   const period = time && { ...time, earlier: before.earlier };
-  const later = sentenceOf(question, known, language, period);
+  const later = withPhone(sentenceOf(question, known, language, period), last);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);
   // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
   const isOfHim = isOfSameTax(said, queryIn(before.asked));
@@ -349,7 +354,9 @@ function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
 
 /** What arises over time and has none is told of this year. */
 function timeBefore(asked: Asked): AskedPeriod | undefined {
-  const { time, rows = [], state } = queryIn(asked) ?? {};
+  const { time, rows = [], state, against } = queryIn(asked) ?? {};
+  // "L'affitto è aumentato?" - "marzo l'ho pagato?" Nobody has said that time.
+  if (against && "isGuess" in against) return undefined;
   if (!time && !state && rows.some((one) => one === "purchases" || one === "sales"))
     return { ...latestYear(todayUtc()), isAssumed: true };
   const periods = time?.periods ?? [];

@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
@@ -6,7 +7,7 @@ import { type RowsOf, run } from "../executor/run";
 import { daysOf } from "../executor/worth";
 import { ever, type Query } from "../query";
 import { figureText } from "./figures";
-import { listed, partyName } from "./labels";
+import { listed, partyName, periodLabel } from "./labels";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./tell";
 
@@ -18,27 +19,32 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   const { rows, state, ask, only, time, per } = query;
   const isOfBills = rows.join() === "sales" || rows.join() === "purchases";
   const isOfHabit = (state === "inTime" || state === "delayed") && (ask === "whether" || ask === "amount");
-  if (!isOfBills || !isOfHabit || !only?.party?.length || only.document || time || per) return undefined;
+  if (!isOfBills || !isOfHabit || !only?.party?.length || only.document || per) return undefined;
+  // "L'anno scorso pagava puntuale?" is told by that year alone.
+  const [period, ...others] = time?.periods ?? [];
+  if (period && (others.length > 0 || time?.by !== "own" || period.to >= todayUtc())) return undefined;
   const moved: Query = {
     rows: [rows[0] === "sales" ? "collections" : "payments"],
     only,
     ask,
     value: "days",
-    time: ever,
+    time: time ?? ever,
   };
   const paid = run(moved, rowsOf).rows.filter(({ dueDate }) => dueDate);
   if (paid.length === 0) return undefined;
   const late = paid.filter((row) => daysOf(row) > graceDays);
-  const open = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows.filter(({ states }) =>
-    states.includes("late"),
-  );
+  const bills = period ? [] : run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
+  const open = bills.filter(({ states }) => states.includes("late"));
   const now = `ora no: in ritardo ${formatEuro(sumMoney(open, ({ left = 0 }) => left))}`;
-  const soFar = open.length > 0 ? `Finora sempre in tempo, ${now}` : "Finora sempre in tempo";
+  const always = period ? "Sempre in tempo" : "Finora sempre in tempo";
+  const soFar = open.length > 0 ? `${always}, ${now}` : always;
   const times = `${counted(late.length, "volta", "volte")} su ${paid.length}`;
-  // "Paga tardi?" and "non paga mai puntuale?" ask the same: yes or no would answer only one of them.
-  const isSo = late.length + open.length === 0 ? "Si. " : late.length > 0 ? "No. " : "";
+  // "Paga tardi?" and "non paga mai puntuale?" ask the same: yes or no would answer only one of them. "L'anno scorso
+  // pagava?" He did, but late.
+  const isSo = late.length + open.length === 0 ? "Si. " : late.length > 0 && !period ? "No. " : "";
   const verdict = state === "inTime" && ask === "whether" ? isSo : "";
-  const names = listed([...new Set(only.party.map((id) => partyName(id, context)))]);
+  const whom = listed([...new Set(only.party.map((id) => partyName(id, context)))]);
+  const names = period ? `${whom}, ${periodLabel(period)}` : whom;
   return {
     text: [
       `${verdict}${late.length > 0 ? `Ci sono ritardi, ${times}` : soFar}. ${names}: ${figureText(paid, moved)}.`,
