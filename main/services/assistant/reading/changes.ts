@@ -50,7 +50,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const before = queryIn(next.before.asked);
   if (!before) return undefined;
   const { amounts: _, ...old } = before;
-  // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" and "l'ho superato?" with "di quanto?"
+  // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" with "di quanto?"
   const isOfLimit = old.against && "limit" in old.against && isOfRest(signs);
   if (isOfLimit || (old.against && /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain)))
     return old;
@@ -332,7 +332,7 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
   const place = placeIn(sentence);
   if (place === undefined) return query;
   const { per, first } = queryIn(asked)!;
-  // "La più grossa?" - "e le altre quanto fanno?", "chi mi deve di più?" - "e gli altri?" Of all of them none is the next one.
+  // "La più grossa?" - "e le altre quanto fanno?", "chi mi deve di più?" - "e gli altri?"
   const [others] = /\b(?:gli altri|le altre)\b/.exec(sentence.plain) ?? [];
   if (others && (per || first)) {
     const told = first && named[others === "le altre" ? "document" : (per as "party")]?.slice(0, 1);

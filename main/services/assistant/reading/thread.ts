@@ -76,7 +76,7 @@ export function hasAny(signs: Signs, ...names: string[]): boolean {
   return names.some((name) => signs.has(name));
 }
 
-/** "Quanto pago di affitto?" - "è pagato gennaio?", "ho pagato agosto?", "marzo l'abbiamo pagato": a time is no subject. */
+/** "Quanto pago di affitto?" - "è pagato gennaio?", "ho pagato agosto?": a time is no subject. */
 const ofThatTime =
   /^(?:e |ma )?(?:(?:e|l|ho|ha|abbiamo|hanno|gia|xtempo) )*\w+[aiu]t[oa](?: (?:(?:la fattura|l iva) di )?xtempo)?$/;
 
