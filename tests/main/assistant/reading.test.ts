@@ -825,6 +825,10 @@ test.each<[string[], Query]>([
     ["quanto pago di affitto?", "è pagato ottobre?"],
     { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },
   ],
+  [
+    ["quanto mi deve il canile?", "è la prima volta che ritardano?"],
+    { ...sold, state: "delayed", ask: "whether", only: ofKennel },
+  ],
   // A few words without a verb are asked of whoever was spoken of.
   [["quanto devo a Zeta?", "la ritenuta?"], { ...vat, only: { ...ofLab, kind: ["ritenute"] } }],
   [["quanto mi deve il canile?", "telefono?"], { rows: ["parties"], ask: ["phone"], only: ofKennel }],

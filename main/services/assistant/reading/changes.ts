@@ -54,9 +54,13 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const isOfLimit = old.against && "limit" in old.against && isOfRest(signs);
   if (isOfLimit || (old.against && /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain)))
     return old;
-  // "Quanta IVA c'è dentro?", "e l'IVA?" after a single invoice
+  // "Quanta IVA c'è dentro?", "e l'IVA?"
   const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
-  if (signs.has("kind=iva") && !old.rows.includes("money") && (document || /\b(?:dentro|compresa)\b/.test(plain)))
+  if (
+    signs.has("kind=iva") &&
+    old.rows.every((one) => traded.has(one)) &&
+    (document || /\b(?:dentro|compresa)\b/.test(plain))
+  )
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined, only: { ...old.only, document } });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
@@ -459,7 +463,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const isLate = state === "late" || state === "inTime";
     const isOfNow = isOfPaid || (isLate && (isOfOtherSide || isOfYear || query.time?.by === "due"));
     const time = isOfNow ? undefined : query.time;
-    // "Chi paga peggio?" - "e di scaduto quanto ha?", "quanto pesa?" - "paga regolare?"
+    // "Chi paga peggio?" - "e di scaduto quanto ha?"
     const isOver = query.value === "share" || (query.value === "days" && !signs.has("of=days"));
     const value = isOver ? undefined : query.value;
     return { ...query, state, time, rows: billed, value };

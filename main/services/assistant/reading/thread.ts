@@ -28,7 +28,7 @@ export interface Turn {
 
 /** "È arrivato" is no "and". */
 const connective =
-  /^(?:e(?! (?:\w+[aiu]t[oaie]|vero|piu) )|ed|di cui|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
+  /^(?:e(?! (?:(?!debit|credit)\w+[aiu]t[oaie]|vero|piu) )|ed|di cui|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
 /** "In due quanto mi devono?" */
 export const areBoth = /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|\btutt[ie] e tre\b/;
 /** "Sulle vendite quanto?", "quella sugli acquisti": after VAT that is meant. */
