@@ -187,5 +187,6 @@ export type RowField =
   | "number"
   /** What a document was for. */
   | "purpose"
+  | "date"
   /** Of whatever falls due. */
   | "dueDate";

@@ -37,3 +37,7 @@ export function conciseAnswer(lines: readonly (string | undefined)[]): string {
 export function formatIsoDate(date: string): string {
   return date.replace(/^(\d{4})-(\d{2})-(\d{2}).*$/s, "$3/$2/$1");
 }
+
+export function upperFirst(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}

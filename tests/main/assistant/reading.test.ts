@@ -739,6 +739,8 @@ describe("a question by itself", () => {
     // What it was for, and who has paid so much.
     ["la fattura di Zeta per cos'era?", { ...spent, ask: ["purpose"], only: ofLab }],
     ["cosa compra di solito la scuderia?", { ...sold, ask: ["purpose"], only: ofStable }],
+    ["data e importo della fattura 12?", { rows: both, ask: ["date"], only: of12 }],
+    ["il fieno lo vendo al 4 vero?", expect.objectContaining({ ...sold, value: "vat", ask: "whether" })],
     [
       "sono arrivati 940 euro in banca, a che fattura corrispondono?",
       { ...received, atLeast: { amount: 940 }, atMost: { amount: 940 } },
@@ -1031,6 +1033,8 @@ test.each<[string[], Query]>([
   [["quanto devo a Zeta?", "e l'altra?"], { ...owing, only: { ...ofLab, without: ["vet-12"] } }],
   [["quali fatture devo ancora mandare?", "quella in bozza di chi è?"], { ...sold, state: "draft", ask: ["party"] }],
   [["quanto mi deve il canile?", "per cosa era?"], { ...owed, ask: ["purpose"], only: ofKennel }],
+  [["la fattura 12 è pagata?", "perché l'abbiamo fatta?"], { rows: both, ask: ["purpose"], only: of12 }],
+  [["quanto devo a Zeta?", "cosa avevamo preso?"], { ...owing, ask: ["purpose"], only: ofLab }],
   [
     ["quanto ho incassato ieri?", "sto andando meglio dell'anno scorso?"],
     expect.not.objectContaining({ rows: ["collections"] }),

@@ -347,7 +347,10 @@ test("why the money of an invoice isn't its total is told by what lies between",
   expect(asked([], "abroad")).toBe("Perche non c'è IVA: la natura è N3.2, cessioni intracomunitarie.");
   const vatOf = (party: string): Query => ({ rows: ["sales"], value: "vat", ask: "whether", only: { party: [party] } });
   expect(answerQuery(vatOf("abroad"), context).text).toMatch(/^Non c'è IVA: la natura è N3\.2/);
-  expect(answerQuery(vatOf("town"), context).text).toMatch(/^Con IVA, 220,00/);
+  expect(answerQuery(vatOf("town"), context).text).toMatch(/^Con IVA, 220,00.*al 22%/);
+  // Two things asked of a document stand in one line.
+  const due: Query = { rows: ["sales"], ask: ["dueDate"], only: { party: ["town"] } };
+  expect(answerQuery(due, context).text).toMatch(/^Fattura .*: scadenza .* 1\.220,00.*$/);
   // Whoever asks by how much they are late hears the days first.
   const late: Query = { rows: ["sales"], state: "late", ask: "amount", first: { which: "most", of: "days" } };
   expect(answerQuery(late, context).text).toMatch(/^In ritardo fino a 35 giorni\. Da incassare/);

@@ -28,6 +28,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // Words that are about one thing, whatever else is said.
   ["next-number", { rows: ["sales"] }],
   ["limit !if !law +way", { rows: ["collections"] }],
+  ["vat-on thing|party|document|invoice", { rows: "documents", value: "vat", ask: "whether" }],
   ["field=account", { rows: ["purchases"] }],
   ["field=number !party !document !thing !out", { rows: ["sales"] }],
   ["field !of-row", { rows: ["parties"] }],
@@ -66,11 +67,11 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["paper !kind=f24 !sell done", { rows: ["requests"], state: "done" }],
   ["paper !kind=f24 !sell", { rows: ["requests"], state: "open" }],
   // "C'è qualche fornitore che aspetta da tanto?"
-  ["wait suppliers|supplier !paper !invoice", { rows: ["purchases"], state: "late" }],
-  ["want of=days !paper !supplier !suppliers", { rows: ["sales"], state: "late" }],
+  ["wait suppliers|supplier !invoice", { rows: ["purchases"], state: "late" }],
+  ["want of=days !supplier !suppliers", { rows: ["sales"], state: "late" }],
   ["want !invoice !money !tax", { rows: ["requests"], state: "open" }],
   ["send pending !tax", { rows: ["sales"], state: "unsent" }],
-  ["arrive|outcome not invoice !customer !document !tax !to-me !out !money", { rows: ["sales"], state: "unsent" }],
+  ["arrive|outcome not invoice !customer !to-me !out !money", { rows: ["sales"], state: "unsent" }],
   ["arrive some !invoice !paper !firm !out !adviser", { rows: ["collections"] }],
   ["send|exchange|outcome !out !tax", { rows: ["sales"], state: "sent" }],
   ["arrive document clients", { rows: ["sales"], state: "sent" }],
@@ -116,7 +117,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["result", { rows: ["result"] }],
 
   // "Quanto incide l'affitto sui costi?"
-  ["weight party|thing !tax !late", { rows: "documents", value: "share" }],
+  ["weight party|thing !late", { rows: "documents", value: "share" }],
 
   // Who pays whom, and how far it is.
   ["takings|get costs|payments", { rows: ["collections", "payments"] }],
@@ -134,7 +135,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   [`late out|company !in !${narrow} !per=party`, { rows: due, state: "late" }],
   ["late in|out|invoice|document|party", { rows: "documents", state: "late" }],
   // "Chi non è in regola?" An accountant's clients are late with their taxes.
-  ["late firm per=party !in !out !invoice !clients", { rows: ["taxes"], state: "late" }],
+  ["late firm per=party !clients", { rows: ["taxes"], state: "late" }],
   ["late per=party|clients", { rows: ["sales"], state: "late" }],
   ["late", { rows: ["sales", ...due], state: "late" }],
   // "Cosa manca dai clienti?"
@@ -145,7 +146,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   [`falls|deadline ${narrow}|clients`, { rows: "documents", state: "open" }],
   ["falls|deadline", { rows: due, state: "open" }],
   // "Quando ha pagato la fattura di marzo?"
-  ["moved ask=when invoice !first !dated", { rows: "documents", state: "paid" }],
+  ["moved ask=when invoice !first", { rows: "documents", state: "paid" }],
   [`moved all out !${narrow} !sum !dated`, { rows: due, state: "paid" }],
   ["moved dated|sum|some !all", { rows: "moves" }],
   // "Sono arrivati soldi questo mese?"
@@ -160,7 +161,7 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   ["deed thing !party !invoice !company", { rows: ["sales", "purchases"] }],
   ["billed in|out", { rows: "documents" }],
   // "Cosa manca all'ingegnere?"
-  [`open firm company !money !tax !${narrow}`, { rows: ["requests"], state: "open" }],
+  [`open firm company !money !${narrow}`, { rows: ["requests"], state: "open" }],
   ["open party|document", { rows: "documents", state: "open" }],
   ["first|invoice|document clients|suppliers|party|document", { rows: "documents" }],
   // "Enel è aumentata?", "sono arrivate fatture?"

@@ -197,7 +197,9 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   const isOfOwn = hasAny(signs, "ask", "money", "draft", "refused", "send");
   const isAfterText = isOfThat || (before?.asked.is === "section" && (signs.has("if") || !isOfOwn));
   const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
-  if (own?.left.length === 0 && !isOfText) return { is: "query", query: own.query };
+  // "La polizza è senza IVA?"
+  const isBilled = signs.has("vat-on") && own && known.hasNothing?.(own.query) === false;
+  if (own?.left.length === 0 && (!isOfText || isBilled)) return { is: "query", query: own.query };
 
   // Where the data have most of it, what they have is offered.
   const isOffered = wish === "figure" && text?.label === notInData && own !== undefined;

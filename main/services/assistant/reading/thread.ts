@@ -337,9 +337,6 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
     /\b(?:qualcuno|nessuno|mai|sempre)\b/.test(plain) ||
     query.first?.after !== undefined ||
     /\bquell[ei]\b/.test(plain);
-  // "Rossi ha pagato?" - "è con IVA o senza?"
-  if (document && /^(?:ma |e )?(?:e|era) (?:con|senza) (?:l )?iva\b/.test(plain))
-    return { rows: query.rows, value: "vat", ask: "whether", only: { document } };
   // "Quanto mi trattengono su quella?" stands on it, paid or not.
   const isWithheld = query.value === "withheld" && !signs.has("party") && !/\bhanno\b/.test(plain);
   if (document && isWithheld && !past && !query.only?.document)

@@ -8,9 +8,10 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { recordsById } from "../../../storage/remember";
 import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
+import { speaksOf } from "../executor/matching";
 import { type RowsOf, run } from "../executor/run";
 import { ever, type Query, type Row } from "../query";
-import { formatIsoDate } from "../text";
+import { formatIsoDate, upperFirst } from "../text";
 import { listed } from "./labels";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./tell";
@@ -66,18 +67,41 @@ function untaxed({ imposta, lines }: Invoice): string[] {
   return natures.map(({ code, label }) => `non c'è IVA: la natura è ${code}, ${lowerFirst(label)}`);
 }
 
-/** "La fattura 17 è con IVA o senza?" */
+/** At which rates those lines are billed that are spoken of. */
+function ratesOn({ lines }: Invoice, matter: readonly string[] = []): string {
+  const own = lines.filter(({ description }) => speaksOf(matter, description));
+  const rates = (own.length > 0 ? own : lines).flatMap(({ vatRate }) => vatRate || []);
+  return listed([...new Set(rates)].map((rate) => `${rate}%`));
+}
+
+/** "La fattura 17 è con IVA o senza?", "l'olio lo vendo al 4?" What several have in common is said once. */
 export function vatOn(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  if (query.value !== "vat" || query.ask !== "whether") return undefined;
+  const isOfOne = query.ask === "amount" && query.only?.document?.length === 1;
+  if (query.value !== "vat" || !(query.ask === "whether" || isOfOne)) return undefined;
   const invoices = recordsById(context.invoices);
-  const found = latestOf(run(query, rowsOf).rows, (row) => row).filter(({ id }) => invoices.has(id));
-  const lines = found.map((row) => {
-    const invoice = invoices.get(row.id)!;
+  // "Le camere sono con IVA?" Their laundry tells nothing of that: a bill is for what it names first.
+  const { matter } = query.only ?? {};
+  const isOfThing = ({ rows, fields }: Row) =>
+    !matter || rows === "sales" || speaksOf(matter, `${fields?.account} ${fields?.purpose?.split(" ")[0]}`);
+  const billed = (rows: Query["rows"]) =>
+    run({ ...query, rows }, rowsOf).rows.filter((row) => invoices.has(row.id) && isOfThing(row));
+  const own = billed(query.rows);
+  const found = latestOf(own.length > 0 ? own : billed(["sales"]), (row) => row);
+  const said = found.map(({ id }) => {
+    const invoice = invoices.get(id)!;
     const [reason = "non c'è IVA"] = untaxed(invoice);
-    const said = exceeds(invoice.imposta, 0) ? `con IVA, ${formatEuro(invoice.imposta)}` : reason;
-    return `${said.charAt(0).toUpperCase()}${said.slice(1)}.\n- ${rowLine(row, context)}`;
+    const amount = found.length === 1 ? `, ${formatEuro(invoice.imposta)},` : "";
+    return exceeds(invoice.imposta, 0) ? `con IVA${amount} al ${ratesOn(invoice, query.only?.matter)}` : reason;
   });
-  return lines.length > 0 ? { text: lines.join("\n"), named: namedIn(found), actions: [] } : undefined;
+  const lines = [...new Set(said)].flatMap((one) => [
+    `${upperFirst(one)}.`,
+    ...listOf(
+      found.filter((_, place) => said[place] === one),
+      (row) => rowLine(row, context),
+    ),
+  ]);
+  const none = "Nei tuoi documenti non risulta, quindi non so dirti l'IVA.";
+  return { text: lines.join("\n") || none, named: namedIn(found), actions: [], isEmpty: lines.length === 0 };
 }
 
 function lowerFirst(text: string): string {

@@ -49,7 +49,7 @@ export function tell(found: Found, context: AiContext): Told {
         ? found.groups.flatMap((group) => group.rows)
         : found.coming?.rows === "sales"
           ? [found.coming]
-          : found.rows,
+          : toldIn(found),
     ),
     actions: actionsOf(found, context),
     // "No, da versare entro il 28" says something, though nothing was paid.
@@ -108,9 +108,24 @@ function withUnissued(found: Found): Row[] {
   return [...unissuedIn(found), ...found.rows].sort(descending(({ date = "" }) => date));
 }
 
-/** "Gli ho già fatto la fattura?" Perhaps it is only a draft. */
+/** "Gli ho già fatto la fattura?" */
+function isOfNewest({ query, holds }: Found): boolean {
+  const { ask, state, rows, only } = query;
+  const isOfTrade = rows.every((kind) => kind === "sales" || kind === "purchases");
+  const isNamed = (only?.party ?? only?.document ?? only?.matter) !== undefined;
+  return holds === undefined && ask === "whether" && !state && isOfTrade && isNamed;
+}
+
+/** The rows in the order in which they are told: the newest may be one that hasn't been sent. */
+function toldIn(found: Found): Row[] {
+  const { ask, first } = found.query;
+  const isOfNumber = first?.which === "last" && ask.includes("number") && Array.isArray(ask);
+  return isOfNumber || isOfNewest(found) ? withUnissued(found) : found.rows;
+}
+
+/** Perhaps it is only a draft. */
 function lastOfThem(found: Found, read: string, context: AiContext): string[] {
-  const [last, ...others] = withUnissued(found);
+  const [last, ...others] = toldIn(found);
   // "È arrivata la bolletta?" Whether the last one is the one that is meant, its day tells.
   const isOfLast = last!.rows === "purchases" && !found.query.time;
   const whether = found.apart.includes(last!) ? "Non ancora. " : isOfLast ? "" : "Si. ";
@@ -152,9 +167,7 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
     return explained.flatMap((row) => [`${row.title}: ${row.reason}.`, `- ${rowLine(row, context)}`]);
   }
   if (holds !== undefined) return verdict(found, read, context);
-  const isOfTrade = query.rows.every((kind) => kind === "sales" || kind === "purchases");
-  if (ask === "whether" && !query.state && isOfTrade && (isOfNamed(found) || query.only?.matter))
-    return lastOfThem(found, read, context);
+  if (isOfNewest(found)) return lastOfThem(found, read, context);
   if (before) return query.per ? changesOf(found, read, context) : comparison(found, read);
   if (ask === "average")
     return [average(found, read), ...(query.per === "day" || query.per === "week" ? [] : groupLines(found, context))];
@@ -228,10 +241,12 @@ const fieldNames: Record<RowField, string> = {
   party: "intestata a",
   number: "numero",
   purpose: "per",
+  date: "data",
   dueDate: "scadenza",
 };
 
-function fieldOf({ fields, dueDate, dues }: Row, field: RowField): string | undefined {
+function fieldOf({ fields, date, dueDate, dues }: Row, field: RowField): string | undefined {
+  if (field === "date") return date && formatIsoDate(date);
   if (field !== "dueDate") return fields?.[field];
   return dues ? listed(dues.map((due) => formatIsoDate(due.dueDate!))) : dueDate && formatIsoDate(dueDate);
 }
@@ -240,7 +255,7 @@ function fieldOf({ fields, dueDate, dues }: Row, field: RowField): string | unde
 function fieldLines(found: Found, fields: RowField[], read: string, context: AiContext): string[] {
   const { rows: all, query } = found;
   // "Di chi è la più alta?"
-  const rows = query.first ? all.slice(0, 1) : all;
+  const rows = query.first ? toldIn(found).slice(0, 1) : all;
   // Whoever wants to ring somebody can write to him.
   const instead = (row: Row, field: RowField) =>
     field === "phone" && row.fields?.email && !fields.includes("email")
@@ -263,14 +278,15 @@ function fieldLines(found: Found, fields: RowField[], read: string, context: AiC
   }
   // Its number stands in what an invoice is called.
   if (fields.includes("number")) {
-    const [last, ...others] = query.first ? withUnissued(found) : rows;
+    const [last, ...others] = toldIn(found);
     return [`${rowLine(last!, context)}.`, ...listOf(others, (row) => rowLine(row, context), 5)];
   }
   const line = (row: Row) => `${row.title}: ${told(row)}`;
-  // What falls due, and how much of it is left.
-  const [first] = rows;
-  const more = fields.includes("dueDate") ? [`- ${rowLine(first!, context)}`] : [];
-  if (rows.length === 1) return [`${line(first!)}.`, ...more];
+  // "Importo e scadenza della 5?" Whatever else is asked of a document stands in its line.
+  const besides = { title: "", ...(fields.includes("party") && { partyName: undefined }) };
+  const [one, ...others] = rows;
+  if (one && others.length === 0)
+    return [`${line(one)}.${dated.has(one.rows) ? ` ${rowLine({ ...one, ...besides }, context)}.` : ""}`];
   const owner = (row: Row) =>
     context.companyCount > 1 && row.rows !== "companies" ? `${companyName(row.companyId, context)}, ` : "";
   return [`${read}:`, ...listOf(rows, (row) => owner(row) + line(row), 30)];
