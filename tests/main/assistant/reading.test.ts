@@ -1424,6 +1424,10 @@ test.each<[string[], object]>([
     ["ho sbagliato l'importo in una fattura già mandata, che faccio?", "come si fa nel programma?"],
     { section: "fatture/Correggere una fattura con una nota" },
   ],
+  [
+    ["posso scaricare i regali ai clienti?", "fino a che cifra?", "e l'iva la recupero?"],
+    { section: "legge-spese/Regali ai clienti" },
+  ],
   [["ho fatto un acquisto, recupero l'iva?"], { section: "legge-spese/IVA degli acquisti: se si recupera" }],
   [["quando pago l'iva?", "posso pagarla a rate?"], { section: "legge-altro/Pagare a rate" }],
   [
