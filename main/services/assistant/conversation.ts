@@ -108,9 +108,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
     if (talk) return answerTalk(talk, context);
     return refusal(
       reason,
-      reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2
-        ? offered(first.understood, context)
-        : [],
+      reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2 ? offered(first, context) : [],
     );
   }
   return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>
@@ -129,7 +127,11 @@ function answerOn<Answer>(client: Company | undefined, setting: Setting, answer:
 /** That something isn't in the data may be said of anything. */
 function isUnderstood(asked: Asked): boolean {
   const isText = asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/");
-  return asked.is === "query" || (isText && !isOrder(asked));
+  return (
+    asked.is === "query" ||
+    (isText && !isOrder(asked)) ||
+    (asked.is === "unsure" && (asked.texts ?? asked.untold) !== undefined)
+  );
 }
 
 /** "Sei sicuro?", "puoi pagare tu?" */

@@ -25,7 +25,7 @@ import type { KnowledgeSection } from "./knowledge/sections";
 import { formatKnowledgeReferences, type Source, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
 import type { Query } from "./query";
-import type { Asked } from "./reading/asked";
+import { type Asked, offersOf } from "./reading/asked";
 import { learn, notInData } from "./reading/lessons";
 import { plainText } from "./reading/words";
 import type { Installation } from "./resources";
@@ -172,15 +172,6 @@ async function textMeant(question: string, { only, state, ask, time }: Query, in
   return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;
 }
 
-/** What fits nearly as well as the text that is told is named below it. */
-async function otherMeant(question: string, { id }: KnowledgeSection<string>, installation: Installation) {
-  const [first, second] = (await learn(installation)).textsFor(plainText(question));
-  const isNear = first?.label === id && second && second.confidence > first.confidence / 2;
-  return isNear && second.label !== notInData
-    ? (await allSections(installation)).find((one) => one.id === second.label)
-    : undefined;
-}
-
 async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
@@ -203,16 +194,17 @@ async function told(asked: Asked, { question, context, installation }: Setting):
   if (asked.is === "section") {
     const sections = await allSections(installation);
     const section = textOf(asked.section, sections, context);
-    const told = tellSection(section, { ...asked, question }, context);
-    const isFirst = asked.spokenOf === undefined && !asked.isOrder;
-    const other = isFirst && (await otherMeant(question, section, installation));
+    const { isLike } = await learn(installation);
+    const told = tellSection(section, { ...asked, question, isLike }, context);
+    const other = sections.find(({ id }) => id === asked.other);
     const text = other ? `${told.text}\n${tellBriefly(other, question, context)}` : told.text;
     // A model can't carry out an order either.
     return { ...told, text, section, isComplete: asked.isOrder === true };
   }
   // Below what is asked back no figures stand: they would be taken for the answer.
-  const { text, sources } = asked.understood
-    ? { text: tellUnsure(asked, context), sources: [] }
-    : await specialistAnswer(question, context, installation);
+  const { text, sources } =
+    offersOf(asked).length > 0 || asked.untold
+      ? { text: tellUnsure(asked, context), sources: [] }
+      : await specialistAnswer(question, context, installation);
   return { text, named: {}, actions: [], sources, isComplete: false };
 }

@@ -72,6 +72,15 @@ test("what goes on is answered by the case that speaks of both", () => {
   expect(firstOf("anche sul vino?", "che iva ha un catering?")).toBe(served);
 });
 
+test.each([
+  ["e in un ufficio?", "- **Ufficio o negozio**: N6.7."],
+  ["e in un bar?", "- **Ufficio o negozio**: N6.7."],
+  ["da chi dipende?", opening],
+])("after the same text %j is told by its line alone", (question, line) => {
+  const isLike = (one: string, other: string) => one === "bar" && other === "negozio";
+  expect(textFor(short, question, false, "", undefined, undefined, isLike)).toBe(line);
+});
+
 test("the steps of a way stay as they are", () => {
   expect(textFor({ content: "Apri il documento:\n\n- Uno.\n- Due." }, "due", false)).toBe(
     "Apri il documento:\n- Uno.\n- Due.",

@@ -112,8 +112,17 @@ test("where the data have nothing of it, the text that was meant is told", async
 test("a text that fits nearly as well is named below the one that is told", async () => {
   const app = application(firmOn("2026-05-15"));
   const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
-  expect(await ask("Sistemo una tenda da sole, che IVA?")).toMatch(/^IVA su.*\nSe invece chiedi di altro, "IVA su/s);
+  expect(await ask("Riparo un cancello, che IVA metto?")).toMatch(/^IVA su.*\nSe invece chiedi di altro, "IVA su/s);
   expect(await ask("Che IVA metto su una torta?")).not.toContain("Se invece chiedi di altro");
+});
+
+test("what goes on from a text is told by its line alone, and what it doesn't tell is said", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
+  await ask("Posso incassare 6.000 euro in contanti?");
+  expect(await ask("E in due volte?")).toMatch(/^Contanti:\n- \*\*Dividere in più volte\*\*: [^\n]+$/);
+  await ask("Devo mettere il bollo sulle fatture?");
+  expect(await ask("Posso mettere un timbro?")).toMatch(/^Questo in "Bollo sulle fatture" non c'è\./);
 });
 
 test("a question on one of several clients rests on his data alone", async () => {

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
 import { ever, type Query } from "../../../main/services/assistant/query";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
-import { learn, notInData } from "../../../main/services/assistant/reading/lessons";
+import { languageOf, learn, notInData } from "../../../main/services/assistant/reading/lessons";
 import { ruleFor, table } from "../../../main/services/assistant/reading/rows";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
 import { namedBy, understand } from "../../../main/services/assistant/reading/understand";
@@ -1435,11 +1435,8 @@ test.each<[string[], object]>([
     { section: "legge-versamenti/Codici tributo F24" },
   ],
   [["quando si versa la ritenuta?", "con che codice?"], { about: { company: [], kind: ["ritenute"] } }],
-  // Who is paid wages needs no name.
-  [
-    ["posso pagare un fornitore in contanti?", "e lo stipendio di Ornella?"],
-    { section: "legge-incassi/Stipendi in contanti" },
-  ],
+  // Who is paid wages needs no name, and the text that was told has a case on them.
+  [["posso pagare un fornitore in contanti?", "e lo stipendio di Ornella?"], { section: "legge-incassi/Contanti" }],
   [["la mia fattura va al 10 o al 22?"], { section: "legge-iva/Aliquote IVA di merce e servizi" }],
   // What is exempt, withheld from an author or asked for by a public body has texts of its own.
   [
@@ -1493,7 +1490,7 @@ test.each<[string[], object]>([
   [["se fatturo al comune cambia qualcosa?"], { section: "legge-iva/Split payment: fatture a enti pubblici" }],
   [
     ["come scarico il pdf di una fattura?", "e per mandarla per mail?"],
-    { section: "fatture/Scaricare il PDF o il file XML" },
+    { section: "fatture/Mandare al cliente la copia della fattura" },
   ],
   [["mi serve la lista dei fornitori in excel"], { section: "fatture/Elenchi che non si stampano né si esportano" }],
   [["come consegno le fatture di aprile alla commercialista?"], { section: "studio/Far avere le fatture allo studio" }],
@@ -1603,6 +1600,24 @@ test.each<[Query, string]>([
   const context = { customers: parties, companies: new Map(), firmClients: 1, companyCount: 1 } as unknown as AiContext;
   expect(asQuestion(query, context)).toBe(question);
   expect(await read([question])).toEqual([{ is: "query", query }]);
+});
+
+test("where several texts may be meant, the likeliest are offered, and either can be chosen", async () => {
+  const texts = [
+    "pec/Inviare un sollecito di pagamento",
+    "legge-incassi/Contanti",
+    "core/Chiedere assistenza",
+    "iva/Registri IVA",
+  ];
+  const question = "come accordo lo zufolo?";
+  const lessons = texts.map((label, place) => ({ label, text: `come accordo lo zufolo ${"abcd"[place]!.repeat(4)}` }));
+  const language = await languageOf({ resourcesDir: "resources" }, [{ label: "figures", text: "quanto" }, ...lessons]);
+  const [asked] = understand(question, [], owner, language);
+  expect(asked).toEqual({ is: "unsure", texts: [expect.any(String), expect.any(String)], words: [] });
+  const [first, second] = (asked as { texts: string[] }).texts;
+  const after = (answer: string) => understand(answer, [{ question }], owner, language);
+  expect(after("sì")).toMatchObject([{ section: first }]);
+  expect(after("la seconda")).toMatchObject([{ section: second }]);
 });
 
 test("what was understood without a word is offered, and whoever says yes has asked it", async () => {

@@ -1,4 +1,5 @@
 import type { Company } from "../../../../shared/contracts";
+import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { normalizeQuestion } from "../text";
 import type { KnowledgeSection } from "./sections";
@@ -22,6 +23,8 @@ const caseOfForm: Partial<Record<NonNullable<Company["legalForm"]>, string>> = {
   ditta_individuale: "Ditta individuale o professionista",
   professionista: "Ditta individuale o professionista",
 };
+/** Whether two words mean the same: "scaricare" and "detrarre". */
+export type Likeness = (one: string, other: string) => boolean;
 
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
@@ -31,6 +34,8 @@ export function textFor(
   spokenOf = "",
   isSeparate?: boolean,
   legalForm?: Company["legalForm"],
+  /** Given where the same was told just before: then only its lines on what is new are told. */
+  isLike?: Likeness,
 ): string {
   const lines = content.replace(/\n{2,}/g, "\n").split("\n");
   const cases = lines.flatMap((line) => caseIn(line) ?? []);
@@ -42,6 +47,13 @@ export function textFor(
   const own = cases.find(({ label }) => isHis[label]);
   if (own) return `${own.label}: ${own.text}`;
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
+  const usual = lines.filter((line) => !caseIn(line));
+  if (isLike) {
+    const { lines: found } = linesOn([...usual, ...others.map(lineOf)].join("\n"), question, isLike);
+    const named = fittingBest(question, others).slice(0, 1).map(lineOf);
+    const alone = found.length > 1 && found.includes(named[0]!) ? named : found.slice(0, 3);
+    return (alone.length > 0 ? alone : usual).join("\n");
+  }
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
   const ofForm = others.filter(isOfForm(question, isFlatRate ? undefined : legalForm));
   const asked = ofForm.length > 0 ? ofForm : fittingBest(question, others);
@@ -52,7 +64,6 @@ export function textFor(
   const fitting = [...new Set([...ofBoth, ...asked, ...together])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
-  const usual = lines.filter((line) => !caseIn(line));
   const [first, ...more] = asked.length > 0 ? asked : together;
   // Of a short section a case comes first only if all that what usually holds doesn't speak of stands in it: "e se è un privato?"
   const isUsual = isSaidIn({ label: title, text: usual.join(" ") });
@@ -61,7 +72,7 @@ export function textFor(
   const isOwnAnswer =
     first !== undefined && (ofForm.length > 0 || (isLong ? more.length < 2 : asked.length === 1 && isWhole(first)));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
-  const ofCases = told.map(({ label, text }) => `- **${label}**: ${text}`);
+  const ofCases = told.map(lineOf);
   // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
   const ownAnswers = ofCases.splice(0, isOwnAnswer ? (isLong ? told.length : 1) : 0);
   return [
@@ -71,6 +82,8 @@ export function textFor(
     ...(left.length > 0 && left.length <= mostCases ? [`Altri casi: ${left.join("; ")}.`] : []),
   ].join("\n");
 }
+
+const lineOf = ({ label, text }: Case) => `- **${label}**: ${text}`;
 
 function caseIn(line: string): Case | undefined {
   const [, label, text] = /^- \*\*(.+?)\*\*: (.+)$/.exec(line) ?? [];
@@ -117,9 +130,44 @@ const isSaidIn = ({ label, text }: Case) => {
   return (word: string) => words.some((other) => areAlike(word, other));
 };
 
+/** The lines that speak most of what is asked, and how much of it they have between 0 and 1. */
+export function linesOn(content: string, question: string, isLike: Likeness): { lines: string[]; share: number } {
+  const lines = content.split("\n").flatMap((line) => (line ? { line, words: answersOf(line), score: 0 } : []));
+  const said = [...new Set(withVat(question))].filter((word) => !saysNothing.test(word));
+  const isNew = said.some((word) => !saysLittle.has(word));
+  const asked = said.filter((word) => !isNew || word === "quando" || !saysLittle.has(word));
+  const signs = asked.map((word) => {
+    const holders = lines.filter((one) => one.words.some((other) => word === other || isLike(word, other)));
+    return { holders, worth: Math.log((lines.length + 1) / Math.max(1, holders.length)) };
+  });
+  // "Benzina" itself says more than what is like it.
+  for (const [place, { holders, worth }] of signs.entries())
+    for (const holder of holders) holder.score += worth * (holder.words.includes(asked[place]!) ? 1.5 : 1);
+  const best = Math.max(0, ...lines.map(({ score }) => score));
+  const whole = signs.reduce((sum, { worth }) => sum + worth, 0);
+  return {
+    lines: lines.flatMap(({ line, score }) => (best > 0 && score === best ? line : [])),
+    // "Di quanto?" says nothing new, but may be answered by a line.
+    share: isNew && whole > 0 ? Math.min(1, best / whole) : best > 0 || asked.length === 0 ? 1 : 0,
+  };
+}
+
+/** "Ci metto l'IVA?" asks for what the cases of a rate needn't say. */
+function withVat(text: string): string[] {
+  return /\biva\b/i.test(text) ? [...wordsOf(text), "iva"] : wordsOf(text);
+}
+
+/** A line that names a day or a term answers "quando?", too. */
+function answersOf(line: string): string[] {
+  const isOfDay = new RegExp(`\\bentro\\b|\\b\\d+°? (?:${monthNames.join("|")})\\b`).test(line);
+  return isOfDay ? [...withVat(line), "quando"] : withVat(line);
+}
+
+const saysNothing = /^(?:poi|invece|neanche|anche|solo|lui|lei|loro|noi)$/;
+
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno avere chi come con cosa cos dal dalla dei del della delle deve devo dire dopo dove euro fare faccio gli guardo mando mese mettere mettiamo metto mia mio nel nella non per posso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
+  "anche anno avere averlo chi cifra come con cos cosa dal dalla dei del della delle deve devo dire dopo dove entro euro facciamo faccio fare gli guardo invece lei loro lui mando mese mettere mettiamo metto mia mio neanche nel nella noi non per posso prendere prendo preso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
     " ",
   ),
 );

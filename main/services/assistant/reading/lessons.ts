@@ -1,5 +1,6 @@
 import { monthNames } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
+import { type Likeness, linesOn } from "../knowledge/cases";
 import { allSections } from "../knowledge/guidance";
 import { type Installation, readResource } from "../resources";
 import { type Example, type Features, type Guess, learning } from "./classifier";
@@ -25,17 +26,18 @@ export interface Language {
   vocabulary: ReadonlyMap<string, number>;
   /** The texts that a question may ask for, by the ids of their sections, the likeliest first. */
   textsFor: (text: string) => TextGuess[];
-  /** Whether a text, or what asks for it, has all words of a question that say something. */
-  speaksOf: (label: string, text: string) => boolean;
+  /** How much of a question the lines of a text answer. */
+  shareTold: (label: string, text: string) => number;
+  isLike: Likeness;
   /** Which text tells what follows if another isn't kept. */
   outcomes: ReadonlyMap<string, string>;
-  /** The texts that tell when something is to be paid. */
-  duties: ReadonlySet<string>;
 }
 
 export interface TextGuess extends Guess {
   /** The share of the question's words that its examples have. */
   known: number;
+  /** How sure it is that it is meant: what speaks for it counts as far as it knows the question. */
+  sureness: number;
   /** How surely its file is asked for: texts beside each other share what speaks for them. */
   ofFile: number;
   /** How sure it is that a text is asked for, and no figure. */
@@ -52,9 +54,15 @@ export async function lessonsOf(installation: Installation): Promise<Example[]> 
   return all.flatMap(({ id, questions }) => questions.map((question) => ({ label: id, text: plainText(question) })));
 }
 
-/** "Fattura" and "fatture", "pago" and "paghi". */
+/** "Fattura" and "fatture", "pago", "paghi" and "pagarlo". */
 function stemOf(word: string): string {
-  return word.length > 3 ? word.replace(/h?[aeiou]+$/, "").slice(0, 6) : word;
+  const verb = /(?<=\w{3})(?:[aei]r(?:e|l[aeio]|[cm]i|gli)|[aiu]t[aeio]|[ae]ndo)$/;
+  return word.length > 3
+    ? word
+        .replace(verb, "")
+        .replace(/h?[aeiou]+$/, "")
+        .slice(0, 6)
+    : word;
 }
 
 /** The lines of the list that hold a word among those that are alike. */
@@ -86,6 +94,7 @@ export async function languageOf(installation: Installation, lessons: readonly E
   const lexicon = parseLexicon(await readResource("ai-reading/words.txt", installation));
   const kindsOf = kindsIn(lexicon);
   const sensesOf = (word: string) => [stemOf(word), ...kindsOf(word)];
+  const isLike = (one: string, other: string) => sensesOf(one).some((sense) => sensesOf(other).includes(sense));
   const vocabulary = new Map<string, number>();
   const count = (word: string, times: number) => vocabulary.set(word, (vocabulary.get(word) ?? 0) + times);
   for (const word of lessons.flatMap(({ text }) => text.split(" "))) count(word, 1);
@@ -110,9 +119,13 @@ export async function languageOf(installation: Installation, lessons: readonly E
       return listed.get(word)!;
     },
     vocabulary,
-    speaksOf: (label, text) => text.split(" ").every(isKnownTo(label)),
+    shareTold: (label, text) => {
+      const own = tellingIn(text);
+      const { share } = linesOn(sections.find(({ id }) => id === label)!.content, text, isLike);
+      return Math.max(share, own.filter(isKnownTo(label)).length / own.length / 2 || 0);
+    },
+    isLike,
     outcomes: new Map(sections.flatMap(({ id, outcome }) => (outcome ? [[id, outcome]] : []))),
-    duties: new Set(sections.flatMap(({ id, dueDatesOf }) => (dueDatesOf.length > 0 ? id : []))),
     textsFor(text) {
       const own = tellingIn(text);
       const guesses = guess(text);
@@ -123,12 +136,11 @@ export async function languageOf(installation: Installation, lessons: readonly E
       const fileOf = (label: string) => label.split("/")[0]!;
       const files = groupBy(texts, ({ label }) => fileOf(label));
       const likely = texts.slice(0, 12).filter(({ label }) => label !== elsewhere);
-      const told = likely.map((one) => ({
-        ...one,
-        known: own.filter(isKnownTo(one.label)).length / own.length,
-        ofFile: files.get(fileOf(one.label))!.reduce((sum, { confidence }) => sum + confidence, 0),
-        isText,
-      }));
+      const told = likely.map((one) => {
+        const known = own.filter(isKnownTo(one.label)).length / own.length;
+        const ofFile = files.get(fileOf(one.label))!.reduce((sum, { confidence }) => sum + confidence, 0);
+        return { ...one, known, ofFile, isText, sureness: one.confidence * known };
+      });
       // Nothing is said by a text of which no example has a word of the question.
       return told.filter(({ known }) => known >= 0.3);
     },

@@ -1,7 +1,7 @@
 import { descending } from "../../../../shared/lists";
 import type { Kind, Query } from "../query";
 import type { Asked } from "./asked";
-import { askSaid, type Composed, composed, latePayment } from "./compose";
+import { type Composed, composed, latePayment } from "./compose";
 import { means } from "./dealing";
 import { type Language, notInData, type TextGuess } from "./lessons";
 import { phrasesIn } from "./lexicon";
@@ -10,8 +10,7 @@ import { isBareWhy } from "./reasons";
 import type { Signs } from "./rows";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import { isFirm, signsOf } from "./signs";
-import { hasAny, isToBeSent, refersBack, spokenIn, type Turn } from "./thread";
-import { plainText } from "./words";
+import { hasAny, isToBeSent, spokenIn, type Turn } from "./thread";
 
 // Whether a question asks for a figure or for a text, and for which one.
 
@@ -37,46 +36,44 @@ function tellingIn({ words, phrases }: Sentence, ...known: string[]): string[] {
 
 const isOfApplication = ({ label }: TextGuess) => !/^(?:legge|limiti)/.test(label);
 
-/** The texts that are asked for, the likeliest first; after another question they have to fit what was spoken of. */
-function textsOf(sentence: Sentence, before: Turn | undefined, isOfThat: boolean, language: Language): TextGuess[] {
-  const { textsFor, speaksOf } = language;
+/** Each text once, the surest first. */
+function surest(guesses: readonly TextGuess[]): TextGuess[] {
+  const sorted = guesses.toSorted(descending(({ sureness }) => sureness));
+  return sorted.filter(({ label }, place) => sorted.findIndex((one) => one.label === label) === place);
+}
+
+/** The texts that may be meant, the surest first; after another question they have to fit what was spoken of. */
+function textsOf(sentence: Sentence, before: Turn | undefined, language: Language): TextGuess[] {
+  const { textsFor } = language;
   const text = withoutMarks(sentence.words, sentence.workers);
-  const telling = tellingIn(sentence).join(" ");
   // "Il comune mi paga senza IVA": what somebody is may say more than that he is a customer.
-  const alone = [...textsFor(text), ...textsFor(sentence.plain)].toSorted(descending(({ confidence }) => confidence));
-  const [first] = alone;
+  const alone = surest([...textsFor(text), ...textsFor(sentence.plain)]);
+  if (!before) return alone;
   // "Come la mando?" is told by a way in the application, "entro quando la devo mandare?" by the law.
   const isOfWay = /^(?:e )?(?:come|dove)\b/.test(sentence.plain);
-  // "Fino a che cifra?" - "e l'IVA?" is still asked of presents.
-  const section = before?.asked.is === "section" ? before.asked.section : "";
-  const [file, title = ""] = section.split("/");
-  const matter = isOfWay ? "" : title;
-  const found = before ? textsFor(plainText(`${matter} ${withoutMarks(spokenIn(before).split(" "))} ${text}`)) : [];
-  // "E luglio?" is asked of the same text, "ci metto l'IVA?" may be answered by one beside it.
-  const isOwn = sentence.words.length > 5 && first !== undefined && first.confidence > 0.95;
-  if (section && !isOwn && (isOfThat || (telling === "" && !refersBack(sentence)))) {
-    const same = { label: section, confidence: 1, known: 1, ofFile: 1, isText: 1 };
-    if (telling === "" && !isOfWay && !language.duties.has(section)) return [same];
+  const together = textsFor(`${withoutMarks(spokenIn(before).split(" "))} ${text}`);
+  // What isn't sure by itself must fit what was spoken of.
+  const found = surest([...alone, ...together]).map((one) => {
+    const [own = 0, both = 0] = [alone, together].map((all) => all.find(({ label }) => label === one.label)?.sureness);
+    return {
+      ...one,
+      sureness: sentence.words.length > 5 && own > 0.9 ? own : Math.max(both, 0.55 * own + 0.45 * both),
+    };
+  });
+  if (before.asked.is === "section") {
+    const { section: label } = before.asked;
     // "E come si fa?" after a rule asks for the way in the application.
-    const way = isOfWay && found.find(isOfApplication);
-    if (way && way.confidence > 0.05) return [way];
-    // "E il computer?" is another thing, "e a un privato?" another case of the same.
-    const isOther = /^e (?:(?:l|il|lo|la|i|gli|le) \w+(?:$| d)|un\w? )/.test(sentence.plain);
-    const likely = (isOther ? alone : found.slice(0, 1)).find(({ label }) => label.startsWith(`${file}/`));
-    return [{ ...same, label: likely?.label ?? section }];
+    const way = isOfWay && label.startsWith("legge") && tellingIn(sentence).length === 0;
+    if (way) return together.filter(isOfApplication).map((one) => ({ ...one, sureness: one.known }));
+    // What is new decides: the text that was told has a line on it, or another one is meant.
+    const share = ofItself.test(sentence.plain)
+      ? 1
+      : Math.max(...[text, sentence.plain].map((one) => language.shareTold(label, one)));
+    const own = alone.find((one) => one.label === label)?.sureness ?? 0;
+    const told = { label, confidence: share, known: 1, sureness: Math.max(0.85 * share, own), ofFile: 0.9, isText: 1 };
+    return surest([told, ...found.filter((one) => one.label !== label)]);
   }
-  const isWhole = first && first.label !== notInData && first.confidence > (refersBack(sentence) ? 0.98 : 0.9);
-  if (!before || (isWhole && !/^(?:e )?(?:entro )?quando$/.test(sentence.plain))) return alone;
-  const isOfRule = askSaid(sentence) !== undefined;
-  const suits = ({ label, confidence }: TextGuess) =>
-    confidence > 0.05 && (label.startsWith("legge") ? !isOfWay : !isOfRule);
-  const fitting = found.filter(suits);
-  // What is new chooses the text, within what was spoken of.
-  const isOfNew = ({ label, confidence }: TextGuess) => telling !== "" && confidence > 0.05 && speaksOf(label, telling);
-  // "E i contributi?" has its own text; "come la recupero?" has no way in the application.
-  const hasOwn = sentence.words.length <= 5 && (!isOfWay || fitting.length > 0);
-  const own = hasOwn ? alone.filter(isOfNew) : [];
-  return [...fitting.filter(isOfNew), ...own, ...fitting, ...found, ...alone];
+  return surest(found);
 }
 
 const ofData = "how first late party company document field others".split(" ");
@@ -85,20 +82,14 @@ const ofData = "how first late party company document field others".split(" ");
 const ofItself =
   /\ba (?:che punto|quanto) (?:sono|siamo|sto|stiamo)$|^(?:e )?(?:io|noi|ha pagato tutto|fino a quanto|quanto (?:mi |ci )?costa|vale anche per \w+|(?:posso|si puo) farlo(?: \w+){0,2})$/;
 
-const ofPaying = means("-", "me", "to-me", "owe", "give", "duty", "ask=when", "ask=amount");
-
 /** "L'IVA chi la versa?", "metà e metà?": after a text that has all words of it, a question that asks for no figure is asked of that. */
 export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, language: Language): boolean {
-  const { phrases, plain, past, words } = sentence;
+  const { plain, past, words } = sentence;
   if (before.asked.is !== "section" || past || words.length > 9 || hasAny(signs, ...ofData)) return false;
-  // "A che punto sono?" is told by one's own figures beside the text.
+  const isMoved = signs.has("moved") && !signs.has("if");
   if (ofItself.test(plain)) return true;
   // "La ritenuta l'abbiamo versata?"
-  if (signs.has("moved") && !signs.has("if")) return false;
-  // "Quanto si trattiene a un avvocato?" - "quando si versa?", "io quanto devo?" The text has the days, and beside them one's own figure.
-  const isRead = (_: string, place: number) =>
-    phrases.some((one) => place >= one.from && place < one.to && ofPaying(one));
-  if (language.duties.has(before.asked.section) && words.every(isRead)) return true;
+  if (isMoved) return false;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
   if (
@@ -106,7 +97,7 @@ export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, la
     /\bda \w+[aei]re\b|\b(?:ci sono|c e|ne (?:ho|ha|abbiamo))\b|\bquant(?!\w (?:giorni|tempo))/.test(plain)
   )
     return false;
-  return language.speaksOf(before.asked.section, tellingIn(sentence, "give", "get").join(" "));
+  return language.shareTold(before.asked.section, tellingIn(sentence, "give", "get").join(" ")) >= 0.5;
 }
 
 /** "E se me lo dimentico?", "che multa rischio?": what follows is asked of the very thing that was spoken of. */
@@ -114,7 +105,7 @@ export function outcomeAfter(
   sentence: Sentence,
   signs: Signs,
   before: Turn,
-  { textsFor, speaksOf, outcomes }: Language,
+  { textsFor, shareTold, outcomes }: Language,
 ): string | undefined {
   if (isOfRemedy(sentence, before)) return remedyFor(before, textsFor);
   // "Come mai?" after a text is asked of that.
@@ -137,7 +128,7 @@ export function outcomeAfter(
   if (before.asked.is !== "section")
     return textsFor(`${plain} ${spokenIn(before)}`).find(({ label }) => told.has(label))?.label;
   const { section } = before.asked;
-  const isToldThere = told.has(section) || speaksOf(section, "multa");
+  const isToldThere = told.has(section) || shareTold(section, "multa") > 0;
   return (
     outcomes.get(section) ?? (isToldThere ? section : isOfFine && section.startsWith("legge") ? noOutcome : undefined)
   );
@@ -181,7 +172,12 @@ function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wi
 }
 
 /** What a sentence asks for that stands by itself, or goes on from a text. */
-export function whole(sentence: Sentence, before: Turn | undefined, { known, language }: Reader): Asked {
+export function whole(
+  sentence: Sentence,
+  before: Turn | undefined,
+  { known, language }: Reader,
+  last: Turn | undefined = before,
+): Asked {
   const signs = signsOf(sentence, known);
   const isOfThat = before !== undefined && staysWithText(sentence, signs, before, language);
   if (isOfOwnFee(sentence, known) && !signs.has("paper")) return { is: "section", section: notInData };
@@ -189,21 +185,25 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
   const wish = wishOf(sentence, signs, own);
   const isOrder = wish === "order";
   // The law does nothing: "apri la finestra" is no matter of its rates.
-  const text = textsOf(sentence, before, isOfThat, language).find(
-    ({ label }) => !isOrder || !label.startsWith("legge"),
-  );
+  const texts = textsOf(sentence, last, language).filter(({ label }) => !isOrder || !label.startsWith("legge"));
+  const [text] = texts;
 
   // "L'ultima l'ha pagata?", "ne ho da mandare?", "e le bozze?", but not the mere "e i costi?"
   const isOfOwn = hasAny(signs, "ask", "money", "draft", "refused", "send");
   const isAfterText = isOfThat || (before?.asked.is === "section" && (signs.has("if") || !isOfOwn));
-  const isOfText = wish !== "figure" || isAfterText || (text !== undefined && isRule(text, sentence, own?.query));
+  const isOfText =
+    wish !== "figure" || isAfterText || texts.some((one) => one.sureness >= sure && isRule(one, sentence, own?.query));
   // "La polizza è senza IVA?"
   const isBilled = signs.has("vat-on") && own && known.hasNothing?.(own.query) === false;
   if (own?.left.length === 0 && (!isOfText || isBilled)) return { is: "query", query: own.query };
 
   // Where the data have most of it, what they have is offered.
   const isOffered = wish === "figure" && text?.label === notInData && own !== undefined;
-  if (text && !isOffered && isSure(text, wish, sentence, signs, before !== undefined)) {
+  const untold = last?.asked.is === "section" && wish !== "figure" ? last.asked.section : undefined;
+  const isOffer = ({ label, sureness }: TextGuess) =>
+    !isOffered && sureness >= possible && !label.startsWith("limiti") && label !== untold;
+  const offered = texts.filter(isOffer).map(({ label }) => label);
+  if (text && !isOffered && text.sureness >= sure && (wish !== "figure" || text.isText > 0.75)) {
     const kind = before ? kindsIn(spokenIn(before), language) : [];
     const company = sentence.companies.map(({ id }) => id);
     // A reminder is for whoever was spoken of.
@@ -215,32 +215,27 @@ export function whole(sentence: Sentence, before: Turn | undefined, { known, lan
       late: latePayment(sentence),
       isOrder,
       spokenOf: before && spokenIn(before),
+      other: last || isOrder ? undefined : offered.find((label) => label !== text.label),
     };
   }
-  if (isOrder) return { is: "section", section: notDone, isOrder };
-  return { is: "unsure", ...(own && { understood: own.query }), words: own?.left ?? [] };
+  if (isOrder && offered.length === 0) return { is: "section", section: notDone, isOrder };
+  return {
+    is: "unsure",
+    understood: wish === "figure" ? own?.query : undefined,
+    texts: offered.length > 0 ? offered.slice(0, 2) : undefined,
+    untold,
+    words: own?.left ?? [],
+  };
 }
+
+/** How sure it must be that a text is meant for it to be told, and to be offered. */
+const sure = 0.4;
+const possible = 0.15;
 
 /** "La ritenuta quando si versa?" - "con che codice?" is asked of that tax alone. */
 function kindsIn(text: string, { lexicon }: Language): Kind[] {
   const said = phrasesIn(text.split(" "), lexicon).flatMap(({ meanings }) => meanings);
   return said.flatMap((one) => (one.startsWith("kind=") ? (one.slice(5) as Kind) : []));
-}
-
-/** Whether a text is what was meant: where it is asked how something is done, less will do. */
-function isSure(text: TextGuess, wish: Wish, { phrases, words }: Sentence, signs: Signs, isAfter: boolean): boolean {
-  // What isn't read whole is no figure of which the law alone has the words.
-  const isOfLaw = text.ofFile > 0.95 && text.known > 0.6 && text.label.startsWith("legge");
-  const confidence = text.ofFile * (wish === "figure" && !isOfLaw ? text.isText : 1);
-  // "Il 40% di 3.900 quanto fa?" is asked of no law.
-  if (wish === "figure" && signs.has("share")) return confidence >= 0.7;
-  if (isAfter) return confidence > 0.05;
-  // "Apri la finestra" is no order to open a VAT number.
-  if (wish === "order")
-    return confidence > 0.05 && phrases.some(({ meanings: [one] }) => one !== "-" && one !== "order");
-  if (wish === "way") return confidence > 0.3;
-  // "È arrivata la posta?" has one word that many texts have, and is meant by none.
-  return confidence > (text.known <= 0.5 && words.length <= 5 ? 0.9 : 0.6);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import type { Query, QueryFilter } from "../query";
-import type { Asked, Exchange } from "./asked";
+import { type Asked, type Exchange, offersOf } from "./asked";
 import { continued, traded } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
@@ -48,7 +48,10 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const turns: Turn[] = [];
   for (const part of partsOf(asked)) turns.push(read(part, turns.at(-1) ?? before, reader));
   const isSeveral = turns.every((turn) => turn.asked.is !== "unsure");
-  return (isSeveral ? turns : [read(asked, before, reader)]).map((turn) => turn.asked);
+  const told = before?.asked.is === "section" ? before.asked.section : undefined;
+  return (isSeveral ? turns : [read(asked, before, reader)]).map(({ asked: one }) =>
+    one.is === "section" && one.section === told ? { ...one, isAgain: true } : one,
+  );
 }
 
 /** Who was the answer is spoken of as if he had been asked about; the last list stays, so that "l'altra" is one of it. */
@@ -127,9 +130,13 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const question = withReminded(rewritten, before, known);
   const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
   const text = alone.words.join(" ");
-  const offered = before?.asked.is === "unsure" ? before.asked.understood : undefined;
-  if (before && offered && /^(?:si|esatto|proprio|quello|ok|certo)\b/.test(alone.plain))
-    return { asked: { is: "query", query: offered }, text: before.text };
+  const [first, second] = last ? offersOf(last.asked) : [];
+  const isSecond = /^(?:no )?(?:l[a ] ?)?(?:second|altr)a$/.test(alone.plain);
+  const chosen = isSecond
+    ? second
+    : /^(?:si|esatto|proprio|quell[oa]|ok|certo|(?:la )?prima)\b/.test(alone.plain) && first;
+  if (last && chosen)
+    return { asked: { ...chosen, ...(chosen.is === "section" && { spokenOf: last.text }) }, text: last.text };
   const said = signsOf(alone, known);
   const spoken = before ? whomSpokenOf(alone, said, before, known) : {};
   const sentence = withWhom(alone, spoken, known);
@@ -193,16 +200,17 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const isReason = query?.ask === "why" && query.state !== "refused";
   if (query) return { ...turn({ is: "query", query }), reasonOf: isReason ? before : undefined };
   const isOfText = before?.asked.is === "section" || isOfWay || refersBack(alone);
-  // "Quanti gradi ci sono fuori?" after a text has nothing to do with it.
-  const isStrange = unknownWords(alone).length > 0 && !begins(alone) && !refersBack(alone);
-  const own = whole(sentence, isOfThat || (isOn && isOfText && !isStrange) ? before : undefined, reader);
+  const isNear = before?.asked.is === "section" && alone.words.length < 10;
+  const own = whole(sentence, isOfThat || (isOn && isOfText) ? before : undefined, reader, isNear ? before : undefined);
   // "Senza di lui quanto avrei fatto?" What isn't understood by itself goes on, if all of it is read then.
   const rest =
     own.is === "unsure" && before && !isOfWay
       ? goingOn(question, alone, said, before, spoken, reader, true)
       : undefined;
   if (rest && known.hasNothing?.(rest) === false) return turn({ is: "query", query: rest });
-  return turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
+  const read = turn(own.is === "query" && before ? { ...own, query: inItsTime(own.query, before, alone) } : own);
+  // What is asked back is no matter of its own.
+  return own.is === "unsure" && !own.understood ? { ...read, reasonOf: before } : read;
 }
 
 /** "Posso scaricare la riparazione della sega?" - "quanto era?" is asked of what was paid for it. */

@@ -4,7 +4,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { everydayAnswer, isIntent, isOpenTo } from "../everyday/answers";
-import { textFor } from "../knowledge/cases";
+import { type Likeness, textFor } from "../knowledge/cases";
 import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
@@ -89,25 +89,29 @@ interface Asking {
   about?: QueryFilter;
   late?: LatePayment;
   isOrder?: boolean;
+  isAgain?: boolean;
+  isLike?: Likeness;
 }
 
 /** The text itself. What it depends on the user reads off its cases; nobody decides it for him. */
 export function tellSection(
   section: KnowledgeSection<string>,
-  { about = {}, late, isOrder, question, spokenOf = "" }: Asking,
+  { about = {}, late, isOrder, isAgain, isLike, question, spokenOf = "" }: Asking,
   context: AiContext,
 ): Told {
   const { accountingRegime, companies, companyCount } = context;
   const [company] = companyCount === 1 ? companies.values() : [];
   const isSeparate = company?.inpsManagement === "gestione_separata" || undefined;
   const spoken = [spokenOf, ...(about.kind ?? [])].join(" ");
+  const isFlatRate = accountingRegime && accountingRegime === "forfettario";
   const content = textFor(
     section,
     question,
-    accountingRegime && accountingRegime === "forfettario",
+    isFlatRate,
     spoken,
     isSeparate,
     company?.legalForm,
+    isAgain ? isLike : undefined,
   );
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
@@ -127,8 +131,8 @@ export function tellSection(
     other && `- ${other}`,
     other ? content : withOwnNames(content, context),
     waits && "- Scegli prima il cliente nel selettore in alto.",
-    ...(isOwnFirst ? [] : told),
-    intent && everydayAnswer(intent, context).text,
+    ...(isOwnFirst || isAgain ? [] : told),
+    intent && !isAgain && everydayAnswer(intent, context).text,
   ];
   const [invoiceId] = about.document ?? [];
   const actions: AiAction[] = [
