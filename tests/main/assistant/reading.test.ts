@@ -326,6 +326,11 @@ describe("a question by itself", () => {
     ["me fai sapè quanto devo ancora dà a Bruni?", { ...owing, only: ofFarrier }],
     ["er canile m'ha da pagà ancora quarcosa?", { ...owed, ask: "whether", only: ofKennel }],
     ["quanto me deve il canile che li sento tra 10 minuti", { ...owed, only: ofKennel }],
+    ["fammi vede che devo ancora pagà ai fornitori", owing],
+    [
+      "canile e scuderia, chi mi deve di più?",
+      { ...owed, per: "party", first: most, only: { party: ["kennel", "stable"] } },
+    ],
     ["sti fornitori quanto li devo ancora paga, a spanne?", owing],
     ["potresti darmi la mail del canile?", { rows: ["parties"], ask: ["email"], only: ofKennel }],
     ["le risulta che il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],

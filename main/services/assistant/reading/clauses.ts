@@ -97,7 +97,7 @@ export function withoutAsides(question: string, reader: Reader): string {
   if (start > 0 && clauses.slice(0, start).every(isAside)) {
     const rest = texts
       .slice(start)
-      .filter((text) => !reason.test(text))
+      .filter((text, place) => place === 0 || !reason.test(text))
       .join(" ");
     const lacking = lackingIn(clauses.slice(0, start), sentenceOf(rest, known, language), reader);
     return withoutAsides([...lacking, rest].join(" "), reader);
@@ -120,7 +120,7 @@ export function withoutAsides(question: string, reader: Reader): string {
 
 const introduces = (text: string) => introduction.test(text) && !word.test(text);
 const isNamed = ({ companies, parties, workers }: Sentence) => companies.length + parties.length + workers.length > 0;
-const isMonth = (word: string) => monthNames.some((month) => month === word);
+const isMonth = (word: string) => monthNames.includes(word);
 
 /** "La nota di credito", "i corrispettivi", "i fornitori": what a question may speak of. */
 function kindsIn({ phrases, words }: Sentence): string[] {
@@ -131,8 +131,10 @@ function kindsIn({ phrases, words }: Sentence): string[] {
 /** Of what, of whom and of which month a question doesn't say itself that it is. */
 function lackingIn(others: readonly Clause[], asked: Sentence, { known, language }: Reader): string[] {
   const trades = language.lexicon.trades.flat();
-  const isOfOne = isNamed(asked) || ofAll.test(asked.plain);
   return others.flatMap(({ sentence }) => {
+    // "Rossi e Bianchi, chi deve di più?"
+    const areSome = sentence.companies.length + sentence.parties.length > 1;
+    const isOfOne = isNamed(asked) || (!areSome && ofAll.test(asked.plain));
     const words = sentence.plain.split(" ");
     const isName = (word = "") =>
       isNamed(sentence) && (isNameWord(word, known) || [...sentence.workers, ...trades].includes(word));

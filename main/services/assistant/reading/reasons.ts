@@ -9,7 +9,7 @@ import { hasAny, ofDocuments, queryIn, type Turn } from "./thread";
 const isLess =
   /\b(?:solo|soltanto|solamente|appena|poc[oa]|meno|invece d\w+|anziche|tutt[oa]|per intero|differen\w+|divers[oaie]|(?:e|era|erano|sono) (?:di )?piu|piu bass[oa]|inferiore|non (?:torna|corrisponde|coincide)|senza (?:l )?iva|non (?:ha|hanno|c e) (?:l )?iva)\b/;
 export function isBareWhy({ plain }: Sentence): boolean {
-  return /^(?:(?:e|ma|scusa) )*(?:perche|per (?:quale|che) (?:motivo|ragione))(?: mai)?$/.test(plain);
+  return /^(?:(?:e|ma) )*perche(?: mai)?$/.test(plain);
 }
 /** "L'IVA la paga lui?", "chi versa l'IVA sulla fattura del Comune?" Its invoice tells whose duty that is. */
 const isOfDuty =

@@ -47,7 +47,7 @@ export interface Sentence extends Omit<Numbers, "rest"> {
 
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const { lexicon, isListed, vocabulary } = language;
-  const said = withWholeVerbs(withoutGreeting(question), (word) => vocabulary.has(word));
+  const said = withoutGreeting(withWholeVerbs(question, language));
   const isName = (word: string) =>
     isNameWord(word, known) ||
     known.isTraded?.(word, "passiva") ||

@@ -273,7 +273,7 @@ const notDone = "limiti-responsabilita/Che cosa Kelvo non fa";
 /** "Devo rifarla?", "quanti giorni ho per mandarla?": what is one's duty is told by a text, what is still to be done by the data. */
 export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boolean {
   const isDuty = signs.has("owe") || /\b(?:va|vanno) (?:\w+[aiu]t|fatt|scritt|mess|chiest|pres)[aoei]\b/.test(plain);
-  const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualche)\b/.test(plain);
+  const isOfFigure = /\b(?:qual[ei]|quant[aei]|cosa|che|chi|ci sono|ancora|qualc\w+)\b/.test(plain);
   return !hasAny(signs, "money", "aside") && isDuty && !isOfFigure;
 }
 

@@ -30,9 +30,9 @@ export interface Turn {
 const connective =
   /^(?:e(?! (?:(?!debit|credit)\w+[aiu]t[oaie]|vero|piu) )|ed|di cui|ma|quindi|allora|invece|anche|o|poi|solo|se|stessa)\b/;
 /** "In due quanto mi devono?" */
-export const areBoth = /\b(?:tutt[ie] e due|entramb[ie]|in due(?! (?:volt|rat|part)))\b|\btutt[ie] e tre\b/;
+export const areBoth = /\b(?:tutt[ie] e (?:due|tre)|entramb[ie]|in due(?! (?:volt|rat|part)))\b/;
 /** "Sulle vendite quanto?", "quella sugli acquisti": after VAT that is meant. */
-export const ofVatOn = /^(?:e )?(?:quella |quanta (?:e )?)?(?:sulle|delle|di|sugli|degli) (?:vendite|acquisti)\b/;
+export const ofVatOn = /^(?:e )?(?:quella |quanta (?:e )?)?(?:(?:su|de)(?:lle|gli)|di) (?:vendite|acquisti)\b/;
 /** "Quanto era la fattura?" */
 const ofItsInvoice =
   /^(?:(?:di |a )?quanto|(?:di )?quando|che|per) (?!ho |mi |gli |ha )(?:\w+ )*la fattura$|^la fattura (?:di )?quanto (?:e|era)$/;
@@ -231,7 +231,7 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   const isOfFirm = isFirm(known);
   // "È un cliente puntuale?"
   const isOfKind =
-    hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|sto|e|nostro) (?:cliente|fornitore)\b/.test(plain);
+    hasAny(signs, "clients", "suppliers") && !/\b(?:un|questo|quel|e|nostro) (?:cliente|fornitore)\b/.test(plain);
   const isOfOthers = hasAny(signs, "adviser", "except", "others") || (!isOfFirm && isOfKind);
   if (isOfOthers || companies.length + parties.length > 0) return {};
   const isHis = ofHim.test(plain);

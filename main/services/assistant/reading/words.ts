@@ -23,13 +23,13 @@ export function plainText(question: string): string {
 }
 
 const cutShort =
-  /(?<=\b(?:dev\w+|dov\w+|dobbiamo|poss\w+|puo[i']?|può|vogli\w+|vorr\w+|sto a|sta a|da) )(?:[fd]à|fa|[a-z]{2,}[aei])(?![\p{L}'’])|(?<!\b(?:g[ao]|\w+emo) )\b\p{L}{2,}[àèéì](?!\p{L})|\p{L}+[aei]['’](?!\p{L})/giu;
+  /(?<=\b(?:dev\w+|dov\w+|dobbiamo|poss\w+|pu[oò][i']?|vogli\w+|vorr\w+|tocca|fammi|st[oa] a|da) (?:ancora )?)(?:[fd]à|fa|[a-z]{2,}[aei])(?![\p{L}'’])|(?<!\b(?:g[ao]|\w+emo) )\b\p{L}{2,}[àèéì](?!\p{L})|\p{L}+[aei]['’](?!\p{L})/giu;
 
 /** "Devo prende", "che c'è da fa", "pagà": an infinitive without its last syllable is one all the same. */
-export function withWholeVerbs(said: string, isWord: (word: string) => boolean): string {
+export function withWholeVerbs(said: string, { vocabulary }: Pick<Spelling, "vocabulary">): string {
   return said.replace(cutShort, (word) => {
     const whole = `${plainText(word)}re`;
-    return isWord(whole) ? whole : word;
+    return vocabulary.has(whole) ? whole : word;
   });
 }
 
@@ -85,23 +85,23 @@ export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginn
 }
 
 const courtesy =
-  "(?:per (?:favore|piacere|cortesia|gentilezza)|gentilmente|cortesemente|(?:mi )?scus(?:i|a|ami|ate)(?: (?:l'ignoranza|il disturbo|se (?:la|ti) disturbo))?(?: ma(?= ))?|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
+  "(?:per (?:favore|piacere|cortesia|gentilezza)|(?:gentil|cortese)mente|(?:mi )?scus\\p{L}+(?: (?:l'ignoranza|il disturbo|se (?:la|ti) disturbo))?(?: ma(?= ))?|se (?:è |e )?possibile|se non (?:le|ti|vi) dispiace|grazie(?: mille| in anticipo)?)";
 const besides = new RegExp(`[\\s,]*(?<!\\p{L})(?:kelvo|${courtesy})(?!\\p{L})`, "giu");
 const opening = new RegExp(
   `^[\\s,.:!]*(?:(?:${[
-    "(?:ciao+|salve|b\\p{L}{3,7}orno|b\\p{L}{2,4}asera|buon anno|buone feste|buon natale|buona pasqua|auguri|buon lavoro|ehi|hey|senta|senti|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|mamma mia|madonna(?: mia)?|accidenti|caspita|cavolo|diamine|mannaggia)(?![\\p{L}])",
-    "(?:va bene|allora|dunque|bene|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
+    "(?:ciao+|salve|b\\p{L}{3,7}orno|b\\p{L}{2,4}asera|buon[ae]? (?:anno|feste|natale|pasqua|lavoro)|auguri|ehi|hey|sent[ai]|ok|[aeo]h|uffa?|mah|boh|be[hn]e?|oddio|vabb[eèé]|dai|(?:mamma|madonna)(?: mia)?|accidenti|caspita|cavolo|mannaggia)(?![\\p{L}])",
+    "(?:(?:va )?bene|allora|dunque|perfetto|ottimo|capito|d'accordo|grazie(?: mille)?)\\s*[,.!]+",
   ].join("|")})[\\s,.:!]*)*(?=\\p{L})`,
   "iu",
 );
 
 /** What one asks for an answer with, and the words around it: "mi può dire", "avrei bisogno di un'informazione". */
 const telling =
-  /^(?:di(?:r|c[aei]|te|mm)\w*|sa|sai|sap\w+|(?:chie|domand|legg|mostr|guard|cerc|trov|conferm|verific|controll|spieg|indic|ricord)\w+|info\w*|curiosita|dubbio|(?:da|forni)r[mc]i|avere|risulta)$/;
+  /^(?:di(?:r|c[aei]|te|mm)\w*|sai?|sap\w+|(?:chie|domand|legg|mostr|guard|cerc|trov|conferm|verific|controll|spieg|indic|ricord)\w+|info\w*|curiosita|dubbio|(?:da|forni)r[mc]i|avere|risulta)$/;
 const aroundTelling =
-  /^(?:[mctv]i|lei?|tu|subito|almeno|puoi?|po|pot\w+|riesc\w+|a|d[ai]|una?|cosa|vorrei|volevo|av(?:rei|evo)|ho|bisogno|piace\w+|serv\w+|interess\w+|gradirei|desider\w+|sar(?:ebbe|esti)|possibile|cosi|gentil\w+|dispiace|anche|solo|fa(?:i|r\w*|mmi|ccia)|vedere|capire|per|favore|cortes\w+)$/;
-const isSaid = /^(?:(?:da|forni)r[mc]i|avere|dire|dirmi|dirci|dic[aei]|dimmi|sapere|saperlo|info|informazione)$/;
-const isQuestion = /^(?:quant\w*|qual\w*|chi|quando|quand|come|com|cosa|cos|dove|perche|in|a|da|di)$/;
+  /^(?:[mctv]i|lei?|tu|subito|almeno|puoi?|po|pot\w+|riesc\w+|a|d[ai]|una?|cosa|vo(?:rr|le)\w+|av(?:rei|evo)|ho|bisogno|(?:dis)?piace\w*|serv\w+|interess\w+|gradirei|desider\w+|sar(?:ebbe|esti)|possibile|cosi|gentil\w+|anche|solo|fa(?:i|r\w*|mmi|ccia)|vedere|capire|per)$/;
+const isSaid = /^(?:(?:da|forni)r[mc]i|avere|di(?:re|r[mc]i|c[aei]|mmi)|saper\w+|info\w*)$/;
+const isQuestion = /^(?:qua[ln]\w+|chi|come?|cosa?|dove|perche|in|a|d[ai])$/;
 
 /** "Mi può dire per cortesia se", "avrei bisogno di sapere": how one asks is no part of what is asked. */
 function withoutAsking(said: string): string {
