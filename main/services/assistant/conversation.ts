@@ -106,10 +106,9 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
     if (talk) return answerTalk(talk, context);
-    return refusal(
-      reason,
-      reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2 ? offered(first, context) : [],
-    );
+    const isNear = reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2;
+    if (isAside || reason !== "ambiguous" || !asked.some(isAskedBack))
+      return refusal(reason, isNear ? offered(first, context) : []);
   }
   return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>
     answerAll(asked, own),
@@ -127,11 +126,12 @@ function answerOn<Answer>(client: Company | undefined, setting: Setting, answer:
 /** That something isn't in the data may be said of anything. */
 function isUnderstood(asked: Asked): boolean {
   const isText = asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/");
-  return (
-    asked.is === "query" ||
-    (isText && !isOrder(asked)) ||
-    (asked.is === "unsure" && (asked.texts ?? asked.untold) !== undefined)
-  );
+  return asked.is === "query" || (isText && !isOrder(asked));
+}
+
+/** A text that may be meant is offered, but none for a recipe. */
+function isAskedBack(asked: Asked): boolean {
+  return asked.is === "unsure" && (asked.texts ?? asked.untold) !== undefined;
 }
 
 /** "Sei sicuro?", "puoi pagare tu?" */
