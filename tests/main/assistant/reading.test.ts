@@ -853,6 +853,11 @@ test.each<[string[], Query]>([
     ["quanto mi deve il canile?", "e la scuderia?", "quindi quanto aspetto in tutto?"],
     { ...owed, only: { party: ["stable", "kennel"] } },
   ],
+  [["quanto mi deve il canile?", "e in totale quanto devo prendere?"], owed],
+  [
+    ["quanto mi deve il canile?", "qual è la + vecchia?"],
+    { ...owed, only: ofKennel, first: { which: "least", of: "date" } },
+  ],
   [["quanto mi deve il canile?", "e se non paga lui quanto incasso?"], { ...owed, only: { without: ["kennel"] } }],
   [["quanto ho incassato?", "chi manca?"], { ...owed, per: "party" }],
   [
@@ -1379,6 +1384,7 @@ test.each<[string[], object]>([
     { is: "section", section: "legge-spese/Cene con clienti e cena di Natale" },
   ],
   [["paga l'f24 di ottobre"], { section: "f24/Dal modello al pagamento confermato", isOrder: true }],
+  [["ho fatture da mandare?", "allora mandale"], { section: "sdi/Inviare una fattura allo SDI", isOrder: true }],
   // What follows is told of the very thing that was spoken of.
   [
     ["devo fare lo scontrino per un caffè?", "e se me lo dimentico?"],

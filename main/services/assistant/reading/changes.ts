@@ -291,7 +291,8 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
-const ofEverybody = /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto (?:mi|ci) /;
+const ofEverybody =
+  /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto (?:mi|ci) |\bin (?:tutto|totale)\b.* devo\b/;
 
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
 const ofAll: Change = (before, { sentence, signs, spoken }) => {

@@ -35,6 +35,12 @@ export interface Said {
 /** "Mi deve ancora", "e arrivato l'estratto conto": what may stand between the words of a phrase. */
 const between = new Set("ancora gia mai sempre anche solo il lo la l i gli le un una uno".split(" "));
 
+/** "Manda", "mandala", "mandagliela" */
+function withPronouns(order: string): string[] {
+  const pronouns = ["la", "lo", "le", "li", "gli", "gliela", "glielo", "gliele", "glieli"];
+  return [order, ...(/[ …]/.test(order) ? [] : pronouns.map((pronoun) => order + pronoun))];
+}
+
 export function parseLexicon(text: string): Lexicon {
   const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
   const entries = lines.flatMap((line) => {
@@ -46,7 +52,7 @@ export function parseLexicon(text: string): Lexicon {
   const phrases = entries
     .filter(({ meaning }) => !["instead", "alike", "country"].includes(meaning))
     .flatMap(({ meaning, names }) =>
-      names.map((phrase) => ({
+      (meaning.startsWith("order") ? names.flatMap(withPronouns) : names).map((phrase) => ({
         words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
         meanings: meaning.split(" "),
       })),

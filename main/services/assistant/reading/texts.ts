@@ -161,7 +161,7 @@ const noOutcome = "legge-altro/Che cosa si rischia";
 type Wish = "order" | "way" | "figure";
 
 function wishOf(sentence: Sentence, signs: Signs, own: Composed | undefined): Wish {
-  if (isOrderAt(sentence.words[0] === "e" ? 1 : 0, sentence, signs)) return "order";
+  if (isOrder(sentence, signs)) return "order";
   const { rows: [rows] = [], only, ask } = own?.query ?? {};
   // "Quando va mandata la LIPE?"
   if (rows === "taxes" && ask === "when") return "figure";
@@ -261,9 +261,10 @@ function isRule(
   return ofFile * isText > 0.9 && label !== notInData && known > 0.6 && !isOther;
 }
 
-/** "Paga l'F24", but not "paga puntuale?" */
-function isOrderAt(place: number, { phrases }: Sentence, signs: Signs): boolean {
+/** "Paga l'F24", "allora mandala", but not "paga puntuale?" */
+export function isOrder({ phrases, words }: Sentence, signs: Signs): boolean {
   const isOfHabit = hasAny(signs, "in-time", "late", "habit", "of=days");
+  const place = words.findIndex((word) => !/^(?:e|ma|allora|quindi|poi)$/.test(word));
   return !isOfHabit && phrases.some(({ from, meanings }) => from === place && meanings[0] === "order");
 }
 

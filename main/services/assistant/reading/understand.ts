@@ -13,7 +13,7 @@ import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { seriesOf, together } from "./series";
 import { isFirm, partiesWith, signsOf } from "./signs";
-import { isOfDeed, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
+import { isOfDeed, isOrder, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
   begins,
   hasAny,
@@ -194,7 +194,8 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   if (rule?.is === "section" && rule.section.startsWith("legge")) return turn(rule);
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
   const isOfCase = isOfThat || (before?.asked.is === "section" && signs.has("if"));
-  const isOfWay = isOfCase || signs.has("way") || (signs.has("send") && isOfDeed(alone, signs));
+  const isOfWay =
+    isOfCase || signs.has("way") || isOrder(alone, signs) || (signs.has("send") && isOfDeed(alone, signs));
   const query = before && !isOfWay ? goingOn(question, alone, said, before, spoken, reader) : undefined;
   // Why an invoice was refused is asked of that very one.
   const isReason = query?.ask === "why" && query.state !== "refused";

@@ -14,6 +14,7 @@ export function plainText(question: string): string {
     .toLowerCase()
     .replaceAll("€", " euro ")
     .replaceAll("%", " per cento ")
+    .replace(/\+(?= ?[a-z])/g, " piu ")
     .replace(fromOneToAnother, "$1 fino a ")
     .replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, "")
     .replace(/[^a-z0-9.,/-]+/g, " ")
