@@ -7,7 +7,16 @@ import type { AiContext } from "./context";
 import { isWithin, speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForRest, sumOf } from "./executor/worth";
-import { ever, type Kind, type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "./query";
+import {
+  ever,
+  incomeTaxes,
+  type Kind,
+  type Query,
+  type QueryFilter,
+  type Row,
+  type RowKind,
+  toBeSolved,
+} from "./query";
 import { asOfDay } from "./rows/past";
 import { moneyOfDay } from "./rows/registers";
 import { isClosed, sources } from "./rows/rows";
@@ -15,7 +24,7 @@ import { dutyKinds } from "./rows/taxes";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { formatIsoDate } from "./text";
 import { fixedContributions } from "./writer/contributions";
-import { flatRateTaxes } from "./writer/flat-rate";
+import { earnedBeforeTaxes, flatRateTaxes } from "./writer/flat-rate";
 import { habitOf } from "./writer/habit";
 import { companyName, listed, periodLabel } from "./writer/labels";
 import { reasonsOf, vatOn } from "./writer/reasons";
@@ -45,7 +54,7 @@ function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row
 }
 
 export function answerQuery(asked: Query, context: AiContext): Told {
-  const said = asPayments(withUsualState(asked));
+  const said = asPayments(withUsualState(ofEarnings(asked)));
   const [company, ...companies] = said.only?.company ?? [];
   // Where no client is of a kind, nobody is asked about.
   const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
@@ -218,7 +227,7 @@ function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Query | und
   return { ...query, only: { ...only, kind: others, company: such.length > 0 ? such : ["nessuna"] } };
 }
 
-const ofIncome = new Set<Kind>(["irpef", "redditi", "inps"]);
+const ofIncome = new Set<Kind>([...incomeTaxes, "redditi", "inps"]);
 
 /** What can be said of a tax before anybody has worked it out: that of the flat rate, and the instalments of INPS. */
 function estimateOf({ only = {}, time }: Query, context: AiContext): string | undefined {
@@ -227,7 +236,14 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
   if (kind?.join() === "inps" && company?.inpsManagement !== "gestione_separata") return fixedContributions(context);
   const isOfIncome = kind ? kind.every((one) => ofIncome.has(one)) : !matter;
   const year = time?.by === "taxPeriod" ? Number(time.periods[0]?.to.slice(0, 4)) : undefined;
-  return isOfIncome ? flatRateTaxes(context, time?.by === "due", year) : undefined;
+  if (!isOfIncome) return undefined;
+  const ofFlatRate = flatRateTaxes(context, time?.by === "due", year);
+  if (ofFlatRate || !kind || kind.join() === "inps") return ofFlatRate;
+  // Until its balance is paid in June, the year before is asked about.
+  const last = year ?? Number(monthsAfter(todayUtc(), -6).slice(0, 4));
+  const earned = earnedBeforeTaxes(context, last);
+  const day = formatIsoDate(taxDueDate(`${last + 1}-06-30`));
+  return earned && `${earned[0]!.toUpperCase()}${earned.slice(1)} Il saldo, tolti gli acconti, si paga il ${day}.`;
 }
 
 /** An estimate stands before the deadlines that it is for. */
@@ -237,7 +253,8 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const isOfInps = only.kind?.join() === "inps";
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
   const isOfNone = found.rows.length === 0 && isOfInps;
-  const isOfRest = rows.every((one) => one === "taxes") && (!state || state === "open") && ask !== "whether";
+  const areTaxes = (found.rows.length > 0 ? found.rows.map((row) => row.rows) : rows).every((one) => one === "taxes");
+  const isOfRest = areTaxes && (!state || state === "open") && ask !== "whether";
   const isAsked = (isOfNone || isOfRest) && !value;
   // What is known of INPS tells nothing of the taxes on the income.
   const isUnknown = found.rows.every(({ left, kind }) => left === undefined || (!isOfInps && kind.includes("inps")));
@@ -316,11 +333,12 @@ function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
   const [{ from, to } = { from: "", to: "" }] = time?.periods ?? [];
   const isOfYear = time?.by === "taxPeriod" && from.endsWith("01-01") && to === `${from.slice(0, 4)}-12-31`;
   const isOfBalance = only?.matter?.join() === "saldo" && !time;
-  if (rows.join() !== "taxes" || ask !== "when" || !(isOfBalance || (isOfYear && !only?.kind && !only?.matter)))
+  const isOfIncome = only?.kind?.every((one) => ofIncome.has(one)) ?? true;
+  if (rows.join() !== "taxes" || ask !== "when" || !(isOfBalance || (isOfYear && isOfIncome && !only?.matter)))
     return undefined;
   const last = isOfBalance ? Number(monthsAfter(todayUtc(), -6).slice(0, 4)) : Number(from.slice(0, 4));
   const due: Query["time"] = { periods: [yearOf(last + 1)], by: "due" };
-  return { rows, ask, only: { ...only, kind: ["irpef", "ires", "irap"] }, time: due };
+  return { rows, ask, only: { ...only, kind: incomeTaxes }, time: due };
 }
 
 function balanceDay(year: number): string {
@@ -395,11 +413,22 @@ function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }:
     : undefined;
 }
 
+/** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */
+function ofEarnings({ only, time, ...query }: Query): Query {
+  const isOnThem = query.rows.join() === "taxes" && time?.by === "own" && !only?.kind && !only?.matter;
+  return isOnThem
+    ? { ...query, only: { ...only, kind: incomeTaxes }, time: { ...time, by: "taxPeriod" } }
+    : { ...query, ...(only && { only }), ...(time && { time }) };
+}
+
 const standing = new Set<RowKind>(["taxes", "requests", "work"]);
 
 /** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has all that waits. */
 function withUsualState({ time: said, ...query }: Query): Query {
-  const { rows, state, value, ask, per } = query;
+  const { rows, state, value, ask } = query;
+  // "C'è altro da pagare quel giorno?" A single day isn't divided into days.
+  const isOfDay = query.per === "day" && said?.periods.length === 1 && said.periods[0]!.from === said.periods[0]!.to;
+  const per = isOfDay ? undefined : query.per;
   const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
   const time = isToday && rows.every((one) => one === "work") ? undefined : said;
   const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
@@ -413,6 +442,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
   const isOfDuty = ask === "amount" && !time && isOpen && query.only?.kind?.every((kind) => dutyKinds.has(kind));
   return {
     ...query,
+    per,
     ...(time && { time }),
     ...(isOpen && { state: "open" }),
     ...(isOfMean && { state: undefined }),

@@ -50,6 +50,9 @@ export type Kind =
   | ("revenue" | "cost")
   | ("dipendenti" | "mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
 
+/** The taxes on what was earned. */
+export const incomeTaxes: Kind[] = ["irpef", "ires", "irap"];
+
 /** "Entro il 30" has no beginning: it is empty, as the end of "da marzo in poi" is. */
 export interface Period {
   from: string;

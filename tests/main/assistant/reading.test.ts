@@ -398,6 +398,17 @@ describe("a question by itself", () => {
       { ...received, value: "withheld", ask: "number", only: { kind: ["ritenute"] } },
     ],
     // When, how much, in which order.
+    // No "dice" is in it.
+    [
+      "a dicembre quanto devo versare?",
+      {
+        rows: ["taxes"],
+        state: "open",
+        ask: "amount",
+        time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+      },
+    ],
+    ["il secondo acconto quando?", { rows: ["taxes"], ask: "when", only: { matter: ["secondo"] } }],
     [
       "cosa devo pagare entro il 30?",
       { ...owing, rows: ["purchases", "taxes"], time: { by: "due", periods: during("", "2026-11-30") } },

@@ -203,7 +203,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const timely = [exactly, unpaid].find(({ length }) => length > 0) ?? inPeriod;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   // "Chi non ha pagato l'INPS?" is asked of those, too, whose amount nobody knows.
-  const isOfThem = query.per !== undefined || query.ask === "whether";
+  const isOfThem = query.per !== undefined || (query.ask === "whether" && query.state !== "open");
   // What was paid later tells of a tax how it stands.
   const wasPaidSince = ({ companyId, dueDate = "" }: Row) =>
     timely.some((one) => one.companyId === companyId && one.paidDate && (one.dueDate ?? "") > dueDate);

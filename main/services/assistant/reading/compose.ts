@@ -335,7 +335,7 @@ export function timeOf(query: Query, sentence: Sentence, signs: Signs): Query["t
   const period = isOfTaxes ? taxPeriodOf(query, sentence, signs) : undefined;
   if (period) return { periods: periodsOf({ ...past, period }), by: "taxPeriod" };
   const isMoved = rows.includes("collections") || rows.includes("payments");
-  // "Bastano per i fornitori di luglio?" is asked of what is to be paid by then.
+  // "Bastano per i fornitori di luglio?" is asked of what is due by then.
   const isOfMoney = owed.has(state) && rows.includes("money");
   const isOfDay = isOfTaxes || isOfMoney || signs.has("all") || signs.has("instalment") || signs.has("deadline");
   // "Di aprile", "fatture aprile", "fatte ad aprile": ancora aperte

@@ -98,7 +98,7 @@ const opening = new RegExp(
 
 /** What one asks for an answer with, and the words around it: "mi può dire", "avrei bisogno di un'informazione". */
 const telling =
-  /^(?:di(?:r|c[aei]|te|mm)\w*|sai?|sap\w+|(?:chie|domand|legg|mostr|guard|cerc|trov|conferm|verific|controll|spieg|indic|ricord)\w+|info\w*|curiosita|dubbio|(?:da|forni)r[mc]i|avere|risulta)$/;
+  /^(?:di(?:r|c[ai]|ce$|te|mm)\w*|sai?|sap\w+|(?:chie|domand|legg|mostr|guard|cerc|trov|conferm|verific|controll|spieg|indic|ricord)\w+|info\w*|curiosita|dubbio|(?:da|forni)r[mc]i|avere|risulta)$/;
 const aroundTelling =
   /^(?:[mctv]i|lei?|tu|subito|almeno|puoi?|po|pot\w+|riesc\w+|a|d[ai]|una?|cosa|vo(?:rr|le)\w+|av(?:rei|evo)|ho|bisogno|(?:dis)?piace\w*|serv\w+|interess\w+|gradirei|desider\w+|sar(?:ebbe|esti)|possibile|cosi|gentil\w+|anche|solo|fa(?:i|r\w*|mmi|ccia)|vedere|capire|per)$/;
 const isSaid = /^(?:(?:da|forni)r[mc]i|avere|di(?:re|r[mc]i|c[aei]|mmi)|saper\w+|info\w*)$/;

@@ -123,7 +123,8 @@ function figureOf(given: readonly Row[], query: Query): string {
     return `${amount} (ricavi ${revenues}, costi ${costs})`;
   }
   const known = rows.filter((row) => !isUnknown(row));
-  if (known.length === 0 && rows.length > 0) return `${count}, importo non noto`;
+  if (known.length === 0 && rows.length > 0)
+    return `${rows.length < 3 ? rows.map(({ title }) => title).join(" e ") : count}, importo non noto`;
   if (known.length < rows.length) {
     return `${figureOf(known, query)}, piu ${counted(rows.length - known.length, "versamento", "versamenti")} di importo non noto`;
   }

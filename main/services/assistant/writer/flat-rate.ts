@@ -1,3 +1,4 @@
+import { paysCorporateTax } from "../../../../shared/companies";
 import type { Company } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -31,16 +32,23 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
   return [...estimates, days && `${paid}, con F24.`, outdated].filter(Boolean).join(" ");
 }
 
-/** Under any other regime nobody knows the tax before it is declared, but what was earned until now. */
-export function earnedBeforeTaxes(context: AiContext): string | undefined {
+/** Under any other regime nobody knows the tax before it is declared, but what was earned, and of a company its usual part. */
+export function earnedBeforeTaxes(context: AiContext, asked?: number): string | undefined {
   if (context.companyCount > 1 || context.accountingRegime === "forfettario" || isClosed("result", context))
     return undefined;
-  const [year] = todayUtc().split("-") as [string];
+  const running = Number(todayUtc().slice(0, 4));
+  const year = asked ?? running;
   const earned = sumOf(
-    sources.result.rows(context).filter(({ date, isApart }) => !isApart && date?.startsWith(year)),
+    sources.result.rows(context).filter(({ date, isApart }) => !isApart && date?.startsWith(String(year))),
     {},
   );
-  return `le tasse sul reddito non ci sono, le calcola il commercialista. Ricavi meno costi del ${year} fanno finora ${formatEuro(earned)}, prima delle tasse.`;
+  const known = `Ricavi meno costi del ${year} fanno ${year === running ? "finora " : ""}${formatEuro(earned)}, prima delle tasse.`;
+  const [company] = context.companies.values();
+  const rate = percentOf(context.quoted("Imposte delle società").text, "IRES");
+  if (!paysCorporateTax(company) || earned <= 0 || !rate)
+    return `le tasse sul reddito non ci sono, le calcola il commercialista. ${known}`;
+  const tax = formatEuro(roundMoney((earned * rate) / 100));
+  return `circa ${tax} di IRES (${rate}%), più l'IRAP. È una stima: quanto devi pagare lo calcola il commercialista. ${known}`;
 }
 
 function estimateOf(

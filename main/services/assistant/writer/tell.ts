@@ -1,5 +1,5 @@
 import type { AiAction } from "../../../../shared/contracts";
-import { daysBetween, latest, monthLabel, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, latest, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
 import { ascending, descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -70,13 +70,17 @@ function asksForDelay({ state }: Query): boolean {
 const toPay: ReadonlySet<RowKind> = new Set(["purchases", "taxes"]);
 
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
-function yesOrNo({ holds, query, apart, coming }: Found): string {
+function yesOrNo({ holds, query, apart, coming, rows }: Found): string {
   if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : noDelay(apart);
   if (["open", "sent", "paid"].includes(query.state ?? "") && query.ask !== "whether" && !holds) return "Nulla. ";
   // "Ha pagato tutto?" What isn't due yet is still open.
   // "Quindi non devo pagare niente?" A bare yes would say so.
   const isOfAnything = query.state === "open" && !query.only && query.rows.every((one) => toPay.has(one));
-  const yes = isOfAnything ? "Si, qualcosa da pagare c'è. " : "Si. ";
+  // "Li devo versare adesso?" What is due in months is no yes.
+  const soon = addDaysIso(todayUtc(), 31);
+  const isFar =
+    query.state === "open" && rows.length > 0 && rows.every((row) => toPay.has(row.rows) && (row.dueDate ?? "") > soon);
+  const yes = isFar ? "Adesso no. " : isOfAnything ? "Si, qualcosa da pagare c'è. " : "Si. ";
   return holds ? (coming?.rows === "sales" ? "Finora si. " : yes) : "No. ";
 }
 
