@@ -44,16 +44,11 @@ test.each([
   expect(flatRateTaxes(contextOf(data, "partner", "delta"))!.replaceAll("\u00a0", " ")).toContain(told);
 });
 
-test("under any other regime the tax of a company is estimated by what it has earned, that of others isn't known", () => {
+test("under any other regime the tax isn't known, but what was earned until now", () => {
   const context = (companyId: string) => contextOf(firmOn("2026-05-15"), "partner", companyId);
   const { text } = answerQuery({ rows: ["result"], ask: "amount" }, context("alfa"));
   const [earned] = /-?[\d.]+,\d\d/.exec(text)!;
-  expect(earnedBeforeTaxes(context("alfa"))).toMatch(new RegExp(`^circa .* IRES \\(24%\\), .*finora ${earned}`));
-  const { companies, ...firm } = firmOn("2026-05-15");
-  const ofPartners = companies.map((one) => ({ ...one, legalForm: "societa_persone" as const }));
-  expect(earnedBeforeTaxes(contextOf({ ...firm, companies: ofPartners }, "partner", "alfa"))).toMatch(
-    new RegExp(`le calcola il commercialista\\. .*finora ${earned}`),
-  );
+  expect(earnedBeforeTaxes(context("alfa"))).toMatch(new RegExp(`le calcola il commercialista\\. .*finora ${earned}`));
   expect(earnedBeforeTaxes(context("delta"))).toBeUndefined();
 });
 
@@ -62,7 +57,9 @@ test("taxes that go on from a profit are those on it, and what is due in months 
     answerQuery({ rows: ["taxes"], ask: "amount", ...query }, contextOf(firmOn("2026-09-15"), "partner", companyId))
       .text;
   const time = { by: "own" as const, periods: [{ from: "2026-01-01", to: "2026-12-31" }] };
-  expect(told({ time })).toMatch(/^Circa .* di IRES .* Il saldo, tolti gli acconti, si paga il 30\/06\/2027\./);
+  expect(told({ time })).toMatch(
+    /^Le tasse sul reddito non ci sono.* Il saldo, tolti gli acconti, si paga il 30\/06\/2027\./,
+  );
   expect(told({ ask: "whether", state: "open" }, "delta")).toMatch(/^Adesso no\. .*Secondo acconto/);
 });
 

@@ -1,4 +1,3 @@
-import { paysCorporateTax } from "../../../../shared/companies";
 import type { Company } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
@@ -32,7 +31,7 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
   return [...estimates, days && `${paid}, con F24.`, outdated].filter(Boolean).join(" ");
 }
 
-/** Under any other regime nobody knows the tax before it is declared, but what was earned, and of a company its usual part. */
+/** Under any other regime nobody knows the tax before it is declared, but what was earned. */
 export function earnedBeforeTaxes(context: AiContext, asked?: number): string | undefined {
   if (context.companyCount > 1 || context.accountingRegime === "forfettario" || isClosed("result", context))
     return undefined;
@@ -42,13 +41,8 @@ export function earnedBeforeTaxes(context: AiContext, asked?: number): string | 
     sources.result.rows(context).filter(({ date, isApart }) => !isApart && date?.startsWith(String(year))),
     {},
   );
-  const known = `Ricavi meno costi del ${year} fanno ${year === running ? "finora " : ""}${formatEuro(earned)}, prima delle tasse.`;
-  const [company] = context.companies.values();
-  const rate = percentOf(context.quoted("Imposte delle società").text, "IRES");
-  if (!paysCorporateTax(company) || earned <= 0 || !rate)
-    return `le tasse sul reddito non ci sono, le calcola il commercialista. ${known}`;
-  const tax = formatEuro(roundMoney((earned * rate) / 100));
-  return `circa ${tax} di IRES (${rate}%), più l'IRAP. È una stima: quanto devi pagare lo calcola il commercialista. ${known}`;
+  const until = year === running ? "finora " : "";
+  return `le tasse sul reddito non ci sono, le calcola il commercialista. Ricavi meno costi del ${year} fanno ${until}${formatEuro(earned)}, prima delle tasse.`;
 }
 
 function estimateOf(
