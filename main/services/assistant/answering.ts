@@ -547,7 +547,12 @@ function standingOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | un
 /** "Quanto pesa Rossi sul fatturato?", "quanto incidono gli stipendi sul fatturato?" His part, or what they cost, of all that there is of that time. */
 function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
   const { only = {}, rows, time } = query;
-  const whole = run({ ...query, ask: "amount", only: only.company && { company: only.company } }, rowsOf);
+  // What is left of what was sold, and not of itself.
+  const isOfAll = rows[0] === "result" && !only.party && !only.matter;
+  const whole = run(
+    { ...query, rows: isOfAll ? ["sales"] : rows, ask: "amount", only: only.company && { company: only.company } },
+    rowsOf,
+  );
   const asked: Query = { ...query, ask: "amount", time: time ?? whole.query.time };
   const own = run(asked, rowsOf);
   const isOfCosts = only.matter && (rows[0] === "result" || own.rows.length === 0);

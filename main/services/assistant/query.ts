@@ -76,6 +76,8 @@ export interface QueryFilter {
 /** Whom and what an answer has named, and how it stands: "e adesso che faccio?" */
 export interface Named extends QueryFilter {
   state?: string[];
+  /** The months that were ranked, as YYYY-MM. */
+  month?: string[];
 }
 
 export interface Query {

@@ -1306,6 +1306,78 @@ test.each<[string[], Query]>([
   expect(await read(questions, firm)).toEqual([{ is: "query", query }]);
 });
 
+const thisYear = { by: "own" as const, periods: during("2026-01-01", "2026-12-31") };
+const may = { by: "own" as const, periods: during("2026-05-01", "2026-05-31") };
+const bestMonth = { month: ["2026-05", "2026-03"], party: ["stable", "kennel"] };
+const bestCustomer = { party: ["stable", "kennel"], document: ["vet-12", "vet-9"] };
+const light = expect.objectContaining({ matter: expect.arrayContaining(["luce"]) });
+
+// What a few words ask for after any figure.
+test.each<[string[], Exchange["named"], object]>([
+  [["quanto ho fatturato quest'anno?", "me li elenchi?"], undefined, { ...sold, time: thisYear }],
+  [["quanto ho fatturato quest'anno?", "quando scade?"], undefined, { ...owed, ask: "when", time: thisYear }],
+  [["quanto ho fatturato quest'anno?", "in percentuale?"], undefined, { ...sold, time: thisYear, against: lastYear }],
+  [["quanto ho fatturato quest'anno?", "è normale?"], undefined, { ...sold, time: thisYear, against: lastYear }],
+  [
+    ["quanto ho fatturato quest'anno?", "e le altre?"],
+    bestCustomer,
+    { ...sold, time: thisYear, only: { without: ["vet-12", "vet-9"] } },
+  ],
+  [
+    ["quanto ho guadagnato l'anno scorso?", "in percentuale?"],
+    undefined,
+    { rows: ["result"], ask: "amount", value: "share", time: { ...thisYear, periods: [lastYear.time] } },
+  ],
+  // One month is told beside the others of its year, and what it went on is asked of that month.
+  [["quanto ho speso a ottobre?", "mese per mese?"], undefined, { ...spent, per: "month", time: thisYear }],
+  [
+    ["quanto ho speso a ottobre?", "dove vanno più soldi?"],
+    undefined,
+    { ...spent, per: "account", first: most, time: october },
+  ],
+  // Why so much, and what comes next.
+  [
+    ["quanto spendo di luce?", "come mai così tanto?"],
+    undefined,
+    { ...spent, only: light, time: thisYear, against: lastYear },
+  ],
+  [["quanto spendo di luce?", "e la prossima?"], undefined, { ...owing, ask: "when", only: light }],
+  [["quanto spendo di luce?", "e se pago domani?"], undefined, { ...owing, ask: "when", only: light }],
+  [["quanta IVA devo versare?", "per cosa?"], undefined, { ...vat, state: "open", ask: "why" }],
+  [["quanta IVA devo versare?", "quante sono?"], undefined, { ...vat, state: "open", ask: "number" }],
+  [
+    ["quanta IVA devo versare?", "e a febbraio?"],
+    undefined,
+    { ...vat, time: { by: "due", periods: during("2026-02-01", "2026-02-28") } },
+  ],
+  [
+    ["quanta IVA devo versare?", "e se pago domani?"],
+    undefined,
+    { ...vat, state: "open", value: "lateCost", paidOn: "2026-11-21" },
+  ],
+  // Whoever was the answer of a ranking is spoken of, and so is the month.
+  [["qual è il mio cliente migliore?", "perché?"], bestCustomer, { ...sold, only: ofStable }],
+  [
+    ["qual è il mio cliente migliore?", "è più dell'anno scorso?"],
+    bestCustomer,
+    { ...sold, only: ofStable, time: thisYear, against: lastYear },
+  ],
+  [
+    ["qual è il mio cliente migliore?", "e il prossimo?"],
+    bestCustomer,
+    { ...sold, per: "party", first: { ...most, after: 1 } },
+  ],
+  [["in che mese ho venduto di più?", "chi?"], bestMonth, { ...sold, per: "party", time: may }],
+  [["in che mese ho venduto di più?", "e i costi?"], bestMonth, { ...spent, time: may }],
+  [
+    ["in che mese ho venduto di più?", "e l'anno scorso?"],
+    bestMonth,
+    { ...sold, per: "month", first: most, time: { ...thisYear, periods: [lastYear.time] } },
+  ],
+])("%j after what was told: %j", async (questions, named, query) => {
+  expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
+});
+
 test("whether the last one was paid is asked of that one, what was paid last is a payment", async () => {
   const last = { which: "last", of: "date" } as const;
   const paid = { state: "paid", ask: "whether", only: ofStable, first: last };

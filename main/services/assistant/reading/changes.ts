@@ -23,6 +23,7 @@ import {
   refersBack,
   type Turn,
 } from "./thread";
+import { around } from "./time-forms";
 
 // Questions that go on: what they say anew takes its place in the query before, and all else stays as it was.
 
@@ -40,7 +41,9 @@ type Change = (query: Query, next: Next) => Query;
 
 /** "E se incassa tutto?", "quanto manca?" */
 function isOfRest(signs: Signs): boolean {
-  return !signs.has("limit") && (hasAny(signs, "if", "left") || (signs.has("open") && !signs.has("money")));
+  return (
+    !signs.has("limit") && (hasAny(signs, "if", "left") || (signs.has("open") && !hasAny(signs, "money", "falls")))
+  );
 }
 
 /** The query before with what is said anew; nothing if nothing is. */
@@ -52,8 +55,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   const { amounts: _, ...old } = before;
   // "E se incassa tutto?" and "quanto manca?" are told with the limit, "è aumentato?" with "di quanto?"
   const isOfLimit = old.against && "limit" in old.against && isOfRest(signs);
-  if (isOfLimit || (old.against && /^(?:e )?di (?:quanto|che percentuale)(?: in percentuale)?$/.test(plain)))
-    return old;
+  const isOfChange = old.against && (signs.has("weight") || /^(?:e )?di quanto$/.test(plain));
+  if (isOfLimit || isOfChange) return old;
   // "Quanta IVA c'è dentro?", "e l'IVA?"
   const document = sentence.words.length <= 3 ? documentSpokenOf(next.before) : undefined;
   if (
@@ -70,9 +73,9 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Chi mi compra di più?" - "quanto pesa sul totale?"
   if (signs.has("weight")) {
     const only = { ...old.only, ...alone?.query.only };
-    return (only.party || only.matter) && !signs.has("sales")
-      ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only })
-      : undefined;
+    // "Quanto ho guadagnato?" - "in percentuale?" Of what was sold.
+    const isPart = only.party || only.matter || old.rows[0] === "result";
+    return isPart && !signs.has("sales") ? trimmed({ ...ofOne(old), value: "share", ask: "amount", only }) : undefined;
   }
   // "Devo versare IVA questo mese?" - "quanto credito mi resta?" is asked of today.
   if (alone?.query.value === "credit")
@@ -101,7 +104,7 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
   // "Il totale?" may be what was told already; whatever else changes nothing wasn't understood.
   const isAgain =
     isTotal(sentence) ||
-    hasAny(signs, "ask=amount", "ask=why", "again") ||
+    hasAny(signs, "ask=amount", "ask=number", "ask=why", "again", "per=party") ||
     JSON.stringify(timeOf(query, sentence, signs)?.periods) === JSON.stringify(old.time?.periods ?? "") ||
     ofThatInvoice.test(plain) ||
     (query.state && stateSaid(signs) === query.state);
@@ -249,9 +252,11 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
       return { ...query, state, first: undefined, only: { ...rest, party, without: before.named?.document } };
     }
     const { company, ...others } = rest;
-    const told = company ?? (query.per === "company" ? before.named?.company : undefined);
-    if (told && !party) return { ...query, per: "company", only: { ...others, without: told } };
-    return { ...query, only: { ...rest, without: documentsTold(query, before) ?? party ?? whomTold(before) } };
+    const clients = company ?? (query.per === "company" ? before.named?.company : undefined);
+    if (clients && !party) return { ...query, per: "company", only: { ...others, without: clients } };
+    // "E le altre?" Those that weren't told.
+    const told = documentsTold(query, before) ?? party ?? whomTold(before) ?? before.named?.document;
+    return { ...query, only: { ...rest, without: told } };
   }
   // "Quando devo pagarla?" - "e l'affitto?"
   const isDue = Array.isArray(query.ask) && query.ask[0] === "dueDate" && !said.document;
@@ -383,9 +388,11 @@ const ofThatOne: Change = (query, { sentence, signs, spoken, before: { named = {
   )
     return query;
   const ask = askSaid(sentence);
-  // "Chi mi deve di più?" - "è in ritardo?"
-  const isOfHim = (named[per as "party"]?.length === 1 || (first && spoken[per as "party"])) && !sentence.past;
-  if (isOfPeople(query) && (isOfHim || (first && !sentence.past && (ask === "number" || ask === "amount"))))
+  // "Chi mi deve di più?" - "è in ritardo?", "è più dell'anno scorso?"
+  const isOfTime = sentence.past && !sentence.past.comparedWith;
+  const isOfHim = named[per as "party"]?.length === 1 || (first && spoken[per as "party"]);
+  const isOfFirst = first && (ask === "number" || ask === "amount" || signs.has("compared"));
+  if (isOfPeople(query) && !isOfTime && (isOfHim || isOfFirst))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   // "Di quanto è?"
   const isOfIt = refersBack(sentence) && !/\bce ne?\b/.test(sentence.plain) && ask !== "amount" && ask !== "number";
@@ -427,9 +434,9 @@ const opposite: { [State in RowState]?: RowState } = {
 const compared: Change = (query, { sentence }) => {
   if (!sentence.past?.comparedWith) return query;
   const { document: _, ...only } = query.only ?? {};
-  const isOfMonths = query.per === "month";
   const state = query.ask === "amount" && !owed.has(query.state) ? query.state : undefined;
-  return { ...query, only, state, ask: "amount", ...(isOfMonths && { per: undefined, first: undefined }) };
+  const per = query.per === "month" ? undefined : query.per;
+  return { ...query, only, state, ask: "amount", per, first: per && query.first };
 };
 
 const inState: Change = (before, { sentence, signs, before: { asked, named = {} } }) => {
@@ -506,7 +513,10 @@ function heldLike({ time, against }: Query, [period, ...others]: Period[]): Quer
 }
 
 const when: Change = (query, { sentence, signs, before }) => {
-  const said = timeOf(query, sentence, signs);
+  const ahead = timeOf(query, sentence, signs);
+  // "Quanta IVA devo?" - "e a febbraio?" in November: of next year nobody knows anything yet.
+  const isFar = ahead?.by === "due" && daysBetween(todayUtc(), ahead.periods[0]!.from || todayUtc()) > 60;
+  const said: Query["time"] = isFar ? { ...ahead, periods: ahead.periods.map((one) => moved(one, -12)) } : ahead;
   // "E dopo?" in a ranking is no later month.
   if (!said || (query.first && placeIn(sentence) === "next")) return query;
   // "E quella di maggio?" is another one.
@@ -548,6 +558,10 @@ const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, 
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first: said } = orderOf(query, sentence, signs, known);
+  // "Quanto ho speso a marzo?" - "mese per mese?", "in media?" One month is told beside the others of its year.
+  const [period] = (per === "month" && !sentence.past && query.time?.periods) || [];
+  const isOfMonth = period && daysBetween(period.from, period.to) < 31;
+  const time = isOfMonth ? { ...query.time!, periods: [around(period.from, "anno")] } : query.time;
   // "Chi sono i clienti migliori?" - "e l'ultimo?"
   const isOfRanking = query.per && query.first?.of !== "date" && said?.which === "last" && !hasAny(signs, "invoice");
   const last = { which: query.first?.which === "least" ? "most" : "least", of: "amount" } as const;
@@ -567,6 +581,7 @@ const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, 
   const isNext = first?.which === "next" && query.rows[0] === "taxes";
   return {
     ...query,
+    time,
     ...(isNext && { time: undefined, state: "open" }),
     // "Da chi?" after one client of the firm is asked of his customers.
     per: isOfInvoice

@@ -12,6 +12,8 @@ export interface Lexicon {
   phrases: ReadonlyMap<string, readonly Phrase[]>;
   /** "Qnt" is "quanto", "how much" as well. */
   instead: readonly { said: RegExp; meant: string }[];
+  /** What words ask for after an answer of some kind: "è normale?" after a sum. */
+  after: readonly { told: readonly string[]; said: RegExp; meant: string }[];
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
@@ -44,25 +46,30 @@ function withPronouns(order: string): string[] {
 export function parseLexicon(text: string): Lexicon {
   const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
   const entries = lines.flatMap((line) => {
-    const [meaning, said] = line.includes(" = ") ? ["instead", line] : (line.split(": ") as [string, string]);
+    const isInstead = line.includes(" = ") && !line.startsWith("after ");
+    const [meaning, said] = isInstead ? ["instead", line] : (line.split(": ") as [string, string]);
     return said.split(" / ").map((names) => ({ meaning, names: names.split(/, | = /) }));
   });
   const named = (name: string) =>
     entries.filter(({ meaning }) => meaning.split(" ")[0] === name).map(({ names }) => names);
   const phrases = entries
-    .filter(({ meaning }) => !["instead", "alike", "country"].includes(meaning))
+    .filter(({ meaning }) => !/^(?:instead|alike|country|after)\b/.test(meaning))
     .flatMap(({ meaning, names }) =>
       (meaning.startsWith("order") ? names.flatMap(withPronouns) : names).map((phrase) => ({
         words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
         meanings: meaning.split(" "),
       })),
     );
+  const insteadOf = ([meant, ...said]: string[]) => ({
+    said: new RegExp(`\\b(?:${said.join("|")})\\b`, "g"),
+    meant: meant!,
+  });
   return {
     phrases: groupBy(phrases, ({ words: [first] }) => first!.text.slice(0, 2)),
-    instead: named("instead").map(([meant, ...said]) => ({
-      said: new RegExp(`\\b(?:${said.join("|")})\\b`, "g"),
-      meant: meant!,
-    })),
+    instead: named("instead").map(insteadOf),
+    after: entries
+      .filter(({ meaning }) => meaning.startsWith("after "))
+      .map(({ meaning, names }) => ({ told: meaning.split(" "), ...insteadOf(names) })),
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
     countries: named("country"),

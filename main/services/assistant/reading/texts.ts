@@ -115,7 +115,9 @@ export function outcomeAfter(
     signs,
     ..."tax invoice kind law limit clients matter party document credits debts".split(" "),
   );
-  if (isOfOther || words.length > 8) return undefined;
+  // "Quanta IVA devo versare?" - "e se pago domani?" is told by the data.
+  const isOfDay = before.asked.is !== "section" && signs.has("paying") && latePayment(sentence).paidOn;
+  if (isOfOther || isOfDay || words.length > 8) return undefined;
   const figures = before.asked.is === "section" ? before.figures : before;
   if (figures && signs.has("term") && isToBeSent(figures))
     return textsFor(`${spokenIn(figures)} entro quando la devo mandare`)[0]?.label;
@@ -136,12 +138,12 @@ export function outcomeAfter(
 
 /** "E adesso che faccio?", "come la sistemo?": nothing is named that it is asked of. */
 function isOfRemedy(sentence: Sentence, { named }: Turn): boolean {
-  const { phrases, plain, parties, companies, documents, past } = sentence;
+  const { phrases, parties, companies, documents, past } = sentence;
   // What was refused needs no credit note.
   const remedies = named?.state?.[0] === "refused" ? ["remedy", "kind=creditNote"] : ["remedy"];
   const besides = /^(?:-|me|to-me|owe|way|how)$/;
   const isNamed = parties.length + companies.length + documents.length + unknownWords(sentence).length > 0;
-  const isAsked = phrases.some(means(...remedies)) || /^e (?:adesso|ora|quindi|allora)$/.test(plain);
+  const isAsked = phrases.some(means(...remedies));
   return (
     isAsked && !isNamed && !past && phrases.every((one) => means(...remedies)(one) || besides.test(one.meanings[0]!))
   );

@@ -249,15 +249,11 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   const isOfContact = signs.has("field") && !signs.has("of-row");
   // "È puntuale?", but not "il peggior pagatore?"
   const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
-  // "Quanto mi deve Rossi?" - "l'ultima fattura?"
-  const isOfLast =
-    /^(?:e |qual e )?(?:l )?ultima fattura$/.test(plain) && queryIn(before.asked)?.only?.party !== undefined;
   // "Chi è indietro con l'IVA?" - "e con l'INPS?" is asked of all.
   if (isOfFirm && queryIn(before.asked)?.per === "company" && begins(sentence) && !isHis && !ofThird.test(plain))
     return {};
   const isLacking =
     isOfClient ||
-    isOfLast ||
     // "Non trovo la fattura di Rossi" - "è stata pagata?"
     (before.asked.is !== "query" && hasAny(signs, "moved", "late") && refersBack(sentence)) ||
     isOfContact ||

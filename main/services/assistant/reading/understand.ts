@@ -1,12 +1,12 @@
 import { todayUtc } from "../../../../shared/dates";
-import type { Query, QueryFilter } from "../query";
+import type { Named, Query, QueryFilter } from "../query";
 import { type Asked, type Exchange, offersOf } from "./asked";
 import { continued, traded } from "./changes";
 import { withoutAsides } from "./clauses";
 import { composed, filterOf } from "./compose";
 import { means } from "./dealing";
 import type { Language } from "./lessons";
-import { phrasesIn, type Said } from "./lexicon";
+import { phrasesIn } from "./lexicon";
 import { type AskedPeriod, asOne, isYear, joined } from "./periods";
 import { reasonAsked } from "./reasons";
 import type { Signs } from "./rows";
@@ -23,14 +23,15 @@ import {
   isOfSameTax,
   isPart,
   ofThatDocument,
+  placeIn,
   queryIn,
   refersBack,
   spokenIn,
   type Turn,
   whomSpokenOf,
 } from "./thread";
-import { latestYear } from "./time-forms";
-import { withoutGreeting } from "./words";
+import { around, latestYear } from "./time-forms";
+import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
 
@@ -55,7 +56,7 @@ export function understand(question: string, earlier: readonly Exchange[], known
 }
 
 /** Who was the answer is spoken of as if he had been asked about; the last list stays, so that "l'altra" is one of it. */
-function withNamed(turn: Turn, named: QueryFilter = {}, listed?: QueryFilter): Turn {
+function withNamed(turn: Turn, named: Named = {}, listed?: QueryFilter): Turn {
   const { per, first, only } = queryIn(turn.asked) ?? {};
   const whom = (["party", "company"] as const).filter(
     (key) => (per === key || only?.matter) && named[key]?.length && (first || named[key].length === 1),
@@ -84,51 +85,36 @@ function partsOf(question: string): string[] {
   return asking.length > 0 ? asking : parts;
 }
 
-/** "Entro quando si manda la LIPE?" - "quali clienti la devono fare?" */
-function withDuty(question: string, before: Turn | undefined): string {
-  const [duty] =
-    /\b(?:lipe|cu|770|dichiarazione (?:dell )?iva|dichiarazione dei redditi)\b/.exec(before?.text ?? "") ?? [];
-  return duty ? question.replace(/\bl[ae] (dev\w+ fare)\b/i, `$1 la ${duty}`) : question;
+/** "È normale?" after a sum asks whether it is more than the year before. */
+function withFewWords(question: string, before: Turn | undefined, { known, language }: Reader): string {
+  if (!before) return question;
+  const { rows: [rows] = [], only, per, first, state } = queryIn(before.asked) ?? {};
+  const kind = per && first ? `best-${per}` : only?.matter ? "thing" : only?.party || rows === "result" ? "" : "total";
+  const figures = ["figures", rows, only?.party && "party", isFirm(known) && `clients-${rows}`, !state && kind];
+  const told: unknown[] = [...before.text.split(" "), ...(rows ? figures : [before.asked.is])];
+  const said = plainText(question);
+  const after = language.lexicon.after.filter((one) => one.told.some((word) => told.includes(word)));
+  const meant = after.reduce((text, one) => text.replace(one.said, one.meant), said);
+  return meant === said ? question : meant;
 }
 
-/** "Come faccio una nota di credito?" - "e per registrare un incasso?", "come si fa nel programma?" */
-function withWay(question: string, before: Turn | undefined): string {
-  if (before?.asked.is !== "section") return question;
-  const inApplication = / (?:nel programma|(?:in|con|su) telvara|(?:nell|con l|sull)'app\p{L}*|qui dentro)(?=\W*$)/iu;
-  return question.replace(/^e per (?=\p{L}+r(?:e|l[aeio])\b)/iu, "come faccio a ").replace(inApplication, "");
-}
-
-/** "Quanto ho speso ad aprile?" - "la fattura più alta?" is asked as "la più alta?", "la bolletta è pagata?" as "è pagata?" */
-function withThatOne(question: string, before: Turn | undefined): string {
-  const { rows = [] } = (before && queryIn(before.asked)) ?? {};
-  if (rows.length !== 1 || !traded.has(rows[0]!) || rows[0] === "result") return question;
-  const noun = rows[0] === "purchases" || rows[0] === "payments" ? "(?:fattura|spesa|bolletta|parcella)" : "fattura";
-  return question.replace(
-    new RegExp(`^((?:e |qual è |qual era )?)(?:la )?${noun} (?=(?:più|piu) \\p{L}+\\W*$)`, "iu"),
-    "$1la ",
-  );
-}
-
-/** "Che documenti mancano?" - "chi devo sollecitare?" Whoever is late with them. "Gli mando un sollecito?" He is asked for them. */
-function withReminded(question: string, before: Turn | undefined, known: Known): string {
-  const [rows] = (before && queryIn(before.asked)?.rows) ?? [];
-  const isOfClients = isFirm(known) && (rows === "requests" || rows === "taxes");
-  return isOfClients
-    ? question
-        .replace(/\bchi (?:devo|dobbiamo|bisogna|c'è da) sollecitare\b/i, "chi è in ritardo")
-        .replace(
-          /(?<!\b(?:ho|abbiamo)\b.*)\b(?:un )?sollecit(?:o|arl[oaie])\b/i,
-          rows === "requests" ? "una richiesta di documenti" : "$&",
-        )
-    : question;
+/** "In che mese ho venduto di più?" - "chi?", "e i costi?" The month that was the answer is spoken of. */
+function ofThatMonth(before: Turn, sentence: Sentence, signs: Signs): Turn {
+  const { per, first, ...query } = queryIn(before.asked) ?? { rows: [], ask: "amount" };
+  const [month] = before.named?.month ?? [];
+  const { period, comparedWith } = sentence.past ?? {};
+  const isOfYear = period && isYear(period) && !comparedWith;
+  const isRanked = isOfYear || hasAny(signs, "first", "per=month", "ask=average") || placeIn(sentence) !== undefined;
+  if (per !== "month" || !first || !month || isRanked) return before;
+  const time = { periods: [around(`${month}-01`, "mese")], by: "own" as const };
+  return { ...before, asked: { is: "query", query: { ...query, time } } };
 }
 
 function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const { known, language } = reader;
-  const before = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
-  const rewritten = [withDuty, withWay, withThatOne].reduce((said, write) => write(said, before), typed);
-  const question = withReminded(rewritten, before, known);
-  const alone = withItsThing(withPhone(sentenceOf(question, known, language), before), before, reader);
+  const previous = last?.reasonOf ? { ...last.reasonOf, about: aboutOf(last.asked, last.reasonOf.about ?? {}) } : last;
+  const question = withFewWords(typed, previous, reader);
+  const alone = withItsThing(sentenceOf(question, known, language), previous, reader);
   const text = alone.words.join(" ");
   const [first, second] = last ? offersOf(last.asked) : [];
   const isSecond = /^(?:no )?(?:l[a ] ?)?(?:second|altr)a$/.test(alone.plain);
@@ -138,6 +124,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   if (last && chosen)
     return { asked: { ...chosen, ...(chosen.is === "section" && { spokenOf: last.text }) }, text: last.text };
   const said = signsOf(alone, known);
+  const before = previous && ofThatMonth(previous, alone, said);
   const spoken = before ? whomSpokenOf(alone, said, before, known) : {};
   const sentence = withWhom(alone, spoken, known);
   const signs = signsOf(sentence, known);
@@ -250,7 +237,8 @@ function amongThose(query: Query, sentence: Sentence, before: Turn): Query {
 function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
   const { hasNothing } = reader.known;
   const old = queryIn(before.asked);
-  if (!hasNothing?.(query)) return query;
+  // "E le altre?" That there are none is the answer.
+  if (!hasNothing?.(query) || /\b(?:gli|le) altr[ie]$/.test(alone.plain)) return query;
   const signs = signsOf(alone, reader.known);
   const isWhole = ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signs.has("others");
   const own = isWhole ? whole(alone, undefined, reader) : undefined;
@@ -283,19 +271,6 @@ function inItsTime(query: Query, { asked }: Turn, sentence: Sentence): Query {
   const isBare = !query.time && !query.state && !query.value && !isOfSome && !(query.first && !query.per);
   const isPast = /\b(?:(?:ho|ha|abbiamo|hanno) (?:\w+ )?\w+(?:[aiu]tt?|s)|e stat)[oaie]\b/.test(sentence.plain);
   return isOfTime && isOfTrade && isBare && isPast ? { ...query, time: old!.time } : query;
-}
-
-/** "Mi serve la mail di Rossi", "quanto deve Rossi?" - "e il telefono?" is no bill. */
-function withPhone(sentence: Sentence, before: Turn | undefined): Sentence {
-  const { rows: [rows] = [], only } = (before && queryIn(before.asked)) ?? {};
-  const isOfOne = only?.party !== undefined && !only.matter && sentence.words.length <= 3;
-  if (!isOfOne && rows !== "parties" && rows !== "companies") return sentence;
-  const isPhone = ({ from, to }: Said) =>
-    /^(?:telefono|cellulare|numero)$/.test(sentence.words.slice(from, to).join(" "));
-  return {
-    ...sentence,
-    phrases: sentence.phrases.map((one) => (isPhone(one) ? { ...one, meanings: ["field=phone"] } : one)),
-  };
 }
 
 const ofThing = /\b(?:l|l[oaie]|ne|gliel\w?) (?:ho|ha|abbiamo|hanno|avev\w+|dev(?:o|e|ono|iamo))\b|^(?:e )?quante ne\b/;
@@ -337,7 +312,7 @@ function goingOn(
     ? undefined
     : timeBefore(before.asked);
   const period = time && { ...time, earlier: before.earlier };
-  const later = withPhone(sentenceOf(question, known, language, period), last);
+  const later = sentenceOf(question, known, language, period);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);
   // "Chi è il più indietro con l'IVA?" - "quanto deve in tutto?"
   const isOfHim = isOfSameTax(said, queryIn(before.asked));

@@ -179,6 +179,7 @@ function conditionsOf(query: Query, context: AiContext): string[] {
     party.length > 0 && names(party),
     // Of an invoice that isn't meant nobody has to hear the number.
     apart.length > 0 && `senza ${listed(apart)}`,
+    apart.length === 0 && without.length > 1 && "le altre",
     whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     timeLabel(query),
     ...boundsOf(query),

@@ -44,13 +44,16 @@ export function tell(found: Found, context: AiContext): Told {
   return {
     text: lines.join("\n"),
     // "Ha pagato?" - "quando scade?" is asked of what comes next.
-    named: namedIn(
-      found.query.per
-        ? found.groups.flatMap((group) => group.rows)
-        : found.coming?.rows === "sales"
-          ? [found.coming]
-          : toldIn(found),
-    ),
+    named: {
+      ...namedIn(
+        found.query.per
+          ? found.groups.flatMap((group) => group.rows)
+          : found.coming?.rows === "sales"
+            ? [found.coming]
+            : toldIn(found),
+      ),
+      ...(query.per === "month" && query.first && { month: found.groups.slice(0, 5).map(({ key }) => key) }),
+    },
     actions: actionsOf(found, context),
     // "No, da versare entro il 28" says something, though nothing was paid.
     isEmpty:
