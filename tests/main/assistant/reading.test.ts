@@ -1367,6 +1367,27 @@ test.each<[string[], Exchange["named"], object]>([
     bestCustomer,
     { ...sold, per: "party", first: { ...most, after: 1 } },
   ],
+  [
+    ["qual è il mio cliente migliore?", "da quando?"],
+    bestCustomer,
+    { ...sold, ask: "when", first: { which: "least", of: "date" }, only: ofStable },
+  ],
+  // The bank is asked for what is owed, whoever buys most.
+  [
+    ["qual è il mio cliente migliore?", "basta quello che ho in banca?"],
+    bestCustomer,
+    { rows: ["money", ...due], state: "open", ask: "whether" },
+  ],
+  [
+    ["quanto ho guadagnato l'anno scorso?", "per cliente?"],
+    undefined,
+    { ...sold, per: "party", time: { ...thisYear, periods: [lastYear.time] } },
+  ],
+  [
+    ["quanta IVA devo versare?", "e il mese prima?"],
+    undefined,
+    { ...vat, time: { by: "taxPeriod", periods: during("2026-09-01", "2026-09-30") } },
+  ],
   [["in che mese ho venduto di più?", "chi?"], bestMonth, { ...sold, per: "party", time: may }],
   [["in che mese ho venduto di più?", "e i costi?"], bestMonth, { ...spent, time: may }],
   [

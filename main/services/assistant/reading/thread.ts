@@ -269,7 +269,9 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   // "Quanto devo a Enel?" - "quanti soldi mi devono?" No supplier does, and an invoice has its own customer.
   const side = isOfFirm ? undefined : sideOfNamed({ parties: [partiesWith(spoken, known)] }, known);
   const isOfOther =
-    documents.length > 0 || (side && signs.has("open") && hasAny(signs, "in", "out") && !signs.has(side));
+    documents.length > 0 ||
+    (side && signs.has("open") && hasAny(signs, "in", "out") && !signs.has(side)) ||
+    (side === "in" && signs.has("enough"));
   if (!isHis && !isOfContact && isOfOther) return {};
   // "Quanto deve Rossi ad Alfa?" - "paga puntuale?" is asked of Rossi.
   // "Chi è il suo fornitore più grosso?" - "quanto gli deve?"

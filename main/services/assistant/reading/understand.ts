@@ -88,9 +88,25 @@ function partsOf(question: string): string[] {
 /** "È normale?" after a sum asks whether it is more than the year before. */
 function withFewWords(question: string, before: Turn | undefined, { known, language }: Reader): string {
   if (!before) return question;
-  const { rows: [rows] = [], only, per, first, state } = queryIn(before.asked) ?? {};
-  const kind = per && first ? `best-${per}` : only?.matter ? "thing" : only?.party || rows === "result" ? "" : "total";
-  const figures = ["figures", rows, only?.party && "party", isFirm(known) && `clients-${rows}`, !state && kind];
+  const { rows: [rows] = [], only, per, first, state, time } = queryIn(before.asked) ?? {};
+  const kind =
+    per && first
+      ? `best-${per}`
+      : only?.matter
+        ? "thing"
+        : only?.party || rows === "result"
+          ? ""
+          : only?.company
+            ? "client"
+            : "total";
+  const figures = [
+    "figures",
+    rows,
+    !time && `${rows}-now`,
+    only?.party && "party",
+    isFirm(known) && `clients-${rows}`,
+    !state && kind,
+  ];
   const told: unknown[] = [...before.text.split(" "), ...(rows ? figures : [before.asked.is])];
   const said = plainText(question);
   const after = language.lexicon.after.filter((one) => one.told.some((word) => told.includes(word)));
