@@ -1344,6 +1344,7 @@ test.each<[string[], Exchange["named"], object]>([
   [["quanto spendo di luce?", "e la prossima?"], undefined, { ...owing, ask: "when", only: light }],
   [["quanto spendo di luce?", "e se pago domani?"], undefined, { ...owing, ask: "when", only: light }],
   [["quanta IVA devo versare?", "per cosa?"], undefined, { ...vat, state: "open", ask: "why" }],
+  [["l'IVA di settembre", "come mai?"], undefined, { ...vat, ask: "why", time: taxOfSeptember }],
   [["quanta IVA devo versare?", "quante sono?"], undefined, { ...vat, state: "open", ask: "number" }],
   [
     ["quanta IVA devo versare?", "e a febbraio?"],

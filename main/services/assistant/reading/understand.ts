@@ -22,6 +22,7 @@ import {
   isOfHim,
   isOfSameTax,
   isPart,
+  ofDocuments,
   ofThatDocument,
   placeIn,
   queryIn,
@@ -85,29 +86,19 @@ function partsOf(question: string): string[] {
   return asking.length > 0 ? asking : parts;
 }
 
+/** What was told, in the words of the list. */
+function toldBy({ rows: [rows], only = {}, per, first, state, time }: Query, isOfFirm: boolean): unknown[] {
+  const { party, matter, company } = only;
+  const isOfTrade = !party && ofDocuments.has(rows!);
+  const kind = per && first ? `best-${per}` : matter ? "thing" : isOfTrade && (company ? "client" : "total");
+  return ["figures", rows, !time && `${rows}-now`, party && "party", isOfFirm && `clients-${rows}`, !state && kind];
+}
+
 /** "È normale?" after a sum asks whether it is more than the year before. */
 function withFewWords(question: string, before: Turn | undefined, { known, language }: Reader): string {
   if (!before) return question;
-  const { rows: [rows] = [], only, per, first, state, time } = queryIn(before.asked) ?? {};
-  const kind =
-    per && first
-      ? `best-${per}`
-      : only?.matter
-        ? "thing"
-        : only?.party || rows === "result"
-          ? ""
-          : only?.company
-            ? "client"
-            : "total";
-  const figures = [
-    "figures",
-    rows,
-    !time && `${rows}-now`,
-    only?.party && "party",
-    isFirm(known) && `clients-${rows}`,
-    !state && kind,
-  ];
-  const told: unknown[] = [...before.text.split(" "), ...(rows ? figures : [before.asked.is])];
+  const query = queryIn(before.asked);
+  const told = [...before.text.split(" "), ...(query ? toldBy(query, isFirm(known)) : [before.asked.is])];
   const said = plainText(question);
   const after = language.lexicon.after.filter((one) => one.told.some((word) => told.includes(word)));
   const meant = after.reduce((text, one) => text.replace(one.said, one.meant), said);
