@@ -125,7 +125,7 @@ test("what goes on from a text is told by its line alone, and what it doesn't te
   await ask("Posso incassare 6.000 euro in contanti?");
   expect(await ask("E in due volte?")).toMatch(/^Contanti:\n- \*\*Dividere in più volte\*\*: [^\n]+$/);
   await ask("Devo mettere il bollo sulle fatture?");
-  expect(await ask("Posso mettere un timbro?")).toMatch(/^Questo in "Bollo sulle fatture" non c'è\./);
+  expect(await ask("Posso mettere un timbro?")).toMatch(/^In "Bollo sulle fatture" non trovo la risposta\./);
 });
 
 test("a question on one of several clients rests on his data alone", async () => {

@@ -33,7 +33,7 @@ export function tellUnsure(asked: Unsure, context: AiContext): string {
     understood
       ? "Non sono sicuro di aver capito la domanda, quindi non ti do cifre che potrebbero riguardare altro."
       : untold
-        ? `Questo in "${titleOf(untold)}" non c'è.`
+        ? `In "${titleOf(untold)}" non trovo la risposta.`
         : "Non sono sicuro di aver capito la domanda.",
     understood && `Ho capito: ${whatWasRead(understood, context)}.`,
     understood && words.length > 0 && `Non ho capito: ${listed(words.map((word) => `"${word}"`))}.`,
