@@ -871,6 +871,11 @@ test.each<[string[], Query]>([
   ],
   [["quanto mi deve il canile?", "e se non paga lui quanto incasso?"], { ...owed, only: { without: ["kennel"] } }],
   [["quanto ho incassato?", "chi manca?"], { ...owed, per: "party" }],
+  // What may still be owed is the last one, whatever year was spoken of.
+  [
+    ["quanto ho speso di affitto nel 2025?", "ottobre l'ho già pagato?"],
+    { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },
+  ],
   [
     ["l'affitto è aumentato?", "ottobre l'abbiamo pagato?"],
     { ...spent, state: "paid", ask: "whether", time: october, only: { matter: rent } },

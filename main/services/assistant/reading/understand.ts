@@ -315,9 +315,10 @@ function goingOn(
   const whole = composed(withWhom(alone, spoken, known), known, language.lexicon);
   if (!isRest && !isPart(alone, said, whole, before)) return undefined;
   // "L'anno scorso" after a month is that month; the total is the year's, and so is "tutto l'anno scorso".
-  const time = /\b(?:totale|tutto|intero|\w+(?:gh|vr|rs)er?(?:o|emo))\b/.test(alone.plain)
-    ? undefined
-    : timeBefore(before.asked);
+  const isOfAll = /\b(?:totale|tutto|intero|\w+(?:gh|vr|rs)er?(?:o|emo))\b/.test(alone.plain);
+  // "Quanto era l'affitto l'anno scorso?" - "maggio l'ho già pagato?" is asked of the last one: that may still be owed.
+  const isOfLast = said.has("whether") && said.has("moved");
+  const time = isOfAll || isOfLast ? undefined : timeBefore(before.asked);
   const period = time && { ...time, earlier: before.earlier };
   const later = sentenceOf(question, known, language, period);
   const own = composed(withWhom(later, spoken, known), known, language.lexicon);
