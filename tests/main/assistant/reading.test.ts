@@ -1313,6 +1313,7 @@ test.each<[string[], Query]>([
 
 const thisYear = { by: "own" as const, periods: during("2026-01-01", "2026-12-31") };
 const may = { by: "own" as const, periods: during("2026-05-01", "2026-05-31") };
+const octoberBefore = { by: "own" as const, periods: during("2025-10-01", "2025-10-31") };
 const bestMonth = { month: ["2026-05", "2026-03"], party: ["stable", "kennel"] };
 const bestCustomer = { party: ["stable", "kennel"], document: ["vet-12", "vet-9"] };
 const light = expect.objectContaining({ matter: expect.arrayContaining(["luce"]) });
@@ -1349,6 +1350,12 @@ test.each<[string[], Exchange["named"], object]>([
   [["quanto spendo di luce?", "e la prossima?"], undefined, { ...owing, ask: "when", only: light }],
   [["quanto spendo di luce?", "e se pago domani?"], undefined, { ...owing, ask: "when", only: light }],
   [["quanta IVA devo versare?", "per cosa?"], undefined, { ...vat, state: "open", ask: "why" }],
+  [["quanto ho speso a ottobre?", "quanto era prima?"], undefined, { ...spent, time: octoberBefore }],
+  [
+    ["quanta IVA devo versare?", "ci sono i soldi?"],
+    undefined,
+    { rows: ["money", ...due], state: "open", ask: "whether" },
+  ],
   [["l'IVA di settembre", "come mai?"], undefined, { ...vat, ask: "why", time: taxOfSeptember }],
   [["quanta IVA devo versare?", "quante sono?"], undefined, { ...vat, state: "open", ask: "number" }],
   [
