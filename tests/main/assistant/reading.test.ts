@@ -1412,6 +1412,36 @@ test.each<[string[], Exchange["named"], object]>([
   expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
 });
 
+const notPaid = { party: ["stable"], document: ["vet-12", "vet-9"], state: ["late"] };
+const notSent = { party: ["kennel"], document: ["vet-12"], state: ["refused"] };
+const severalLate = { party: ["stable", "kennel"], state: ["late"] };
+test.each<[string[], Exchange["named"], Query]>([
+  // After a no, what was told is asked about.
+  [["la scuderia ha pagato?", "quante sono?"], notPaid, { ...owed, ask: "number", only: ofStable }],
+  [["la scuderia ha pagato?", "quale?"], notPaid, { ...owed, only: ofStable }],
+  [
+    ["la fattura del canile è partita?", "quanto?"],
+    notSent,
+    { ...sold, state: "refused", only: { ...ofKennel, ...of12 } },
+  ],
+  [["la scuderia ha pagato?", "me le elenchi?"], notPaid, { ...owed, only: ofStable }],
+  [["la scuderia ha pagato?", "di quando sono?"], notPaid, { ...owed, ask: ["date"], only: ofStable }],
+  // An invoice has a number, its customer a telephone; of several who are late each has one.
+  [["la fattura 12 è pagata?", "che numero ha?"], notPaid, { rows: both, ask: ["number"], only: of12 }],
+  [["chi è in ritardo?", "che numero hanno?"], severalLate, { rows: ["parties"], ask: ["phone"], only: severalLate }],
+  // What is in the bank then.
+  [["la scuderia ha pagato?", "e se paga?"], notPaid, { ...owed, rows: ["money", "sales"], only: ofStable }],
+])("what goes on from an answer: %j", async (questions, named, query) => {
+  const { state: _, ...only } = query.only as NonNullable<Exchange["named"]>;
+  expect(await read(questions, owner, named)).toEqual([{ is: "query", query: { ...query, only } }]);
+});
+
+test("who doesn't pay is taken to court, whatever was asked of him", async () => {
+  expect(await read(["quanto mi deve la scuderia?", "se non paga cosa succede?"])).toMatchObject([
+    { section: "legge-incassi/Avvocato e causa a un cliente che non paga" },
+  ]);
+});
+
 test("whether the last one was paid is asked of that one, what was paid last is a payment", async () => {
   const last = { which: "last", of: "date" } as const;
   const paid = { state: "paid", ask: "whether", only: ofStable, first: last };

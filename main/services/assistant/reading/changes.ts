@@ -46,8 +46,23 @@ function isOfRest(signs: Signs): boolean {
   );
 }
 
+const ofAnother =
+  "party company document thing matter others except moved late in-time send if not ask=why whether".split(" ");
+/** "Rossi ha pagato?" - "no" - "quale?", "quanto?", "la più vecchia?" What was told is asked about, not what was paid. */
+function asTold({ sentence, signs, before }: Next): Turn {
+  const query = queryIn(before.asked);
+  const { state: [told] = [], document } = before.named ?? {};
+  const isDenied = told && query?.ask === "whether" && /^(?:paid|sent)$/.test(query.state ?? "");
+  if (!isDenied || sentence.past || placeIn(sentence) !== undefined || hasAny(signs, ...ofAnother)) return before;
+  const state = told === "late" ? "open" : (told as RowState);
+  const rows = query.rows.map((one) => billedFor[one] ?? one);
+  const only = { ...query.only, ...(document?.length === 1 && { document }) };
+  return { ...before, asked: { is: "query", query: { rows, state, only, ask: "amount" } } };
+}
+
 /** The query before with what is said anew; nothing if nothing is. */
-export function continued(next: Next, alone: Composed | undefined): Query | undefined {
+export function continued(asked: Next, alone: Composed | undefined): Query | undefined {
+  const next = { ...asked, before: asTold(asked) };
   const { signs, sentence } = next;
   const { plain } = sentence;
   const before = queryIn(next.before.asked);
@@ -65,6 +80,8 @@ export function continued(next: Next, alone: Composed | undefined): Query | unde
     (document || /\b(?:dentro|compresa)\b/.test(plain))
   )
     return trimmed({ ...old, value: "vat", ask: "amount", state: undefined, only: { ...old.only, document } });
+  // "Quanto mi deve Rossi?" - "con l'IVA o senza?"
+  if (signs.has("with-vat") && owed.has(old.state)) return trimmed({ ...ofOne(old), value: "vat", ask: "whether" });
   // "Quanta IVA arretrata ho?" - "quanto mi costa se pago tutto oggi?"
   if (signs.has("paying") && !signs.has("suppliers") && old.rows.every((one) => one === "taxes")) {
     const { paidOn, time = old.time } = latePayment(sentence);
@@ -247,9 +264,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   if (hasAny(signs, "except", "others") && !said.party) {
     // "Rossi ha pagato l'ultima?" - "e le altre?" are his, too; "ne ha altre?" is asked of what is open, as the one was.
     if (party && !signs.has("send") && /\baltre\b/.test(sentence.plain)) {
-      const state =
-        query.state === "paid" && owed.has(before.named?.state?.[0] as Query["state"]) ? "open" : query.state;
-      return { ...query, state, first: undefined, only: { ...rest, party, without: before.named?.document } };
+      return { ...query, first: undefined, only: { ...rest, party, without: before.named?.document } };
     }
     const { company, ...others } = rest;
     const clients = company ?? (query.per === "company" ? before.named?.company : undefined);
@@ -277,7 +292,6 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     const first = asked.first && { ...asked.first, after: undefined };
     return ofOne({ ...asked, rows, time, only, first });
   }
-  if (said.matter && isDue) return { ...asked, only: { ...rest, ...said } };
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
   if (said.matter) {
     const time = signs.has("first=last") ? undefined : query.time;
@@ -346,7 +360,10 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
   const [others] = /\b(?:gli altri|le altre)\b/.exec(sentence.plain) ?? [];
   if (others && (per || first)) {
     const told = first && named[others === "le altre" ? "document" : (per as "party")]?.slice(0, 1);
-    return { ...query, first: undefined, only: { ...query.only, without: told ?? query.only?.without } };
+    // "Chi è in ritardo?" - "e gli altri?" are not.
+    const state = first ? query.state : (opposite[query.state!] ?? query.state);
+    const without = told ?? named[per as "party"] ?? query.only?.without;
+    return { ...query, state, first: undefined, only: { ...query.only, without } };
   }
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
@@ -391,7 +408,7 @@ const ofThatOne: Change = (query, { sentence, signs, spoken, before: { named = {
   // "Chi mi deve di più?" - "è in ritardo?", "è più dell'anno scorso?"
   const isOfTime = sentence.past && !sentence.past.comparedWith;
   const isOfHim = named[per as "party"]?.length === 1 || (first && spoken[per as "party"]);
-  const isOfFirst = first && (ask === "number" || ask === "amount" || signs.has("compared"));
+  const isOfFirst = first && ((ask && ask !== "when" && ask !== "why") || signs.has("compared"));
   if (isOfPeople(query) && !isOfTime && (isOfHim || isOfFirst))
     return { ...ofOne(query), only: { ...only, [per!]: named[per as "party"]?.slice(0, 1) } };
   // "Di quanto è?"
@@ -447,11 +464,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
-  const isUnpaid = query.state === "paid" && owed.has(named.state?.[0] as Query["state"]);
-  // "Rossi ha pagato?" - "no" - "quali?", "qual è la più vecchia?"
-  const isOfOld = hasAny(signs, "first=most", "first=earliest") && !signs.has("moved");
-  const isOfUnpaid = isUnpaid && query.ask === "whether" && (isOfOld || hasAny(signs, "again", "of"));
-  if (isOfUnpaid || /^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
+  if (/^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
     const time = String(billed) === String(query.rows) ? query.time : undefined;
     return { ...query, state: opposite[query.state!] ?? "open", rows: billed, time };
   }
@@ -493,8 +506,6 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   // "Cosa ho dimenticato di pagare?" - "quant'era?"
   const isOfSeveral = owed.has(query.state) && query.rows.length > 1;
   if (!wasJudged && (isOfSeveral || !/\bera\b/.test(sentence.plain))) return query;
-  // "Ha pagato?" - "quant'era?"
-  if (isUnpaid && (ask === "amount" || (ask === "when" && !signs.has("moved")))) return { ...query, state: "open" };
   // "L'affitto l'ho pagato?" - "quant'era?" is asked of the last one.
   const isOfLast = wasJudged && ask === "amount" && !query.time && !query.only?.party && !query.only?.document;
   if (isOfLast && /\bera(?:no)?$/.test(sentence.plain)) return { ...query, first: { which: "last", of: "date" } };
@@ -548,7 +559,7 @@ const asked: Change = (query, { sentence, signs }) => {
   // "L'ultima l'ha pagata?"
   if (signs.has("whether") && (stateSaid(signs) || signs.has("others"))) return { ...query, ask: "whether" };
   const isWho = /^(?:e |ma )?(?:(?:da|a|di|con|per|verso) )?(?:chi|qual[ei]|(?:che )?cosa)\b/.test(sentence.plain);
-  return isWho || hasAny(signs, "first", "of", "per") ? { ...query, ask: "amount" } : query;
+  return isWho || hasAny(signs, "first", "of", "per", "again") ? { ...query, ask: "amount" } : query;
 };
 
 const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {

@@ -287,8 +287,6 @@ export function filterOf(
   // Whoever keeps the books is called by what he does.
   const isOfPaid = isOf("purchases", "payments") || kind.includes("ritenute");
   if (isOfPaid && parties.length === 0 && phrases.some(means("adviser"))) matter.push("contabilita", "commercialista");
-  // A month that one is at is one to be closed.
-  if (rows[0] === "work" && sentence.past && phrases.some(means("progress"))) kind.push("closure");
   // "Le fatture di marzo", "la spesa per i fornitori": neither till receipts nor wages nor taxes.
   const isOfSuppliers = isOf("purchases", "payments") && phrases.some(means("suppliers"));
   // "Chi fattura di più?" is asked of all that was sold.

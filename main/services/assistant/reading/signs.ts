@@ -101,7 +101,7 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Il conto l'ho pagato?" A bill is no balance.
   if (dealing?.stage === "moved" && isWhether(sentence) && !has("late")) signs.delete("open");
   // "Mi ha già dato qualcosa?", "chi ha pagato solo in parte?"
-  const isOfSome = dealing?.stage === "moved" && (parties.length + documents.length > 0 || has("per=party"));
+  const isOfSome = dealing?.stage === "moved" && (parties.length + documents.length > 0 || has("per=party", "some"));
   add("part", isOfSome && !past && !has("ask") && (has("in-part") || ofSome.test(plain)));
   // "Quando doveva pagare?", "quando scadeva?" is asked of what is overdue.
   add(
@@ -133,8 +133,6 @@ export function signsOf(sentence: Sentence, known: Known): Signs {
   // "Qualcuno ha pagato ieri?", but not "ho pagato l'affitto di ottobre?"
   const isAt = past && /^(?:a|al|in|nel|nell)$/.test(past.preposition);
   add("dated", isAt || (past && !/^(?:e|d\w*)$/.test(past.preposition) && !isOfMonths(past.period)));
-  // "Me l'hanno scartata, cosa devo fare?"
-  add("way", has("invoice", "refused", "tax") && /\b(?:cosa|che) devo fare$/.test(plain));
 
   // "Quanto devo versare?" A firm asks for its clients' deadlines, not for what they owe to suppliers.
   add("tax", isOfFirm && has("deadline", "falls") && !has("suppliers", "invoice", "document"));

@@ -245,8 +245,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
     !/\b(?:mi[aeo]i?|nostr\w|tutt[ie]|segu\w+)\b/.test(plain);
   // "Quanto mi hanno trattenuto l'anno scorso?", "quanto ci devono in tutto?", but "quanto ci devono?"
   const isOfMany = !isOfClient && (ofAnybody.test(plain) || (isOfFirm && ofMyself.test(plain)));
-  // "Dammi il numero che lo chiamo"
-  const isOfContact = signs.has("field") && !signs.has("of-row");
+  // "Dammi il numero che lo chiamo", but not "qual è la mia PEC?"
+  const isOfContact = signs.has("field") && !signs.has("of-row") && !/\b(?:mi[ao]|nostr[ao])\b/.test(plain);
   // "È puntuale?", but not "il peggior pagatore?"
   const isOfHabit = hasAny(signs, "in-time", "habit", "weight") && !signs.has("first") && !ofMyself.test(plain);
   // "Chi è indietro con l'IVA?" - "e con l'INPS?" is asked of all.
@@ -265,7 +265,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   const named = before.named?.[key];
   // "Cosa scade questa settimana?" - "bastano i soldi?" is asked of the taxes, too.
   const isOfOne = named?.length === 1 && !(rows.includes("taxes") && hasAny(signs, "bank", "enough"));
-  const spoken = before.about?.[key] ?? (isOfOne ? named : []);
+  // "Chi è in ritardo?" - "mi dai le mail?"
+  const spoken = before.about?.[key] ?? (isOfOne || isOfContact ? (named ?? []) : []);
   // "Quanto devo a Enel?" - "quanti soldi mi devono?" No supplier does, and an invoice has its own customer.
   const side = isOfFirm ? undefined : sideOfNamed({ parties: [partiesWith(spoken, known)] }, known);
   const isOfOther =
@@ -291,11 +292,10 @@ export function isAskedOf({ asked }: Turn, signs: Signs): boolean {
 }
 
 const ofSending = new Set<Query["state"]>(["sent", "unsent", "refused", "draft"]);
-const toBeSent = new Set(["unsent", "refused", "draft"]);
 
 /** "Ho fatture da mandare?" - "quanto tempo ho?" */
 export function isToBeSent({ asked, named }: Turn): boolean {
-  return ofSending.has(queryIn(asked)?.state) && toBeSent.has(named?.state?.[0] ?? "");
+  return ofSending.has(queryIn(asked)?.state) && /^(?:unsent|refused|draft)$/.test(named?.state?.[0] ?? "");
 }
 
 /** "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law. */
@@ -304,8 +304,8 @@ export function isOfFigures({ past, plain }: Sentence, signs: Signs, before: Tur
     past !== undefined ||
     hasAny(signs, "ask", "first", "money", "late", "in-time", "party", "others", "field") ||
     /\bne (?:ho|ha|abbiamo|hanno)\b/.test(plain);
-  const isOfRule =
-    (queryIn(before.asked)?.state === "unsent" && !signs.has("others")) || (signs.has("term") && isToBeSent(before));
+  const { state } = queryIn(before.asked) ?? {};
+  const isOfRule = (state === "unsent" && !signs.has("others")) || (signs.has("term") && isToBeSent(before));
   return isOfData && !hasAny(signs, "way", "if", "law") && !isOfRule;
 }
 
@@ -328,7 +328,9 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
   const document = documentSpokenOf(before);
   const isOfIt =
     (/\b(?:la|quella) fattura$|\b(?:su|di|per) quella$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
-    (hasAny(signs, "moved", "late") && !hasAny(signs, ...ofOthers) && !ofMyself.test(plain.replace("siamo", "")));
+    (hasAny(signs, "moved", "late", "outcome") &&
+      !hasAny(signs, ...ofOthers) &&
+      !ofMyself.test(plain.replace("siamo", "")));
   const rows = query.rows.filter((one) => ofDocuments.has(one));
   const isOfUsual =
     query.value === "days" ||

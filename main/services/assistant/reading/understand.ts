@@ -98,7 +98,8 @@ function toldBy({ rows: [rows], only = {}, per, first, state, time }: Query, isO
 function withFewWords(question: string, before: Turn | undefined, { known, language }: Reader): string {
   if (!before) return question;
   const query = queryIn(before.asked);
-  const told = [...before.text.split(" "), ...(query ? toldBy(query, isFirm(known)) : [before.asked.is])];
+  const figures = query && [...toldBy(query, isFirm(known)), ...(before.named?.state ?? [])];
+  const told = [...before.text.split(" "), ...(figures ?? [before.asked.is])];
   const said = plainText(question);
   const after = language.lexicon.after.filter((one) => one.told.some((word) => told.includes(word)));
   const meant = after.reduce((text, one) => text.replace(one.said, one.meant), said);
@@ -255,8 +256,6 @@ function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reade
   const others = [
     ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
     ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
-    // "Paga in ritardo?" - "e quella di gennaio quando scade?"
-    ...(query.state === "delayed" && !hasAny(signs, "late", "moved") ? [{ ...query, state: undefined }] : []),
   ];
   return others.find((one) => !hasNothing(one)) ?? query;
 }

@@ -49,9 +49,9 @@ export const figures: Record<
 const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance", "stampDuty"];
 const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions"];
 
-/** "Entro quando la devo mandare?", "entro che giorno?", but not "entro quando si manda una fattura?" */
+/** "Entro quando la devo mandare?", "quando scade?", "sono in tempo?", but not "entro quando si manda una fattura?" */
 const ofThatInvoice =
-  /^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bv(?:a|anno) \w+[aiu]t[ae]\W*$|\bl[ae] (?:dev|(?:ri)?mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
+  /^(?:e )?(?:(?:per )?quando(?: (?:scade|è))?|scad\w+(?: quando)?|.*\bin tempo)\W*$|^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bv(?:a|anno) \w+[aiu]t[ae]\W*$|\bl[ae] (?:dev|(?:ri)?mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 function asksForOwn(
