@@ -23,6 +23,7 @@ const parties = [
   party("inn", "cliente", "Locanda Belvedere"),
   party("riders", "cliente", "Reitstall Huber GmbH"),
   party("bakery", "cliente", "Forno Scalette"),
+  party("rider", "cliente", "Ca' Rosso"),
 ];
 const companies = [
   { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
@@ -871,6 +872,9 @@ test.each<[string[], Query]>([
   ],
   [["quanto mi deve il canile?", "e se non paga lui quanto incasso?"], { ...owed, only: { without: ["kennel"] } }],
   [["quanto ho incassato?", "chi manca?"], { ...owed, per: "party" }],
+  // A name may mean something else, too.
+  [["quanto mi deve ca' rosso?"], { ...owed, only: { party: ["rider"] } }],
+  [["quanto ci deve ancora la sig.ra rosso?"], { ...owed, only: { party: ["rider"] } }],
   // What may still be owed is the last one, whatever year was spoken of.
   [
     ["quanto ho speso di affitto nel 2025?", "ottobre l'ho già pagato?"],

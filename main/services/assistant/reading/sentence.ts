@@ -47,7 +47,6 @@ export interface Sentence extends Omit<Numbers, "rest"> {
 
 export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
   const { lexicon, isListed, vocabulary } = language;
-  const said = withoutGreeting(withWholeVerbs(question, language));
   const isName = (word: string) =>
     isNameWord(word, known) ||
     known.isTraded?.(word, "passiva") ||
@@ -55,6 +54,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     known.isWorker?.(word) ||
     known.isPlace?.(word) ||
     false;
+  const said = withoutGreeting(withWholeVerbs(question, { vocabulary, isName }));
   const isLikeKnown = (word: string) =>
     isListed(word) || lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
   const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
@@ -64,7 +64,8 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     isOfClients,
   );
   const { rest, ...numbers } = readNumbers(plain);
-  const capitals = new Set([...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu)].map(([word]) => plainText(word)));
+  const named = [...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu), ...said.matchAll(afterTitle)];
+  const capitals = new Set(named.map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
   const due = readTime(rest, isOver.test(plain) && !isToDo.test(plain) ? "last" : "next", before);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
@@ -89,6 +90,9 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     due: due.time,
   };
 }
+
+/** "La sig.ra rosso" is called so, without a capital, too. */
+const afterTitle = /(?<=(?<!\p{L})(?:signor[ae]?|sig(?:\.? ?ra)?|dott\p{L}*|avv|ing|geom|arch)\.? )\p{L}+/giu;
 
 const isOfAnyPaper = /^(?:fattur|document|client|mes[ei]\b)/;
 
