@@ -1360,6 +1360,11 @@ test.each<[string[], Exchange["named"], object]>([
     undefined,
     { rows: ["money", ...due], state: "open", ask: "whether" },
   ],
+  [
+    ["quante ritenute devo versare?", "a chi le ho fatte?"],
+    undefined,
+    { ...vat, ask: "why", only: { kind: ["ritenute"] } },
+  ],
   [["l'IVA di settembre", "come mai?"], undefined, { ...vat, ask: "why", time: taxOfSeptember }],
   [["quanta IVA devo versare?", "quante sono?"], undefined, { ...vat, state: "open", ask: "number" }],
   [
@@ -1807,7 +1812,8 @@ test("a name that is a word, too, is somebody's before what he does", async () =
   const known = { ...firm, companies: [...companies, conti] };
   const language = await learn({ resourcesDir: "resources" });
   const named = (question: string) => namedBy(question, known, language).companies;
-  expect(["conti ha pagato l'iva?", "quanto deve conti di iva?"].map(named)).toEqual([[conti], [conti]]);
+  const asked = ["conti ha pagato l'iva?", "quanto deve conti di iva?", "quanto ha fatturato conti?"];
+  expect(asked.map(named)).toEqual([[conti], [conti], [conti]]);
   expect(["i conti tornano?", "quanti conti correnti hanno?"].map(named)).toEqual([[], []]);
 });
 

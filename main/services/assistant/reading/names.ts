@@ -149,8 +149,9 @@ function findNames<Item extends Named>(
     if (trade) return isAfterArticle ? own : [];
     // Marmi Rossi buys and sells marble, and "l'affitto del terreno" is none of Terrecotte Rossi.
     const isThing = !toSomebody.test(before) && !exact.some(isCustomer) && isGoods;
-    // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?", "Conti ha pagato?" ask for no accounts.
-    const isSomebody = /^(?:a|da|deve)$/.test(before) || (before === "" && ofSomebody.test(after));
+    // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?", "ha fatturato Conti?" ask for no accounts.
+    const isSomebody =
+      /^(?:a|da|deve|sig\w*|\w+(?:ato|are))$/.test(before) || (before === "" && ofSomebody.test(after));
     const isWord =
       (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !isSomebody))) ||
       (withArticle.test(before) && !isAfterArticle);
