@@ -1435,6 +1435,7 @@ test.each<[string[], Exchange["named"], Query]>([
   ],
   [["la scuderia ha pagato?", "me le elenchi?"], notPaid, { ...owed, only: ofStable }],
   [["la scuderia ha pagato?", "di quando sono?"], notPaid, { ...owed, ask: ["date"], only: ofStable }],
+  [["il canile è in ritardo?", "quanto manca?"], notPaid, { ...owed, state: "late", only: ofKennel }],
   // An invoice has a number, its customer a telephone; of several who are late each has one.
   [["la fattura 12 è pagata?", "che numero ha?"], notPaid, { rows: both, ask: ["number"], only: of12 }],
   [["chi è in ritardo?", "che numero hanno?"], severalLate, { rows: ["parties"], ask: ["phone"], only: severalLate }],

@@ -91,7 +91,14 @@ function toldBy({ rows: [rows], only = {}, per, first, state, time }: Query, isO
   const { party, matter, company } = only;
   const isOfTrade = !party && ofDocuments.has(rows!);
   const kind = per && first ? `best-${per}` : matter ? "thing" : isOfTrade && (company ? "client" : "total");
-  return ["figures", rows, !time && `${rows}-now`, party && "party", isOfFirm && `clients-${rows}`, !state && kind];
+  return [
+    "figures",
+    rows,
+    !time && `${rows}-now`,
+    party && "party",
+    isOfFirm && `clients-${rows}`,
+    state ? `only-${state}` : kind,
+  ];
 }
 
 /** "È normale?" after a sum asks whether it is more than the year before. */
