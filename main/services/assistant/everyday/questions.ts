@@ -221,7 +221,7 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
     ?.intent;
 }
 
-/** After another question "e gli F24 da pagare?", "margine?", "quando scade la prima?" and "ravvedimento a oggi?" go on from that one. */
+/** After another question "e gli F24 da pagare?", "quando scade la prima?" and "ravvedimento a oggi?" go on from that one. */
 export function goesOn(question: string): boolean {
   const said = withoutGreeting(question).trim();
   const words = normalizeQuestion(said).split(" ");
@@ -229,7 +229,6 @@ export function goesOn(question: string): boolean {
   // "E arrivata la fattura?" lacks an accent.
   return (
     /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(said) ||
-    words.length === 1 ||
     (words.length > 1 && /^(?:prim[ao] )?(?:quando scade|ravvedimento)(?: prim[ao])?$/.test(own.join(" ")))
   );
 }
