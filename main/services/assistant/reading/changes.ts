@@ -122,7 +122,6 @@ export function continued(asked: Next, alone: Composed | undefined): Query | und
   const isAgain =
     isTotal(sentence) ||
     hasAny(signs, "ask=amount", "ask=number", "ask=why", "again", "per=party") ||
-    JSON.stringify(timeOf(query, sentence, signs)?.periods) === JSON.stringify(old.time?.periods ?? "") ||
     ofThatInvoice.test(plain) ||
     (query.state && stateSaid(signs) === query.state);
   return isAgain || JSON.stringify(query) !== JSON.stringify(old) ? trimmed(query) : undefined;
@@ -136,9 +135,7 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
 function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
-  // "Quanta IVA devo ad aprile?" - "e per maggio come siamo messi?"
-  const isOfOtherTime = old.only && sentence.past && hasAny(signs, "going", "standing") && !signs.has("money");
-  if (isOfOtherTime || isOfSameTax(signs, old)) return false;
+  if (isOfSameTax(signs, old)) return false;
   const isOfThat = refersBack(sentence);
   // "Che documenti mancano?" - "da quanto li aspetto?"
   const isWaited = (sign: string) => old.rows[0] === "requests" && /^(?:want|wait|of)\b/.test(sign);
@@ -149,16 +146,16 @@ function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
   // "Chi di loro ha crediti scaduti?" Registers know of no money. "Ha pagato?" - "quanto ci ha messo?"
   const isOfRegister = old.rows.some((one) => registers.has(one));
   const isOfMoney = isOfRegister
-    ? hasAny(signs, "money", "invoice", "late", "ask=when") ||
-      (signs.has("per=party") && hasAny(signs, "clients", "suppliers"))
-    : signs.has("money") && (!isOfThat || signs.has("sell"));
+    ? hasAny(signs, "money", "invoice", "late", "ask=when")
+    : signs.has("money") && !isOfThat;
   const isOfDelay =
     signs.has("of=days") && (signs.has("ask=average") || (judgedOnly.has(old.state) && old.rows[0] !== "taxes"));
   // "Quanto deve versare?" - "chi è il suo cliente migliore?", "è in regola coi fornitori?", "va meglio dell'anno scorso?"
   const isOfTrade =
     old.rows.every((one) => !traded.has(one)) &&
     (!signs.has("firm-clients") || /\b(?:su[oa]|suoi|sue)\b/.test(sentence.plain)) &&
-    (signs.has("going") || (hasAny(signs, "clients", "suppliers") && hasAny(signs, "first", "in-time", "late")));
+    hasAny(signs, "clients", "suppliers") &&
+    hasAny(signs, "first", "in-time", "late");
   return isOfMoney || isOfDelay || isOfTrade || (hasOwnTopic(topics) && !signs.has("of-row"));
 }
 
@@ -188,7 +185,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const isOfAll =
     !isOnSide ||
     hasAny(signs, "per=party", "clients", "suppliers") ||
-    /\bmi[aeo]i?\b|^(?!.*\bquali\b).*(?<!\bne )\bsono\b|\bin tutto\b.*\bdevono\b/.test(plain);
+    /\bmi[aeo]i?\b|^(?!.*\bquali\b).*(?<!\bne )\bsono\b/.test(plain);
   // How it stands is asked of today: "quanto ha fatturato l'anno scorso?" - "ha fornitori scaduti?", "quanto manca al limite?"
   const isOfToday = /^(?:open|late|inTime)$/.test(own.state ?? "") || "limit" in (own.against ?? {});
   const isOwed = isOfToday && (time?.by === "own" || time?.by === "taxPeriod") && own.rows[0] !== "work";
@@ -208,12 +205,7 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
     only: {
       ...whom,
       // "Quanta IVA pago a luglio?" - "e altre tasse?"
-      kind:
-        own.rows[0] !== "taxes" || /\b(?:tass|impost)e\b/.test(plain)
-          ? undefined
-          : old.value === "vat"
-            ? ["iva"]
-            : only.kind,
+      kind: own.rows[0] !== "taxes" || /\b(?:tass|impost)e\b/.test(plain) ? undefined : only.kind,
       matter: isOfIt ? only.matter : undefined,
       ...said,
       ...(hasAny(signs, "except", "others") && {
@@ -273,14 +265,8 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     const told = documentsTold(query, before) ?? party ?? whomTold(before) ?? before.named?.document;
     return { ...query, only: { ...rest, without: told } };
   }
-  // "Quando devo pagarla?" - "e l'affitto?"
-  const isDue = Array.isArray(query.ask) && query.ask[0] === "dueDate" && !said.document;
-  const asked: Query = isDue ? { ...query, ask: "when", state: "open", time: undefined } : query;
   if (said.party || said.company) {
     const rows = onSide(query.rows, sideOfNamed(sentence, known));
-    // "Cosa scade questo mese?" - "quella di Enel da 610 euro di quando è?", "e il bar quando versa?"
-    const isOfOwnDay = signs.has("ask=when") && asked.time?.by === "due";
-    const time = signs.has("sum") || isOfOwnDay ? undefined : asked.time;
     // "Chi deve soldi ad Alfa?" - "e Rossi?" may be a customer of another client.
     const theirs = sentence.parties.flat().map(({ companyId }) => companyId);
     const company = theirs.length > 0 ? rest.company?.filter((id) => theirs.includes(id)) : rest.company;
@@ -289,8 +275,8 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
     const thing = isKept ? matter : undefined;
     const only = { ...rest, matter: thing, company: company?.length ? company : undefined, ...said };
     // "E quella dopo?" - "e Rossi?" is asked of his own.
-    const first = asked.first && { ...asked.first, after: undefined };
-    return ofOne({ ...asked, rows, time, only, first });
+    const first = query.first && { ...query.first, after: undefined };
+    return ofOne({ ...query, rows, only, first });
   }
   // "Quanto ho incassato?" - "e la luce?", "l'ultima bolletta quanto era?"
   if (said.matter) {
@@ -310,8 +296,7 @@ const ofOthers: Change = (query, { sentence, signs, known, language, before }) =
   return { ...query, only: { ...query.only, ...(kind && { kind }) } };
 };
 
-const ofEverybody =
-  /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|^(?:e )?in tutto quanto (?:mi|ci) |\bin (?:tutto|totale)\b.* devo\b/;
+const ofEverybody = /\btutt[ie] (?:(?:i|gli|quanti|assieme)\b|insieme$|$)|\bin (?:tutto|totale)\b.* devo\b/;
 
 /** "Chi altro è in ritardo?" is asked of all, "chi deve versare il 16?" of all that falls due then. */
 const ofAll: Change = (before, { sentence, signs, spoken }) => {
@@ -327,8 +312,7 @@ const ofAll: Change = (before, { sentence, signs, spoken }) => {
   const isOfSome = Object.keys(spoken).length > 0 || signs.has("others");
   if (isOfSome || !/(?<!\b(?:da|a|di|con|per|verso) )\bchi\b/.test(sentence.plain)) return query;
   const { kind, matter } = query.only ?? {};
-  const isOfDay = signs.has("dated") && query.rows[0] === "taxes" && !refersBack(sentence);
-  return { ...query, only: isOfDay ? undefined : { kind, matter } };
+  return { ...query, only: { kind, matter } };
 };
 
 /** "E i fornitori?", "e lui a me?", "e noi a lui?" */
@@ -367,9 +351,6 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
   }
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
-    // "A chi devo di più?" - "la prima quando scade?" is asked of that one.
-    const told = per && askSaid(sentence) ? named[per as "party"]?.[after] : undefined;
-    if (told) return { ...ofOne(query), only: { ...query.only, [per!]: [told] } };
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
   // "Quando scade?" - "e quella dopo?"
@@ -484,10 +465,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const isLate = state === "late" || state === "inTime";
     const isOfNow = isOfPaid || (isLate && (isOfOtherSide || isOfYear || query.time?.by === "due"));
     const time = isOfNow ? undefined : query.time;
-    // "Chi paga peggio?" - "e di scaduto quanto ha?"
-    const isOver = query.value === "share" || (query.value === "days" && !signs.has("of=days"));
-    const value = isOver ? undefined : query.value;
-    return { ...query, state, time, rows: billed, value };
+    return { ...query, state, time, rows: billed };
   }
   const ask = askSaid(sentence);
   // "Ha pagato la 13?" - "di quando è la fattura?", "quando l'abbiamo fatta?"
@@ -509,10 +487,8 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
   // "L'affitto l'ho pagato?" - "quant'era?" is asked of the last one.
   const isOfLast = wasJudged && ask === "amount" && !query.time && !query.only?.party && !query.only?.document;
   if (isOfLast && /\bera(?:no)?$/.test(sentence.plain)) return { ...query, first: { which: "last", of: "date" } };
-  const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && (query.first || !sentence.past));
-  return signs.has("so-far") || (!isKept && (ask === "amount" || ask === "average"))
-    ? { ...query, state: undefined }
-    : query;
+  const isKept = query.ask === "amount" || (query.rows[0] === "taxes" && !sentence.past);
+  return !isKept && (ask === "amount" || ask === "average") ? { ...query, state: undefined } : query;
 };
 
 /** "Quest'anno abbiamo lavorato di più dell'anno scorso?" - "e a maggio?" is held against that May. */
@@ -562,10 +538,7 @@ const asked: Change = (query, { sentence, signs }) => {
   return isWho || hasAny(signs, "first", "of", "per", "again") ? { ...query, ask: "amount" } : query;
 };
 
-const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, before: { asked } }) => {
-  // "Quale cliente ha più debiti?" - "verso chi?"
-  const isOfHis = company && before.per === "company" && signs.has("per=party");
-  const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
+const inOrder: Change = (query, { sentence, signs, known }) => {
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first: said } = orderOf(query, sentence, signs, known);
@@ -582,13 +555,11 @@ const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, 
   const isOfAll = isTotal(sentence) || (ask === "number" && query.first && !signs.has("invoice"));
   // "Chi mi deve più di mille euro?" - "quanto in tutto?" Who they are goes by what each of them owes.
   const isBound = query.atLeast !== undefined || query.atMost !== undefined;
-  const isSum =
-    isOfAll || (ask === "amount" && (!query.first || query.first.of === "days" || sentence.past !== undefined));
+  const isSum = isOfAll || (ask === "amount" && (!query.first || query.first.of === "days"));
   const isOfTotal = !per && !first && !isBound && isSum;
   if (isOfTotal) return { ...query, per: undefined, first: undefined };
   // "La più alta?" is an invoice, "il più grosso?" a customer.
   const isOfInvoice = first && /\bla (?:piu|meno)\b/.test(sentence.plain);
-  // "La prossima quando la pago?" is never the one that was told.
   const isNext = first?.which === "next" && query.rows[0] === "taxes";
   return {
     ...query,
@@ -600,7 +571,7 @@ const inOrder: Change = (before, { sentence, signs, known, spoken: { company }, 
       : per === "company" && query.only?.company?.length === 1
         ? "party"
         : (per ?? query.per),
-    first: isNext && owed.has(queryIn(asked)?.state) ? { ...first, after: 1 } : (first ?? query.first),
+    first: first ?? query.first,
   };
 };
 
@@ -624,7 +595,7 @@ const ofBoth: Change = (query, { sentence, signs, known, language, before }) => 
   const earlier = isOfAll ? (before.series ?? []) : seriesOf(before).slice(1);
   const series = Object.keys(only).length > 0 ? [last, { ...last, only }] : [last, ...earlier];
   const all = together(series);
-  if (series.length < 2 || JSON.stringify(all) === JSON.stringify(last)) return query;
+  if (series.length < 2) return query;
   // Things are told one by one.
   return {
     ...ofOne({ ...query, first: undefined, only: all.only, time: all.time }),

@@ -47,11 +47,9 @@ const verb =
   /\b(?:mi|ci|si|ne|non|che|perche|cosi|ho|hai|ha|abbiamo|hanno|sono|sei|siamo|era|sto|sta|stiamo|va|vado|devo|deve|vuole|voglio|fa|\w+(?:iamo|[ae]ndo))\b|^(?:\w+ )?(?:\w{3,}o (?:in|con|per|al|alla|dal|dalla|dai)|\w{3,}[oae] (?:i|il|l|la|lo|gli|le|un|una)|\w+[ai]mi)\b/;
 
 /** "Che palle!", "sono stufo di aspettare": it names nothing that a question may be about. */
-function isVoid({ text, sentence: { past, phrases, parties, workers } }: Clause): boolean {
+function isVoid({ text, sentence: { past, phrases, workers } }: Clause): boolean {
   const saysMore = ({ meanings }: Said) => !/^(?:-|me|to-me|them|not|fewer|more)$/.test(meanings[0]!);
-  // "Chi mi paga prima, Rossi o Bianchi?"
-  const isOfSome = workers.length > 0 || (parties.length > 1 && / o /.test(text));
-  const isOfNobody = !past && !isOfSome && !phrases.some(saysMore);
+  const isOfNobody = !past && workers.length === 0 && !phrases.some(saysMore);
   return isOfNobody && (phrases.length > 0 || /\S \S+ \S|[.!?…)]$/.test(text));
 }
 
@@ -76,23 +74,12 @@ export function withoutAsides(question: string, reader: Reader): string {
   const isOfTrouble = clauses.at(-1)!.sentence.phrases.some(means("remedy"));
   const isCase = inFull.is === "section" && (isOfTrouble || /^legge-(?!altro)/.test(inFull.section));
   if (isCase && /\S \S+ \S/.test(texts[0]!) && !word.test(texts[0]!)) return question;
-  // "Mi dai la mail che li sollecito"
-  const isAsking = ({ text }: Clause) =>
-    !reason.test(text) && (word.test(text) || /\?\s*$/.test(text) || reason.test(texts[texts.indexOf(text) + 1] ?? ""));
-  /** "Quanto gli devo?" lives on what stands before it, and "monto finestre, l'IVA è al 10?" is asked of the law. */
+  const isAsking = ({ text }: Clause) => !reason.test(text) && (word.test(text) || /\?\s*$/.test(text));
+  /** "Quanto gli devo?" lives on what stands before it. */
   const isWhole = (one: Clause) => {
     const asked = read(one.text);
-    if (asked.is !== "query" || asked.query.ask === "overview" || !isAsking(one)) return false;
-    return !refersBack(one.sentence) && (asked.query.rows[0] !== "taxes" || word.test(one.text));
+    return asked.is === "query" && asked.query.ask !== "overview" && isAsking(one) && !refersBack(one.sentence);
   };
-  // "Bel numero, e di carne?"
-  const last = texts.at(-1)!;
-  const isRemark = ({ text, sentence }: Clause) =>
-    !isNamed(sentence) &&
-    !sentence.past &&
-    !sentence.phrases.some(means("invoice", "tax", "matter")) &&
-    !word.test(text);
-  if (/^e /i.test(last) && clauses.slice(0, -1).every(isRemark)) return last;
   const start = texts.findLastIndex(introduces) + 1;
   if (start > 0 && clauses.slice(0, start).every(isAside)) {
     const rest = texts

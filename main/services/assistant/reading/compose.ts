@@ -68,19 +68,18 @@ export function unreadIn(sentence: Sentence, query: Query): string[] {
 /** Signs that are understood only where the query has their part: no rows know who has grown most. */
 const onlyWith: Record<string, (query: Query, sentence: Sentence) => boolean> = {
   compare: ({ against }, { parties, companies }) => against !== undefined || parties.length + companies.length > 1,
-  // "Chi non compra più?", but "non mi aveva già dato qualcosa?" asks whether he has.
-  not: ({ state, ask, atLeast, per, first }, { plain }) =>
+  // "Chi non compra più?"
+  not: ({ state, ask, atLeast, per, first }) =>
     state !== undefined ||
     ask === "why" ||
     ask === "when" ||
     per === "month" ||
     atLeast !== undefined ||
-    first?.of === "date" ||
-    /\bnon\b.* gia\b/.test(plain),
+    first?.of === "date",
   // "In percentuale di quanto è cresciuto?"
   weight: ({ against, value }) => against !== undefined || value === "share",
   "less-withheld": ({ state }) => state === "open" || state === "late",
-  except: ({ only, first, per }) => (only?.without ?? first?.after) !== undefined || per === "company",
+  except: ({ only, first }) => (only?.without ?? first?.after) !== undefined,
 };
 
 function leftOver(sentence: Sentence, query: Query, used: readonly string[]): string[] {
@@ -88,11 +87,11 @@ function leftOver(sentence: Sentence, query: Query, used: readonly string[]): st
   const isRead = (meaning: string) =>
     onlyWith[meaning]?.(query, sentence) ?? (!binding.has(meaning) || used.includes(meaning));
   const knowsThings = isOfThings(query);
-  // "Il geometra ha pagato?", "alla fioraia manca qualcosa?" Nobody who is known has that trade.
+  // "Il geometra ha pagato?" Nobody who is known has that trade.
   const isNobody = ({ meanings, to }: Said) =>
     meanings[0] === "trade" &&
     sentence.parties.length + sentence.companies.length === 0 &&
-    (query.rows[0] === "requests" || ofPayer.test(sentence.words.slice(to).join(" ")));
+    ofPayer.test(sentence.words.slice(to).join(" "));
   const said = sentence.phrases.filter(
     (one) => !one.meanings.some(isRead) || (isOfThing(one) && !knowsThings) || isNobody(one),
   );

@@ -13,7 +13,7 @@ export function isBareWhy({ plain }: Sentence): boolean {
 }
 /** "L'IVA la paga lui?", "chi versa l'IVA sulla fattura del Comune?" Its invoice tells whose duty that is. */
 const isOfDuty =
-  /\biva\b.*\b(?:l[ao] (?:paga|versa) (?:lui|il|l[oa]|chi)|l[ao] versiamo|(?:non )?ce l[ao]|chi l[ao] (?:paga|versa))\b|\bchi (?:versa|paga) l iva|\b(?:pagarc\w|non (?:(?:mi|ci|ha|hanno) )+paga\w*) (?:anche |pure )?l iva/;
+  /\biva\b.*\b(?:l[ao] (?:paga|versa) (?:lui|il|l[oa]|chi)|l[ao] versiamo|(?:non )?ce l[ao]|chi l[ao] (?:paga|versa))\b|\bchi (?:versa|paga) l iva/;
 /** "Ma la fattura non era di 1.195?" */
 const isDoubt = /\b(?:non|ma) (?:\w+ ){0,4}(?:era(?:no)?|dovev\w+ essere)\b/;
 

@@ -130,7 +130,7 @@ export function outcomeAfter(
   if (before.asked.is !== "section")
     return textsFor(`${plain} ${spokenIn(before)}`).find(({ label }) => told.has(label))?.label;
   const { section } = before.asked;
-  const isToldThere = told.has(section) || shareTold(section, "multa") > 0;
+  const isToldThere = shareTold(section, "multa") > 0;
   return (
     outcomes.get(section) ?? (isToldThere ? section : isOfFine && section.startsWith("legge") ? noOutcome : undefined)
   );
@@ -282,5 +282,5 @@ export function isOfDeed({ plain }: Sentence, signs: ReadonlySet<string>): boole
 
 /** "Quanto mi deve Beta?": what a client pays to the firm itself isn't in the data of its clients. */
 function isOfOwnFee({ plain, companies }: Sentence, known: Known): boolean {
-  return isFirm(known) && companies.length > 0 && /\b(?:mi|ci) (?:dev|pag|ha pag)|\bmia parcella\b/.test(plain);
+  return isFirm(known) && companies.length > 0 && /\b(?:mi|ci) (?:dev|pag|ha pag)/.test(plain);
 }

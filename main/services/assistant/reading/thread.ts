@@ -95,11 +95,9 @@ export function begins({ plain }: Sentence): boolean {
 
 /** Whether it says by itself what it is about, and not only what is done with money. */
 export function hasOwnTopic(signs: Signs): boolean {
-  // "A marzo era andata meglio?", and "quanto deve versare?" after a tax
+  // "Quanto deve versare?" after a tax
   const isWeak = (sign: string) =>
-    weak.has(sign.split("=")[0]!) ||
-    (sign === "going" && signs.has("compared")) ||
-    (sign === "tax" && signs.has("duty") && !signs.has("kind"));
+    weak.has(sign.split("=")[0]!) || (sign === "tax" && signs.has("duty") && !signs.has("kind"));
   return [...signs].some((sign) => !isWeak(sign));
 }
 
@@ -122,9 +120,9 @@ export const ofThatInvoice = new RegExp(
   String.raw`\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|${ofItsInvoice.source}`,
 );
 
-/** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
+/** "Quanti clienti ho?", "com'è andato gennaio?" are asked of all, whatever was said before. */
 const ofItsOwn =
-  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|\bscad(?:e|ono) qualcosa\b|^(?:e )?(?:cosa|che) scad\w+ xtempo$|^(?:e )?(?:poi )?(?:\w{1,3} xtempo )?cosa (?:altro )?(?:scad\w+|c e|dev\w+ pagare)(?: \w{1,3} xtempo)?$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
+  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|^(?:e )?(?:poi )?(?:\w{1,3} xtempo )?cosa (?:altro )?(?:scad\w+|c e|dev\w+ pagare)(?: \w{1,3} xtempo)?$|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
 
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
@@ -175,8 +173,7 @@ export function isPart(sentence: Sentence, signs: Signs, own: Composed | undefin
   const { ask, only } = queryIn(asked) ?? {};
   const isOwnSum = hasAny(signs, "party") && hasAny(signs, "ask=amount") && !(ask === "amount" && only?.party);
   const isOfInvoice = signs.has("invoice") && !ofThatInvoice.test(plain);
-  const hasRows =
-    isOwnSum || isOfInvoice || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money") || /^ci sono /.test(plain);
+  const hasRows = isOwnSum || isOfInvoice || hasOwnTopic(signs) || hasAny(signs, "company-kind", "money");
   // "Che tasse ho da pagare?" - "Rossi è in ritardo?" Nobody pays him taxes.
   const isOfTax = queryIn(asked)?.rows.every((one) => !ofDocuments.has(one) && one !== "parties") === true;
   if (isOfTax && hasAny(signs, "customer", "supplier") && !signs.has("tax")) return false;
@@ -263,10 +260,8 @@ export function whomSpokenOf(sentence: Sentence, signs: Signs, before: Turn, kno
   if (!isHis && !isOfContact && (isOfMany || !isLacking)) return {};
   const key = isOfFirm ? "company" : "party";
   const named = before.named?.[key];
-  // "Cosa scade questa settimana?" - "bastano i soldi?" is asked of the taxes, too.
-  const isOfOne = named?.length === 1 && !(rows.includes("taxes") && hasAny(signs, "bank", "enough"));
   // "Chi è in ritardo?" - "mi dai le mail?"
-  const spoken = before.about?.[key] ?? (isOfOne || isOfContact ? (named ?? []) : []);
+  const spoken = before.about?.[key] ?? (named?.length === 1 || isOfContact ? (named ?? []) : []);
   // "Quanto devo a Enel?" - "quanti soldi mi devono?" No supplier does, and an invoice has its own customer.
   const side = isOfFirm ? undefined : sideOfNamed({ parties: [partiesWith(spoken, known)] }, known);
   const isOfOther =
@@ -299,13 +294,10 @@ export function isToBeSent({ asked, named }: Turn): boolean {
 }
 
 /** "Quanta IVA devo versare?" - "con che codice?" - "entro quando?" When an invoice is to be sent is told by the law. */
-export function isOfFigures({ past, plain }: Sentence, signs: Signs, before: Turn): boolean {
+export function isOfFigures({ past }: Sentence, signs: Signs, before: Turn): boolean {
   const isOfData =
-    past !== undefined ||
-    hasAny(signs, "ask", "first", "money", "late", "in-time", "party", "others", "field") ||
-    /\bne (?:ho|ha|abbiamo|hanno)\b/.test(plain);
-  const { state } = queryIn(before.asked) ?? {};
-  const isOfRule = (state === "unsent" && !signs.has("others")) || (signs.has("term") && isToBeSent(before));
+    past !== undefined || hasAny(signs, "ask", "first", "money", "late", "in-time", "party", "others", "field");
+  const isOfRule = signs.has("term") && isToBeSent(before);
   return isOfData && !hasAny(signs, "way", "if", "law") && !isOfRule;
 }
 
@@ -327,7 +319,7 @@ export function documentSpokenOf({ asked, named }: Turn): string[] | undefined {
 export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, before: Turn): Query {
   const document = documentSpokenOf(before);
   const isOfIt =
-    (/\b(?:la|quella) fattura$|\b(?:su|di|per) quella$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
+    (/\b(?:la|quella) fattura$|\b(?:su|di|per) quella$/.test(plain) && !signs.has("party")) ||
     (hasAny(signs, "moved", "late", "outcome") &&
       !hasAny(signs, ...ofOthers) &&
       !ofMyself.test(plain.replace("siamo", "")));
@@ -337,10 +329,6 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
     /\b(?:qualcuno|nessuno|mai|sempre)\b/.test(plain) ||
     query.first?.after !== undefined ||
     /\bquell[ei]\b/.test(plain);
-  // "Quanto mi trattengono su quella?" stands on it, paid or not.
-  const isWithheld = query.value === "withheld" && !signs.has("party") && !/\bhanno\b/.test(plain);
-  if (document && isWithheld && !past && !query.only?.document)
-    return { ...query, rows: ["sales"], time: undefined, only: { ...query.only, document } };
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
   return { ...query, rows, only: { ...query.only, document } };
 }

@@ -13,7 +13,7 @@ import type { Signs } from "./rows";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { seriesOf, together } from "./series";
 import { isFirm, partiesWith, signsOf } from "./signs";
-import { isOfDeed, isOrder, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
+import { isOrder, outcomeAfter, type Reader, staysWithText, whole } from "./texts";
 import {
   begins,
   hasAny,
@@ -147,7 +147,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
   const turn = (read: Asked): Turn => {
     const isOn = before && read.is === "query";
     const own = isOn && amongThose(ofThatDocument(read.query, alone, said, before), alone, before);
-    const query = own && withAnything(own, alone, before, reader);
+    const query = own && withAnything(own, alone, before, known);
     const asked: Asked = query ? { ...read, query } : read;
     // "La fattura di Rossi è partita?" - "entro quando devo mandarla?"
     const { document } = before?.named ?? {};
@@ -195,9 +195,7 @@ function read(typed: string, last: Turn | undefined, reader: Reader): Turn {
       : undefined;
   if (rule?.is === "section" && rule.section.startsWith("legge")) return turn(rule);
   const isOn = before !== undefined && isPart(alone, said, composed(sentence, known, language.lexicon), before);
-  const isOfCase = isOfThat || (before?.asked.is === "section" && signs.has("if"));
-  const isOfWay =
-    isOfCase || signs.has("way") || isOrder(alone, signs) || (signs.has("send") && isOfDeed(alone, signs));
+  const isOfWay = isOfThat || signs.has("way") || isOrder(alone, signs);
   const query = before && !isOfWay ? goingOn(question, alone, said, before, spoken, reader) : undefined;
   // Why an invoice was refused is asked of that very one.
   const isReason = query?.ask === "why" && query.state !== "refused";
@@ -235,36 +233,25 @@ const isAmongThose =
 
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
 function amongThose(query: Query, sentence: Sentence, before: Turn): Query {
-  const { plain, companies, parties, phrases } = sentence;
+  const { plain, companies, parties } = sentence;
   const last = queryIn(before.asked);
   if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
-  const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
+  const those = together([last, ...(before.series ?? [])]).only ?? {};
   const { per, only } = query;
-  if (things.length > 1 && !phrases.some(means("matter", "trade")))
-    return { ...query, per: "account", only: { ...only, matter: those.matter, things } };
   const key = (["company", "party"] as const).find((one) => (those[one]?.length ?? 0) > 1);
   return key && (per === "party" || per === "company")
     ? { ...query, per: key, only: { ...only, [key]: those[key] } }
     : query;
 }
 
-/** Where nothing is found of a question as it goes on from the one before, it stands by itself, or for any time. */
-function withAnything(query: Query, alone: Sentence, before: Turn, reader: Reader): Query {
-  const { hasNothing } = reader.known;
+/** Where the time of the question before leaves nothing of this one, it is asked of any. */
+function withAnything(query: Query, alone: Sentence, before: Turn, { hasNothing }: Known): Query {
   const old = queryIn(before.asked);
   // "E le altre?" That there are none is the answer.
   if (!hasNothing?.(query) || /\b(?:gli|le) altr[ie]$/.test(alone.plain)) return query;
-  const signs = signsOf(alone, reader.known);
-  const isWhole = ![begins, refersBack, isOfHim].some((goesOn) => goesOn(alone)) && !signs.has("others");
-  const own = isWhole ? whole(alone, undefined, reader) : undefined;
-  // "Chi ha pagato oggi?" - nobody - "quanto?" is known already.
-  if (own?.is !== "query" && old && String(old.rows) === String(query.rows) && hasNothing(old)) return query;
   const isOfThatTime = query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(old?.time);
-  const others = [
-    ...(own?.is === "query" && own.query.only?.matter ? [own.query] : []),
-    ...(isOfThatTime ? [{ ...query, time: undefined }] : []),
-  ];
-  return others.find((one) => !hasNothing(one)) ?? query;
+  const ofAnyTime = { ...query, time: undefined };
+  return isOfThatTime && !hasNothing(ofAnyTime) ? ofAnyTime : query;
 }
 
 /** "Quanto ho fatturato a novembre?" - "quanto ho speso?" is asked of that month, too, but not "quanto spendo al mese?" */
