@@ -1322,6 +1322,24 @@ const bestMonth = { month: ["2026-05", "2026-03"], party: ["stable", "kennel"] }
 const bestCustomer = { party: ["stable", "kennel"], document: ["vet-12", "vet-9"] };
 const light = expect.objectContaining({ matter: expect.arrayContaining(["luce"]) });
 
+test.each<[string[], Exchange["named"], Known, object]>([
+  [["quanta IVA devo a ottobre?", "e per novembre come siamo messi?"], undefined, owner, { rows: ["taxes"] }],
+  [["a chi devo di più?", "la prima quando scade?"], { party: ["lab"] }, owner, { ...owing, ask: "when", only: ofLab }],
+  [["chi paga peggio?", "e di scaduto quanto ha?"], { party: ["stable"] }, owner, { ...owed, state: "late" }],
+  [["quanto ho incassato?", "bel numero, e di vaccini quanto ho speso?"], undefined, owner, spent],
+  [["mi dai la mail della scuderia che la sollecito"], undefined, owner, { rows: ["parties"], ask: ["email"] }],
+  [["il laboratorio Zeta quanto avanza?"], undefined, owner, { ...owing, only: ofLab }],
+  [["i clienti quanto tardano in media?"], undefined, owner, { ...received, value: "days", ask: "average" }],
+  [["ci hanno mandato fatture questa settimana?"], undefined, owner, { rows: ["purchases"] }],
+  [["quanto ha fatturato Montebello?", "cosa scade lunedì?"], undefined, firm, { rows: ["taxes"], time: onMonday }],
+  [["chi deve pagare di più a dicembre?"], undefined, firm, { rows: ["taxes"], per: "company" }],
+  [["chi mi deve ancora dare i corrispettivi?"], undefined, firm, { rows: ["requests"], state: "open" }],
+])("what is asked in passing: %j", async (questions, named, known, query) => {
+  const [asked, ...others] = await read(questions, known, named);
+  expect(others).toEqual([]);
+  expect(asked).toMatchObject({ is: "query", query });
+});
+
 // What a few words ask for after any figure.
 test.each<[string[], Exchange["named"], object]>([
   [["quanto ho fatturato quest'anno?", "me li elenchi?"], undefined, { ...sold, time: thisYear }],

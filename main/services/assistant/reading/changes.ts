@@ -7,7 +7,7 @@ import { moved } from "./periods";
 import type { Signs } from "./rows";
 import type { Known, Sentence } from "./sentence";
 import { seriesOf, together } from "./series";
-import { partiesWith, type Side, sideOfNamed } from "./signs";
+import { type Side, sideOfNamed } from "./signs";
 import {
   areBoth,
   documentSpokenOf,
@@ -108,8 +108,7 @@ export function continued(asked: Next, alone: Composed | undefined): Query | und
   // "Chi è indietro con l'IVA?" - "e con l'INPS?"
   const isOfKind =
     rows?.[0] === "taxes" && !state && Object.keys(only ?? {}).join() === "kind" && /^(?:e|di cui) /.test(plain);
-  // "L'ho pagata?" - "quanto costa di solito?"
-  const isInState = state === old.state || (!state && refersBack(sentence));
+  const isInState = state === old.state;
   const isSame = areBoth.test(plain) || (isOfRows && ((isInState && !only && value === old.value) || isOfKind));
   if (alone && !isSame && hasOwnRows(old, next))
     return alone.left.length === 0 ? withOldParts(alone.query, old, next) : undefined;
@@ -135,7 +134,9 @@ const ofDeed = new Set(["send", "hand", "done", "pending"]);
 
 /** "E quanto ho speso?" says by itself what it asks for, "l'ha pagata?" and "glielo abbiamo mandato?" don't. */
 function hasOwnRows(old: Query, { sentence, signs }: Next): boolean {
-  if (isOfSameTax(signs, old)) return false;
+  // "Quanta IVA devo ad aprile?" - "e per maggio come siamo messi?"
+  const isOfOtherTime = old.only && sentence.past && hasAny(signs, "going", "standing") && !signs.has("money");
+  if (isOfOtherTime || isOfSameTax(signs, old)) return false;
   const isOfThat = refersBack(sentence);
   // "Che documenti mancano?" - "da quanto li aspetto?"
   const isWaited = (sign: string) => old.rows[0] === "requests" && /^(?:want|wait|of)\b/.test(sign);
@@ -169,7 +170,7 @@ function trimmed(query: Query): Query {
 const whomTold = ({ named }: Turn) => (named?.party?.length === 1 ? named.party : undefined);
 
 /** Other rows than before: whom and when stay. */
-function withOldParts({ only: said, ...own }: Query, old: Query, { signs, sentence, known, before }: Next): Query {
+function withOldParts({ only: said, ...own }: Query, old: Query, { signs, sentence, before }: Next): Query {
   const { plain } = sentence;
   const { only = {} } = old;
   // "Quanta IVA ho a gennaio?" - "sulle vendite quanto?" Invoices are of no tax's time.
@@ -177,13 +178,8 @@ function withOldParts({ only: said, ...own }: Query, old: Query, { signs, senten
   const time: Query["time"] = isOfTax ? { ...old.time!, by: "own" } : old.time;
   // "E in banca quanto c'è?" An account has neither customers nor months.
   if (own.rows[0] === "money") return { ...own, ...(said && { only: said }) };
-  // "Rossi ha pagato?" - "e noi dobbiamo pagare qualcuno?" He is no supplier.
-  const records = partiesWith(only.party ?? [], known);
-  const side = records.length > 0 ? sideOfNamed({ parties: [records] }, known) : undefined;
-  const isOnSide = !side || String(onSide(own.rows, side)) === String(own.rows);
   // "E il mio fatturato?"
   const isOfAll =
-    !isOnSide ||
     hasAny(signs, "per=party", "clients", "suppliers") ||
     /\bmi[aeo]i?\b|^(?!.*\bquali\b).*(?<!\bne )\bsono\b/.test(plain);
   // How it stands is asked of today: "quanto ha fatturato l'anno scorso?" - "ha fornitori scaduti?", "quanto manca al limite?"
@@ -351,6 +347,9 @@ const inItsPlace: Change = (query, { sentence, signs, known, before: { asked, li
   }
   if (per || first) {
     const after = typeof place === "number" ? place : (first?.after ?? 0) + 1;
+    // "A chi devo di più?" - "la prima quando scade?" is asked of that one.
+    const told = per && askSaid(sentence) ? named[per as "party"]?.[after] : undefined;
+    if (told) return { ...ofOne(query), only: { ...query.only, [per!]: [told] } };
     return { ...query, first: { ...(first ?? { which: "most", of: "amount" }), after } };
   }
   // "Quando scade?" - "e quella dopo?"
@@ -437,12 +436,7 @@ const compared: Change = (query, { sentence }) => {
   return { ...query, only, state, ask: "amount", per, first: per && query.first };
 };
 
-const inState: Change = (before, { sentence, signs, before: { asked, named = {} } }) => {
-  // "Quando scadeva?" - "di solito è puntuale?" is asked of all that he had to pay.
-  const { document: _, ...only } = before.only ?? {};
-  const isOfHabit =
-    hasAny(signs, "in-time", "late") && /\b(?:di solito|sempre|mai|in genere|normalmente)\b/.test(sentence.plain);
-  const query: Query = isOfHabit ? { ...before, only, time: undefined } : before;
+const inState: Change = (query, { sentence, signs, before: { asked, named = {} } }) => {
   const billed = query.rows.map((one) => billedFor[one] ?? one);
   // "Chi mi ha pagato?" - "chi no?" After money that has moved these are the invoices of which none has.
   if (/^(?:e )?(?:chi|qual\w|quant\w) (?:invece )?no$/.test(sentence.plain)) {
@@ -457,7 +451,7 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const isOfSum = query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount;
     if (isOfSum) return { rows: billed, state, ask: "amount", only: query.only };
     // What is overdue was due before, and "ha fornitori scaduti?" is asked of today, whatever his customers were asked of.
-    const isOfOtherSide = String(before.rows) !== String(queryIn(asked)?.rows);
+    const isOfOtherSide = String(query.rows) !== String(queryIn(asked)?.rows);
     // "Ha pagato qualcosa a gennaio?" - "quanto manca?"
     const isOfPaid = state === "open" && String(billed) !== String(query.rows);
     // "Quanto ho speso quest'anno?" - "cosa è scaduto?" What is late is so today, whenever it was billed.
@@ -465,7 +459,9 @@ const inState: Change = (before, { sentence, signs, before: { asked, named = {} 
     const isLate = state === "late" || state === "inTime";
     const isOfNow = isOfPaid || (isLate && (isOfOtherSide || isOfYear || query.time?.by === "due"));
     const time = isOfNow ? undefined : query.time;
-    return { ...query, state, time, rows: billed };
+    // "Chi paga peggio?" - "e di scaduto quanto ha?"
+    const isOver = query.value === "share" || (query.value === "days" && !signs.has("of=days"));
+    return { ...query, state, time, rows: billed, value: isOver ? undefined : query.value };
   }
   const ask = askSaid(sentence);
   // "Ha pagato la 13?" - "di quando è la fattura?", "quando l'abbiamo fatta?"
@@ -538,7 +534,10 @@ const asked: Change = (query, { sentence, signs }) => {
   return isWho || hasAny(signs, "first", "of", "per", "again") ? { ...query, ask: "amount" } : query;
 };
 
-const inOrder: Change = (query, { sentence, signs, known }) => {
+const inOrder: Change = (before, { sentence, signs, known, spoken: { company } }) => {
+  // "Quale cliente ha più debiti?" - "verso chi?"
+  const isOfHis = company && before.per === "company" && signs.has("per=party");
+  const query = isOfHis ? { ...before, first: undefined, only: { ...before.only, company } } : before;
   // "Chi ha comprato di più?" - "e meno?"
   const turned = signs.has("fewer") && query.first ? { ...query.first, which: "least" as const } : undefined;
   const { per, first: said } = orderOf(query, sentence, signs, known);

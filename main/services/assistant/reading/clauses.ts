@@ -74,12 +74,22 @@ export function withoutAsides(question: string, reader: Reader): string {
   const isOfTrouble = clauses.at(-1)!.sentence.phrases.some(means("remedy"));
   const isCase = inFull.is === "section" && (isOfTrouble || /^legge-(?!altro)/.test(inFull.section));
   if (isCase && /\S \S+ \S/.test(texts[0]!) && !word.test(texts[0]!)) return question;
-  const isAsking = ({ text }: Clause) => !reason.test(text) && (word.test(text) || /\?\s*$/.test(text));
+  // "Mi dai la mail che li sollecito"
+  const isAsking = ({ text }: Clause) =>
+    !reason.test(text) && (word.test(text) || /\?\s*$/.test(text) || reason.test(texts[texts.indexOf(text) + 1] ?? ""));
   /** "Quanto gli devo?" lives on what stands before it. */
   const isWhole = (one: Clause) => {
     const asked = read(one.text);
     return asked.is === "query" && asked.query.ask !== "overview" && isAsking(one) && !refersBack(one.sentence);
   };
+  // "Bel numero, e di carne?"
+  const last = texts.at(-1)!;
+  const isRemark = ({ text, sentence }: Clause) =>
+    !isNamed(sentence) &&
+    !sentence.past &&
+    !sentence.phrases.some(means("invoice", "tax", "matter")) &&
+    !word.test(text);
+  if (/^e /i.test(last) && clauses.slice(0, -1).every(isRemark)) return last;
   const start = texts.findLastIndex(introduces) + 1;
   if (start > 0 && clauses.slice(0, start).every(isAside)) {
     const rest = texts

@@ -144,7 +144,6 @@ function partsOf(
   // "Ho speso di più in legno o in affitto?" Each stands on an account of its own.
   const areSeveral = thingsIn(sentence, things).length > 1;
   if (areSeveral && (signs.has("worker") || (!query.per && !query.state))) query.per = "account";
-  if (areSeveral && signs.has("more")) query.first ??= { which: "most", of: "amount" };
   if (query.per && (query.ask === "whether" || (query.ask === "when" && query.first))) query.ask = "amount";
   // "Da quanto non compra?" is asked of the last time.
   const isOfLast = /\bda (?:quant|quando)\w* .*\bnon\b/.test(sentence.plain) && !owed.has(query.state);

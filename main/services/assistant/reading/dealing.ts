@@ -126,12 +126,9 @@ function ofVerb(
   const isToBe = /\b(?:da|per)(?: ancora)?$/.test(before) && !isSaid("them");
   const isOwed =
     isOwing || isSaid("owe") || /\b(?:da(?: ancora)?|va|vanno|vada|and(?:ava|avano|ra|ranno))$/.test(before);
-  // "Chi è che non lo paga?"
-  const isToHim = /\b(?:lo|li) paga(?:no)?$/.test(words.slice(0, to).join(" "));
   // "E noi a loro dobbiamo qualcosa?"
   const isOwedByMe = isOwing && meanings.includes("me");
   const isToMe =
-    isToHim ||
     (isSaid("to-me") && !isToBe && !isOwedByMe) ||
     /[aei]r[mc](?:i|el[ioae])$/.test(word) ||
     (!isOwedByMe && /\b(?:me|noi)\b/.test(after));
@@ -178,18 +175,7 @@ function ofVerb(
   const side = rules[kind].find(([holds]) => holds)?.[1];
 
   const isMoney = kind === "give" || kind === "get";
-  // "Quanto incasso in più del mese scorso?"
-  const isCompared = kind === "get" && sentence.past?.comparedWith !== undefined;
-  // "Quanto incasso dai noleggi?"
-  const isOfGoods =
-    kind === "get" &&
-    !isOwed &&
-    !meanings.includes("take") &&
-    parties.length === 0 &&
-    (has("matter") || sentence.sold.size > 0);
   const isHabit =
-    isCompared ||
-    isOfGoods ||
     has("late", "in-time", "of=days", "first=most", "first=least", "first=worst") ||
     (side === "in" && has("ask=average"));
   // "Quanto pago a Enel?", but not "quanto pago di luce a Enel?"

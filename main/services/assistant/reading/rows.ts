@@ -112,6 +112,8 @@ export const table: readonly (readonly [signs: string, rule: Rule])[] = [
   // "Con chi guadagno di più?" Only companies have a result.
   ["result clients|per=party !firm !company", { rows: ["sales"] }],
   ["result customer|thing !firm", { rows: ["sales"] }],
+  // "La cartiera quanto avanza?"
+  ["result supplier", { rows: ["purchases"], state: "open" }],
   ["result", { rows: ["result"] }],
 
   // "Quanto incide l'affitto sui costi?"

@@ -120,9 +120,9 @@ export const ofThatInvoice = new RegExp(
   String.raw`\b(?:che|quale|quella|l altra|loro) (?:\w+ )?fattura\b|^(?:e )?(?:che|quali) fatture(?: sono)?$|${ofItsInvoice.source}`,
 );
 
-/** "Quanti clienti ho?", "com'è andato gennaio?" are asked of all, whatever was said before. */
+/** "Quanti clienti ho?", "e gennaio com'è andato?" are asked of all, whatever was said before. */
 const ofItsOwn =
-  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|^(?:e )?(?:poi )?(?:\w{1,3} xtempo )?cosa (?:altro )?(?:scad\w+|c e|dev\w+ pagare)(?: \w{1,3} xtempo)?$|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
+  /^quant[ie] (?:client|fornitor|aziend|ditt)\w+ (?:ho|abbiamo|segu\w+)(?: in tutto)?$|\bscad(?:e|ono) qualcosa\b|^(?:e )?(?:cosa|che) scad\w+ xtempo$|^(?:e )?(?:poi )?(?:\w{1,3} xtempo )?cosa (?:altro )?(?:scad\w+|c e|dev\w+ pagare)(?: \w{1,3} xtempo)?$|^(?:e |ma )?xtempo (?:com )?e andat[oa]\b|^(?:e )?com(?:e (?:sono|siamo)| e) andat[oai] (?:a )?xtempo$|^(?:xtempo )?(?:sto|stiamo) andando (?:meglio|peggio)\b/;
 
 /** "Quanto devo alla cartiera?" - "quanto mi resta dopo?" is asked of the bank. */
 export function isOfLeft(signs: Signs, { rows, state }: Partial<Query> = {}): boolean {
@@ -319,7 +319,7 @@ export function documentSpokenOf({ asked, named }: Turn): string[] | undefined {
 export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: Signs, before: Turn): Query {
   const document = documentSpokenOf(before);
   const isOfIt =
-    (/\b(?:la|quella) fattura$|\b(?:su|di|per) quella$/.test(plain) && !signs.has("party")) ||
+    (/\b(?:la|quella) fattura$|\b(?:su|di|per) quella$|\bgliel \w+ \w+ta$/.test(plain) && !signs.has("party")) ||
     (hasAny(signs, "moved", "late", "outcome") &&
       !hasAny(signs, ...ofOthers) &&
       !ofMyself.test(plain.replace("siamo", "")));
@@ -329,6 +329,10 @@ export function ofThatDocument(query: Query, { plain, past }: Sentence, signs: S
     /\b(?:qualcuno|nessuno|mai|sempre)\b/.test(plain) ||
     query.first?.after !== undefined ||
     /\bquell[ei]\b/.test(plain);
+  // "Quanto mi trattengono su quella?" stands on it, paid or not.
+  const isWithheld = query.value === "withheld" && !signs.has("party") && !/\bhanno\b/.test(plain);
+  if (document && isWithheld && !past && !query.only?.document)
+    return { ...query, rows: ["sales"], time: undefined, only: { ...query.only, document } };
   if (!document || !isOfIt || isOfUsual || past || rows.length === 0 || query.only?.document) return query;
   return { ...query, rows, only: { ...query.only, document } };
 }

@@ -233,11 +233,13 @@ const isAmongThose =
 
 /** "Quanto mi deve Rossi?" - "e Bianchi?" - "chi dei due è più in ritardo?" */
 function amongThose(query: Query, sentence: Sentence, before: Turn): Query {
-  const { plain, companies, parties } = sentence;
+  const { plain, companies, parties, phrases } = sentence;
   const last = queryIn(before.asked);
   if (!last || !isAmongThose.test(plain) || companies.length + parties.length > 0) return query;
-  const those = together([last, ...(before.series ?? [])]).only ?? {};
+  const { things = [], ...those } = together([last, ...(before.series ?? [])]).only ?? {};
   const { per, only } = query;
+  if (things.length > 1 && !phrases.some(means("matter", "trade")))
+    return { ...query, per: "account", only: { ...only, matter: those.matter, things } };
   const key = (["company", "party"] as const).find((one) => (those[one]?.length ?? 0) > 1);
   return key && (per === "party" || per === "company")
     ? { ...query, per: key, only: { ...only, [key]: those[key] } }
@@ -249,6 +251,8 @@ function withAnything(query: Query, alone: Sentence, before: Turn, { hasNothing 
   const old = queryIn(before.asked);
   // "E le altre?" That there are none is the answer.
   if (!hasNothing?.(query) || /\b(?:gli|le) altr[ie]$/.test(alone.plain)) return query;
+  // "Chi ha pagato oggi?" - nobody - "quanto?" is known already.
+  if (old && String(old.rows) === String(query.rows) && hasNothing(old)) return query;
   const isOfThatTime = query.time && !alone.past && JSON.stringify(query.time) === JSON.stringify(old?.time);
   const ofAnyTime = { ...query, time: undefined };
   return isOfThatTime && !hasNothing(ofAnyTime) ? ofAnyTime : query;
@@ -339,9 +343,7 @@ function aboutOf(asked: Asked, spoken: QueryFilter): QueryFilter {
 
 /** What arises over time and has none is told of this year. */
 function timeBefore(asked: Asked): AskedPeriod | undefined {
-  const { time, rows = [], state, against } = queryIn(asked) ?? {};
-  // "L'affitto è aumentato?" - "marzo l'ho pagato?" Nobody has said that time.
-  if (against && "isGuess" in against) return undefined;
+  const { time, rows = [], state } = queryIn(asked) ?? {};
   if (!time && !state && rows.some((one) => one === "purchases" || one === "sales"))
     return { ...latestYear(todayUtc()), isAssumed: true };
   const periods = time?.periods ?? [];
