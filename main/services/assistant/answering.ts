@@ -11,6 +11,8 @@ import {
   ever,
   incomeTaxes,
   type Kind,
+  movedFor,
+  otherSide,
   type Query,
   type QueryFilter,
   type Row,
@@ -265,17 +267,10 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   return { ...told, text: parts.join("\n"), isEmpty: false };
 }
 
-const movedAs: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
-
-const otherSide: Partial<Record<RowKind, RowKind>> = {
-  ...{ sales: "purchases", purchases: "sales" },
-  ...{ collections: "payments", payments: "collections" },
-};
-
 /** "Della 7 quanto ha pagato?" is told by what came in for it, whether that was all or a part. */
 function movesOf(query: Query): Query | undefined {
   const { rows, state, ask, only } = query;
-  const moved = rows.flatMap((kind) => movedAs[kind] ?? []);
+  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
   const isOfSum = ask === "amount" || ask === "number" || ask === "when";
   const isOfOne = state === "paid" && only?.document?.length === 1 && moved.length === rows.length;
   return isOfSum && isOfOne ? { ...query, rows: moved, state: undefined } : undefined;

@@ -50,6 +50,14 @@ export type Kind =
   | ("revenue" | "cost")
   | ("dipendenti" | "mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
 
+/** What is the same with those from whom one buys as with those to whom one sells. */
+export const otherSide: Partial<Record<RowKind, RowKind>> = {
+  ...{ sales: "purchases", purchases: "sales", collections: "payments", payments: "collections" },
+};
+
+/** The money that moves for what is billed. */
+export const movedFor: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
+
 /** The taxes on what was earned. */
 export const incomeTaxes: Kind[] = ["irpef", "ires", "irap"];
 

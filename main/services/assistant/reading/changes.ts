@@ -1,5 +1,14 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
-import type { Kind, Period, Query, QueryFilter, RowKind, RowState } from "../query";
+import {
+  type Kind,
+  movedFor,
+  otherSide,
+  type Period,
+  type Query,
+  type QueryFilter,
+  type RowKind,
+  type RowState,
+} from "../query";
 import { askSaid, type Composed, compare, filterOf, latePayment, orderOf, owed, timeOf, unreadIn } from "./compose";
 import { means } from "./dealing";
 import type { Language } from "./lessons";
@@ -223,10 +232,6 @@ const ofOne = (query: Query): Query => (isOfPeople(query) ? { ...query, per: und
 
 // Whom and what
 
-const otherSide: Partial<Record<RowKind, RowKind>> = {
-  ...{ sales: "purchases", purchases: "sales", collections: "payments", payments: "collections" },
-};
-
 function onSide(rows: RowKind[], side: Side | undefined): RowKind[] {
   if (!side) return rows;
   if (rows.length > 1) return [side === "in" ? "sales" : "purchases"];
@@ -406,7 +411,6 @@ const ofThatOne: Change = (query, { sentence, signs, spoken, before: { named = {
 // How it stands, and when
 
 const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
-const movedFor: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
 
 function stateSaid(signs: Signs, past?: Sentence["past"]): Query["state"] {
   if (signs.has("draft")) return "draft";

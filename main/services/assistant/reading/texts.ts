@@ -86,10 +86,9 @@ const ofItself =
 export function staysWithText(sentence: Sentence, signs: Signs, before: Turn, language: Language): boolean {
   const { plain, past, words } = sentence;
   if (before.asked.is !== "section" || past || words.length > 9 || hasAny(signs, ...ofData)) return false;
-  const isMoved = signs.has("moved") && !signs.has("if");
   if (ofItself.test(plain)) return true;
   // "La ritenuta l'abbiamo versata?"
-  if (isMoved) return false;
+  if (signs.has("moved") && !signs.has("if")) return false;
   // "Chi mi deve dei soldi?", "quando pago l'IVA?", "abbiamo IVA da versare?", "quanta?"
   const isOfOwn = signs.has("tax") ? hasAny(signs, "firm", "ask=when") : signs.has("per");
   if (
