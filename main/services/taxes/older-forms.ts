@@ -20,6 +20,7 @@ import type { Books } from "../common/figures";
 import { vatKnownAt } from "../vat/registers";
 import { type AskedTax, askedTaxes } from "./asked-taxes";
 import { rowsPaidTogether } from "./small-amounts";
+import { withheldByDueMonth } from "./withholdings";
 
 // Forms of earlier versions name one tax at the most, and many none. What they paid is looked for here, and nowhere else,
 // and written into them once. What can't be told pays no tax: then it stays asked for, and the user says what it was.
@@ -132,11 +133,11 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
  * The tax whose title and day a form bears, or on whose debt it is booked next to its day; else the one that owes its very
  * amount. Of several VAT periods that owe it, it pays the one that falls due in its month, unless that day is past.
  */
-function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): TaxId | undefined {
+function guessedTax(form: CashLedgerDocument, { data, company, asked, vat }: Known): TaxId | undefined {
   const day = form.dueDate || dayOfPayment(form);
   const made = asked.find(({ title, dueDate }) => title === form.description && dueDate === form.dueDate);
   if (made) return idOf(made);
-  if (form.accountCode === accounts.withheldFromSuppliers) return withholdingsOf(day);
+  if (form.accountCode === accounts.withheldFromSuppliers || isOfWithheld(form, day, data)) return withholdingsOf(day);
 
   const distance = ({ dueDate }: AskedTax) => Math.abs(daysBetween(day, dueDate));
   const [booked] = asked
@@ -160,6 +161,18 @@ function guessedTax(form: CashLedgerDocument, { company, asked, vat }: Known): T
 /** They fall due once a month, also in months that the calendar shows no more. */
 function withholdingsOf(day: string): TaxId {
   return { tax: "ritenute", period: day.slice(0, 7) };
+}
+
+/** It says what it pays, and its amount is the very one that was withheld from suppliers for the month of its day. */
+function isOfWithheld(
+  { companyId, category, description, total }: CashLedgerDocument,
+  day: string,
+  data: Books,
+): boolean {
+  if (!/\britenut/i.test(`${category} ${description}`)) return false;
+  // Of what only a bank statement has settled nothing is known here: then the form names no tax, and that stays owed.
+  const withheld = withheldByDueMonth({ ...data, studioSettlements: [] }, companyId).get(day.slice(0, 7));
+  return withheld !== undefined && !differs(withheld, total);
 }
 
 function idOf({ tax, period }: TaxId): TaxId {

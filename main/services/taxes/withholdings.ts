@@ -15,7 +15,7 @@ type Sources = Books & Pick<Snapshot, "studioSettlements">;
  * What was withheld from suppliers with what they were paid, by the month in which it is due: the one after the payment.
  * What a refund gives back is taken off the months that follow.
  */
-function withheldByDueMonth(data: Sources, companyId: string): Map<string, number> {
+export function withheldByDueMonth(data: Sources, companyId: string): Map<string, number> {
   const invoices = recordsById(data.invoices);
   const paidOf = groupBy(invoicePayments(data, companyId), ({ invoiceId }) => invoiceId);
   const fees = [...paidOf].flatMap(([invoiceId, payments]) => {

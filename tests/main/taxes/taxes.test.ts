@@ -259,6 +259,13 @@ test("what is withheld is due in the month after each payment, until it is paid"
     ...{ paymentStatus: "pagato", total: 200, accountCode: "260.010", category: "F24" },
   } as CashLedgerDocument;
   expect(client({ cashLedgerDocuments: [older] }).left(withheld)).toEqual([0]);
+  // One on another account has, too, if it names them and pays just what was withheld: else nobody can tell.
+  const named = (parts: Partial<CashLedgerDocument>) =>
+    client({ cashLedgerDocuments: [{ ...older, accountCode: "260.001", ...parts } as CashLedgerDocument] }).left(
+      withheld,
+    );
+  expect(named({ description: "F24 ritenute aprile" })).toEqual([0]);
+  expect([named({ total: 190 }), named({ description: "F24 IMU" })]).toEqual([[200], [200]]);
   // Who pays wages withholds more than invoices tell.
   const employer = client({ companies: [{ ...company, hasEmployees: true }] });
   expect(employer.left(withheld, "ritenute 2026-09")).toEqual([200, "?"]);
