@@ -118,9 +118,9 @@ export async function submitClassificationRule(form: HTMLFormElement): Promise<v
     priority: typedNumber(text("priority")) || 50,
     active: true,
   });
+  await loadAppData();
   showSaved(form);
   appState.notice = `Regola "${name}" salvata.`;
-  await loadAppData();
 }
 
 /** A rule that went wrong proposes nothing any more, and can be taken up again. */

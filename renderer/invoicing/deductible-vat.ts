@@ -61,7 +61,7 @@ export async function submitDeductibleVat(form: HTMLFormElement): Promise<void> 
     lineId: text("lineId") || undefined,
     vatRecoverabilityPercent: typedNumber(text("share")),
   });
-  appState.notice = `IVA detraibile: ${formatEuro(deductedVat(changed))} su ${formatEuro(changed.imposta)}.`;
   await loadAppData();
   showSaved(form);
+  appState.notice = `IVA detraibile: ${formatEuro(deductedVat(changed))} su ${formatEuro(changed.imposta)}.`;
 }

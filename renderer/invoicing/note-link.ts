@@ -76,7 +76,7 @@ export async function submitNoteLink(form: HTMLFormElement): Promise<void> {
   const relatedInvoiceId = typedTexts(form)("relatedInvoiceId") || undefined;
   const note = await telvara.command("invoice.linkNote", { invoiceId: form.dataset.note!, relatedInvoiceId });
   const origin = recordById(appState.invoices, note.relatedInvoiceId);
-  appState.notice = origin ? `Nota collegata alla ${invoiceTitle(origin)}.` : "Nota non piu collegata.";
   await loadAppData();
   showSaved(form);
+  appState.notice = origin ? `Nota collegata alla ${invoiceTitle(origin)}.` : "Nota non piu collegata.";
 }

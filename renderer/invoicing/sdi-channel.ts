@@ -173,7 +173,7 @@ export async function submitSdiProvider(form: HTMLFormElement): Promise<void> {
     apiKeyStored: Boolean(text("apiKeyStored")),
   };
   await telvara.command("sdi.updateProvider", changesTo(appState.sdiProvider, settings));
-  appState.notice = "Canale SDI salvato.";
   await loadAppData();
   showSaved(form);
+  appState.notice = "Canale SDI salvato.";
 }

@@ -41,7 +41,8 @@
  * - Amounts and other numbers are typed into `amountInput` and `numberInput`, as Italians write them, and read with `typedNumber`.
  * - A handler that fails needs no `catch`: the message is shown to the user, for a form in the form itself. One
  *   submission or action runs at a time, its button is marked busy, and what was typed stays. A form that is still there
- *   after its success calls `showSaved` once the data are loaded: what was written meanwhile stays in it.
+ *   after its success calls `showSaved` once the data are loaded: what was written meanwhile stays in it. Only then it
+ *   says so: whoever reads that it is saved may close it unasked.
  * - `data-view`, `data-modal`, `data-detail` with `data-id`, `data-modal-close` and `data-action` work on every element.
  *   All other data attributes of an element with `data-view`, `data-modal` or `data-action` are arguments of the view,
  *   modal or action. A link into another area says them there and writes none of that area's state.

@@ -222,9 +222,9 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
     responseNote: text("responseNote") || request.responseNote,
     ...attachment,
   });
-  appState.notice = "Documento caricato nel fascicolo: ora puo essere verificato.";
   await loadAppData();
   showSaved(form);
+  appState.notice = "Documento caricato nel fascicolo: ora puo essere verificato.";
 }
 
 // A new request

@@ -20,8 +20,8 @@ export async function runSupportCommand<Name extends DeskCommand>(
   if (appState.supportSelectedTicketId === before) {
     appState.supportSelectedTicketId = "ticketId" in result ? result.ticketId : result.id;
   }
-  appState.notice = notice;
   await loadAppData({ silent: true });
+  appState.notice = notice;
 }
 
 export function updateTicket(

@@ -121,9 +121,9 @@ export async function submitPlatformUserEdit(form: HTMLFormElement): Promise<voi
     ...(!isSame(companyIds, account.companyIds) && { companyIds }),
     ...(role && !isSame([role], roleIds) && { roleIds: [role] }),
   });
-  appState.notice = "Account aggiornato.";
   await loadAppData();
   showSaved(form);
+  appState.notice = "Account aggiornato.";
 }
 
 function isSame(ids: string[], others: string[]): boolean {
