@@ -58,8 +58,8 @@ function periodFigures(company: Company, period: string) {
 type PeriodFigures = ReturnType<typeof periodFigures>;
 
 /** At the beginning of a month the VAT of the last one is still to be paid: nothing is in order before that. */
-function dueBefore(day: string): VatPeriod | undefined {
-  return scopeToBooks(appState.vatPeriods).find(({ toPay, dueDate }) => toPay > 0 && dueDate < day);
+function openBefore(period: string): VatPeriod | undefined {
+  return scopeToBooks(appState.vatPeriods).find((one) => one.toPay > 0 && one.period < period);
 }
 
 function verdict(figures: PeriodFigures): { tone: Tone; text: string } {
@@ -158,14 +158,14 @@ function paymentOf(period: string): Markup {
 export function renderVatDeadlines(company: Company): Markup {
   const period = vatPeriodStart(company, resolveVatPeriod().fromDate);
   const ofPeriod = periodFigures(company, period);
-  const { toPay, dueDate, isPaid, isLate, flatRate, advance } = ofPeriod;
+  const { toPay, isPaid, isLate, flatRate, advance } = ofPeriod;
   const forms = vatForms(activeCompanyCashDocuments());
   const form = forms.find((one) => paysVat(one, vatPeriodMonths(company, period)));
   const open = forms.filter(isUnpaidForm).length;
   const overdue = overdueVat();
   const [longest] = overdue;
   const { tone, text } = verdict(ofPeriod);
-  const next = tone === "green" && !isPaid && dueBefore(dueDate);
+  const next = tone === "green" && !isPaid && openBefore(period);
   const payment = toPay > 0 || advance ? paymentOf(vatPeriodEnd(company, period)) : next && paymentOf(next.period);
   const latePayment = isLate ? payment : longest && paymentOf(longest.period);
   return html`

@@ -45,8 +45,8 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
     sum = roundMoney(sum + left);
     if (left > 0 && owed <= smallAmount) waiting.push(place);
     if (mayWait(period, today) && owed <= smallAmount && sum <= smallAmount) return;
-    // All that has waited is due now. Once this day is past, too, each is late since its own.
-    if (dueDate >= today) for (const one of waiting) if (days[one]! < today) days[one] = dueDate;
+    // All that has waited is due now, and late since then: the law has it paid together with this one.
+    for (const one of waiting) if (days[one]! < today) days[one] = dueDate;
     waiting = [];
     sum = 0;
   });

@@ -160,8 +160,8 @@ test("up to 100 euro may wait for the next period within the year, and is paid w
     form([f24Row("ritenute 2026-06", 200, owed)], { date: "2026-06-10", paidAt: "2026-06-10" }),
   );
   expect(due("2026-11-20")).toEqual(["iva 2026-09: 22 by 2026-12-16"]);
-  // Then nothing waits any longer: it is late since its own day.
-  expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-10-16"]);
+  // Then nothing waits any longer, and it is late since that day.
+  expect(due("2026-12-17")).toEqual(["iva 2026-09: 22 by 2026-12-16"]);
   // What was paid with the next one was in time.
   expect(companyTaxes(archive.data, "alfa").find((tax) => taxKey(tax) === "iva 2026-01")?.dueDate).toBe("2026-03-16");
 });
@@ -230,7 +230,8 @@ test("what is withheld is due in the month after each payment, until it is paid"
   const parts = client({ movements: [feePaid("2026-04-20", 200), feePaid("2026-06-20", 600)] });
   expect(parts.left(withheld, "ritenute 2026-06", "ritenute 2026-07")).toEqual([50, undefined, 150]);
   const [due] = companyTaxes(parts.archive.data, "alfa").filter(({ tax }) => tax === "ritenute");
-  expect(due?.dueDate).toBe("2026-05-18");
+  // As little as that waits for the next one.
+  expect(due?.dueDate).toBe("2026-07-16");
   // Part of the fee is paid back: what was withheld of it is taken off what comes next.
   const refund = { ...feePaid("2026-05-20", 400), cause: "RIMBORSO_FATTURA" };
   const refunded = client({ movements: [feePaid("2026-04-20"), refund, feePaid("2026-07-10", 400)] });

@@ -74,7 +74,8 @@ test("a month's VAT is calculated, closed once its invoices are posted, and open
   expect(await figure(page, "Liquidazione IVA 03/2026")).toBe("versata - 16/4/2026");
   await page.getByRole("tab", { name: "Registri IVA" }).click();
   await choice(page, "Mese").selectOption("4");
-  await expect.poll(() => figure(page, "Liquidazione IVA 04/2026")).toBe(`${formatEuro(22)} - 18/5/2026`);
+  // So little may wait until December, that of a quarter until November.
+  await expect.poll(() => figure(page, "Liquidazione IVA 04/2026")).toBe(`${formatEuro(22)} - 16/12/2026`);
   // A later month without VAT isn't told to be in order before that.
   await choice(page, "Mese").selectOption("5");
   await page.getByText("IVA 04/2026 da versare", { exact: true }).waitFor();
@@ -137,7 +138,7 @@ test("a quarterly company settles the quarter of the chosen month, and no other 
   expect(await figure(page, "Liquidazione IVA 2026 Q1")).toBe(`${formatEuro(222.2)} - 18/5/2026`);
   await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
   await choice(page, "Periodo").selectOption("2026 Q2");
-  expect(await figure(page, "Liquidazione IVA 2026 Q2")).toBe(`${formatEuro(22.22)} - 20/8/2026`);
+  expect(await figure(page, "Liquidazione IVA 2026 Q2")).toBe(`${formatEuro(22.22)} - 16/11/2026`);
   await press(page, "Calcola liquidazione");
   await page.getByRole("cell", { name: "2026 Q2" }).waitFor();
   expect(app.data.vatLiquidations).toMatchObject([{ companyId, period: "2026-04", balance: 22 }]);
