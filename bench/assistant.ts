@@ -1,21 +1,22 @@
-import { languageOf, lessonsOf } from "../main/services/assistant/reading/lessons";
+import { loadLanguage } from "../main/services/assistant/reading/language";
+import { understand } from "../main/services/assistant/reading/understand";
+import type { Company } from "../shared/contracts";
 import { type Benchmark, milliseconds } from "./measure";
 
-/** How well the right text is found for questions that nothing was learnt from: every tenth example is left out. */
+/** How long a question takes to be read, once what was learnt is loaded. */
 export const assistant: Benchmark = {
-  name: "Testi trovati, imparando dagli altri nove decimi degli esempi",
+  name: "Leggere una domanda",
   async run() {
-    const installation = { resourcesDir: "resources" };
-    const lessons = await lessonsOf(installation);
     const start = performance.now();
-    const rest = lessons.filter((_, place) => place % 10 > 0);
-    const { textsFor } = await languageOf(installation, rest);
-    const learnt = performance.now() - start;
-    const left = lessons.filter(({ label }, place) => place % 10 === 0 && label.includes("/"));
-    const right = left.filter(({ label, text }) => textsFor(text)[0]?.label === label).length;
+    const language = await loadLanguage({ resourcesDir: "resources" });
+    const loaded = performance.now();
+    const companies = [{ id: "own", ragioneSociale: "Officina Ferri" } as Company];
+    const known = { companies, partiesOf: () => [], documentsCalled: () => [] };
+    const questions = ["quanto mi devono i clienti?", "e da quando?", "posso chiedere gli interessi?"];
+    for (const question of questions) understand(question, [], known, language);
     return [
-      { label: "per imparare", value: milliseconds(learnt) },
-      { label: "sezione", value: `${right} su ${left.length}` },
+      { label: "per caricare", value: milliseconds(loaded - start) },
+      { label: "per domanda", value: milliseconds((performance.now() - loaded) / questions.length) },
     ];
   },
 };

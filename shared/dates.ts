@@ -63,6 +63,14 @@ export function monthsAfter(time: string, count: number): string {
   return dateIso(year, month + count, 1).slice(0, 7);
 }
 
+/** The same day of another month, or its last one. */
+export function monthsFrom(date: string, count: number): string {
+  const month = monthsAfter(date, count);
+  const [year, number] = month.split("-").map(Number) as [number, number];
+  const last = dateIso(year, number + 1, 0);
+  return last.slice(8) < date.slice(8) ? last : `${month}${date.slice(7)}`;
+}
+
 /** All months from that of one day until that of another. */
 export function monthsBetween(from: string, to: string): string[] {
   const months = [];

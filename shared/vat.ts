@@ -56,12 +56,16 @@ export function vatHasChanged(liquidation: VatTotals, totals: VatTotals): boolea
   return (["salesVat", "purchaseVat", "balance"] as const).some((total) => differs(totals[total], liquidation[total]));
 }
 
-/**
- * What is paid ahead in December, by what the end of the last year came to. The surcharge of those who pay by quarter
- * is no part of it.
- */
-export function vatAdvanceAfter({ owed, balance }: Pick<VatPeriod, "owed" | "balance">): number {
-  return roundMoney(Math.max(0, Math.min(owed, balance)) * 0.88);
+/** What the advance of December is worked out from: the surcharge of those who pay by quarter is no part of it. */
+export function vatAdvanceBase({ owed, balance }: Pick<VatPeriod, "owed" | "balance">): number {
+  return Math.max(0, Math.min(owed, balance));
+}
+
+export const vatAdvanceShare = 0.88;
+
+/** What is paid ahead in December, by what the end of the last year came to. */
+export function vatAdvanceAfter(vatPeriod: Pick<VatPeriod, "owed" | "balance">): number {
+  return roundMoney(vatAdvanceBase(vatPeriod) * vatAdvanceShare);
 }
 
 /** Below this nobody pays an advance. */

@@ -1,12 +1,12 @@
-import { addDaysIso, latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
-import { formatEuro, formatPercentOneDecimal } from "../../../shared/format";
+import { addDaysIso, latest, monthLabel, monthsAfter, monthsFrom, taxDueDate, todayUtc } from "../../../shared/dates";
+import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import type { AiContext } from "./context";
 import { isWithin, speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
-import { asksForRest, sumOf } from "./executor/worth";
+import { sumOf } from "./executor/worth";
 import {
   ever,
   incomeTaxes,
@@ -26,12 +26,17 @@ import { dutyKinds } from "./rows/taxes";
 import { createBalanceAnalysisAnswer } from "./specialist/balance";
 import { formatIsoDate } from "./text";
 import { fixedContributions } from "./writer/contributions";
+import { figureText } from "./writer/figures";
 import { earnedBeforeTaxes, flatRateTaxes } from "./writer/flat-rate";
-import { habitOf } from "./writer/habit";
-import { companyName, listed, periodLabel } from "./writer/labels";
+import { habitOf, nextOfRegular, usualDelay } from "./writer/habit";
+import { companyName, listed, partyName, periodLabel } from "./writer/labels";
+import { lastVatAdvance } from "./writer/last-advance";
 import { reasonsOf, vatOn } from "./writer/reasons";
 import { listOf, rowLine } from "./writer/rows";
+import { shareOf } from "./writer/share";
 import { namedIn, type Told, tell } from "./writer/tell";
+import { withoutVatAdvance } from "./writer/vat-advance";
+import { creditOrigin } from "./writer/vat-credit";
 
 // From a query to its answer.
 
@@ -56,7 +61,7 @@ function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row
 }
 
 export function answerQuery(asked: Query, context: AiContext): Told {
-  const said = asPayments(withUsualState(ofEarnings(asked)));
+  const said = ofOneAlone(asPayments(withUsualState(ofEarnings(ofPaidForm(asked)))), context);
   const [company, ...companies] = said.only?.company ?? [];
   // Where no client is of a kind, nobody is asked about.
   const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
@@ -69,9 +74,15 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (withheld) return withheld;
   const standing = standingOf(query, rowsOf, own);
   if (standing) return standing;
+  const advance = lastVatAdvance(query, rowsOf, own) ?? withheldFromWhom(query, rowsOf, own);
+  if (advance) return advance;
   if (query.ask === "overview") return overview(query, rowsOf, own);
   if (query.against && "limit" in query.against) return againstLimit(query, query.against.limit, rowsOf, own);
+  const divided = byPartyOf(query) ?? oneByOne(query, rowsOf, context);
+  if (divided) return answerQuery(divided, context);
   if (query.amounts) return reasonsOf(query, rowsOf, own);
+  const credit = creditOrigin(query, rowsOf, own);
+  if (credit) return credit;
   const vat = vatOn(query, rowsOf, own);
   if (vat) return vat;
   if (query.value === "share") return shareOf(query, rowsOf, own);
@@ -83,6 +94,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
     isRefused ? { ...query, state: "refused" as const } : undefined,
     movesOf(query),
     advanceOf(query),
+    partPaymentOf(query, rowsOf),
+    nextSuchTime(query, rowsOf),
     onIncome,
     paidByForms(query, rowsOf),
     papersOf(query, context),
@@ -96,19 +109,85 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   if (year) return { text: balanceDay(Number(year.to.slice(0, 4))), named: {}, actions: [] };
   const next = nextInvoice(query, own);
   if (next) return { text: next, named: {}, actions: [] };
-  const habit = habitOf(query, rowsOf, own);
+  const habit = habitOf(query, rowsOf, own) ?? usualDelay(query, rowsOf, own);
   if (habit) return habit;
   const found = run(byCompany(query, own), rowsOf);
   const unbilled = paidInJournal(query, found, rowsOf);
   if (unbilled) return answerQuery(unbilled, context);
   const told = withEstimate(query, found, own);
-  return told.isEmpty ? (instead(told, query, own, rowsOf) ?? told) : told;
+  const answer = told.isEmpty ? (instead(told, query, own, rowsOf) ?? told) : withCosts(told, found, rowsOf);
+  return withDueFromCustomers(answer, found, rowsOf, own);
+}
+
+/** "Quale azienda fattura di più?" of a single one, or of somebody who is named: nobody is ranked alone. */
+function ofOneAlone({ per, first, ...query }: Query, { companies, customers }: AiContext): Query {
+  const { company = [...companies.keys()], party = [] } = query.only ?? {};
+  const names = new Set(party.map((id) => partyName(id, { customers })));
+  const isAlone = per === "company" ? company.length === 1 : per === "party" && names.size === 1;
+  const isBound = (query.atLeast ?? query.atMost) !== undefined;
+  // Of whom it is asked since when he hasn't bought, the group tells it.
+  if (!isAlone || isBound || first?.of === "date") return { ...query, ...(per && { per }), ...(first && { first }) };
+  return { ...query, ...(first?.of === "days" && { first }) };
+}
+
+/** "Perché a settembre ho venduto così tanto?" No document is meant: it is told by who bought most. */
+function byPartyOf({ amounts, ...query }: Query): Query | undefined {
+  const { ask, time, only, rows, state } = query;
+  const isOfTime = time?.by === "own" && !only?.party && !only?.document && !only?.without && !state;
+  const isOfSum = ask === "why" && amounts?.length === 0 && isOfTime && rows.length === 1;
+  return isOfSum ? { ...query, ask: "amount", per: "party", first: { which: "most", of: "amount" } } : undefined;
+}
+
+/** "Luce e telefono quanto fanno?", "quanto devono Rossi e Bianchi?" Each is told by itself, and the sum. */
+function oneByOne(query: Query, rowsOf: RowsOf, context: AiContext): Query | undefined {
+  const { rows, ask, only = {}, per, first, value, against } = query;
+  const isSum = (ask === "amount" || ask === "number") && !per && !first && !value && !against && !only.document;
+  const isOfTrade = rows.length === 1 && rows[0] !== "result" && sources[rows[0]!].knows.includes("party");
+  const names = new Set(only.party?.map((id) => partyName(id, context)));
+  const areThings = (only.things?.length ?? 0) > 1;
+  // "Ho speso di più da Rossi o da Bianchi?" Their sums are held against each other, and no single invoices.
+  const isRanked = ask === "amount" && first?.of === "amount" && !per && !only.document && !only.kind;
+  if (isRanked && isOfTrade && !value && !against && (areThings || names.size > 1))
+    return { ...query, per: areThings ? "account" : "party" };
+  if (!isSum || !isOfTrade || !(areThings || names.size > 1)) return undefined;
+  const { time } = run(query, rowsOf).query;
+  const divided: Query = { ...query, per: areThings ? "account" : "party", ...(time && { time }) };
+  const found = run(divided, rowsOf);
+  // Where each has a single invoice, those tell it.
+  return found.groups.length > 1 && found.rows.length > found.groups.length ? divided : undefined;
+}
+
+/** "Come mai ho guadagnato cosi poco?" is told by what was spent most on. */
+function withCosts(told: Told, { query }: Found, rowsOf: RowsOf): Told {
+  const { rows, ask, only, time, per, against } = query;
+  if (ask !== "why" || rows.join() !== "result" || per || against) return told;
+  const first = { which: "most", of: "amount" } as const;
+  const { groups } = run({ rows: ["purchases"], ask: "amount", only, time, per: "account", first }, rowsOf);
+  const costs = groups.slice(0, 3).map(({ key, amount }) => `${key} ${formatEuro(amount)}`);
+  return costs.length > 0 ? { ...told, text: `I costi piu alti: ${listed(costs)}.\n${told.text}` } : told;
+}
+
+/** "Oggi scade qualcosa?" What customers have to pay then falls due as well, and comes first where there is nothing else. */
+function withDueFromCustomers(told: Told, { query, rows }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { state, time, only, per, value } = query;
+  const isOfAll = query.rows.includes("purchases") && query.rows.includes("taxes") && query.rows.length === 2;
+  const isOfDue = isOfAll && state === "open" && time?.by === "due" && !value && !per;
+  const isOfAnybody = Object.entries(only ?? {}).every(([part, said]) => part === "company" || !said?.length);
+  if (!isOfDue || !isOfAnybody || context.companyCount > 1) return told;
+  const due = run({ rows: ["sales"], state, time, ask: "amount", ...(only && { only }) }, rowsOf);
+  if (due.rows.length === 0) return told;
+  const { text, named, actions } = tell({ ...due, arrears: [], apart: [] }, context);
+  if (!rows.every(isNothing)) return { ...told, text: `${told.text}\n${text.split("\n")[0]}` };
+  const [, ...others] = told.text.split("\n");
+  return { text: [`Nulla da pagare. ${text}`, ...others].join("\n"), named, actions };
 }
 
 /** What is told where a query comes to nothing, as far as it may have meant something else. */
 function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): Told | undefined {
   const { rows, state, only = {}, time } = query;
   const lines = (found: readonly Row[]) => found.map((row) => rowLine(row, context)).join("; ");
+  const next = nextOfRegular(query, rowsOf, context);
+  if (next) return next;
   if (rows[0] === "requests" && state === "open") {
     const arrived = run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows;
     if (arrived.length > 0) return { ...told, text: `Non manca nulla. ${lines(arrived)}.`, isEmpty: false };
@@ -129,6 +208,9 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const ofStaff = answerQuery({ ...query, only: { ...only, matter: ["dipendenti"] } }, context);
     if (!ofStaff.isEmpty) return ofStaff;
   }
+  const isOfAdvance = only.kind?.join() === "iva" && only.matter?.[0] === "acconto" && state !== "paid";
+  const none = isOfAdvance ? withoutVatAdvance(context) : undefined;
+  if (none) return { ...told, text: none, isEmpty: false };
   // "Siamo a debito o a credito di IVA?"
   if (query.value === "credit") {
     const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
@@ -139,7 +221,7 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   if (unpaid && query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount) {
     const owed = answerQuery({ ...query, rows: [unpaid], state: "open", time: undefined, per: undefined }, context);
     const said = query.ask === "whether" ? "No, non ancora." : "Non ancora registrato.";
-    if (!owed.isEmpty) return { ...owed, text: `${said} ${owed.text.replace(/^Si\. /, "")}` };
+    if (!owed.isEmpty) return { ...owed, text: `${said} ${owed.text.replace(/^(?:Si|Non [^.]*)\. /, "")}` };
   }
   // "Ferri mi deve 10mila euro?" A round sum is nearly that.
   const sum = query.atLeast?.amount;
@@ -200,6 +282,15 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
   if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.` };
+  // "La nota di credito per cosa era?" Spoken of was a customer who has none.
+  const isOfNotes = only.kind?.join() === "creditNote" && Array.isArray(query.ask) && !only.document;
+  const notes = party && isOfNotes && !time ? answerQuery({ ...query, only: unowned }, context) : undefined;
+  if (notes && !notes.isEmpty) {
+    const whom = listed([...new Set(party!.map((id) => partyName(id, context)))]);
+    return { ...notes, text: `Di ${whom} non ce n'è nessuna. ${notes.text}` };
+  }
+  const both = besideEachOther(query, rowsOf, context);
+  if (both) return both;
   // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
   const { matter: [word, ...more] = [], things: _, ...besides } = only;
   const isListed = more.length > 0;
@@ -213,6 +304,30 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     ? `Di "${word}" non risulta nulla. Senza guardare a questo: ${whole.text}`
     : `${whole.text}\nI documenti non nominano "${word}": ho guardato tutti quelli che ci sono.`;
   return { ...(only.party ? whole : told), text };
+}
+
+/**
+ * "Luce e telefono quanto fanno?" Electricity may have been taken for its supplier, who sells no telephone: each is told by
+ * itself, and the sum.
+ */
+function besideEachOther(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, ask, only = {}, per, first, value, against } = query;
+  const { party, matter, things, ...besides } = only;
+  const isSum = (ask === "amount" || ask === "number") && !per && !first && !value && !against;
+  if (!party || !matter || !isSum || rows.join() !== "purchases") return undefined;
+  const thing = run({ ...query, only: { ...besides, matter, ...(things && { things }) } }, rowsOf);
+  const { time } = thing.query;
+  const ofParty = run({ ...query, only: { ...besides, party }, ...(time && { time }) }, rowsOf);
+  if (thing.rows.length === 0 || ofParty.rows.length === 0) return undefined;
+  const all = [...ofParty.rows, ...thing.rows];
+  const [own, other] = [ofParty, thing].map(
+    (found) => tell({ ...found, bills: undefined }, context).text.split("\n")[0],
+  );
+  return {
+    text: [own, other, `Insieme: ${figureText(all, query)}.`].join("\n"),
+    named: namedIn(all),
+    actions: [],
+  };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */
@@ -237,7 +352,7 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
   const [company] = context.companies.values();
   if (kind?.join() === "inps" && company?.inpsManagement !== "gestione_separata") return fixedContributions(context);
   const isOfIncome = kind ? kind.every((one) => ofIncome.has(one)) : !matter;
-  const year = time?.by === "taxPeriod" ? Number(time.periods[0]?.to.slice(0, 4)) : undefined;
+  const year = time?.by === "taxPeriod" ? Number(time.periods[0]?.to.slice(0, 4)) || undefined : undefined;
   if (!isOfIncome) return undefined;
   const ofFlatRate = flatRateTaxes(context, time?.by === "due", year);
   if (ofFlatRate || !kind || kind.join() === "inps") return ofFlatRate;
@@ -282,6 +397,25 @@ function advanceOf({ rows, state, ask, only, ...query }: Query): Query | undefin
   const billed =
     isOfAdvance && (rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined);
   return billed ? { ...query, rows: [billed], state: "paid", ask, only: { ...only, matter: ["acconto"] } } : undefined;
+}
+
+/** "Quando aveva dato l'acconto?" is told by the day on which it came in, not by that of the rest. */
+function partPaymentOf({ rows, state, ask, only, ...query }: Query, rowsOf: RowsOf): Query | undefined {
+  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
+  if (state !== "inPart" || ask !== "when" || moved.length !== rows.length) return undefined;
+  const document = run({ rows, state, ask: "amount", only }, rowsOf).rows.flatMap(({ documentId }) => documentId ?? []);
+  return document.length > 0 ? { ...query, rows: moved, ask, only: { ...only, document } } : undefined;
+}
+
+/** "L'IVA di dicembre quando si paga?" In October that of the last one is long paid: the next one is meant. */
+function nextSuchTime({ time, ...query }: Query, rowsOf: RowsOf): Query | undefined {
+  const { rows, state, ask } = query;
+  const isOfTax = rows.join() === "taxes" && state === "open" && ask === "when" && time?.by === "taxPeriod";
+  const isLongOver = time?.periods.every(({ to }) => to && to < addDaysIso(todayUtc(), -183));
+  if (!isOfTax || !isLongOver) return undefined;
+  if (run({ ...query, time }, rowsOf).rows.some(({ states }) => states.includes("open"))) return undefined;
+  const periods = time.periods.map(({ from, to }) => ({ from: monthsFrom(from, 12), to: monthsFrom(to, 12) }));
+  return { ...query, time: { ...time, periods } };
 }
 
 /** "Abbiamo pagato gli stipendi?", "quanto è costata la tredicesima?" What no bill is about is told by what was paid. */
@@ -342,7 +476,11 @@ function balanceDay(year: number): string {
 }
 
 /** Nobody owes the State under a customer's or a supplier's name: that is the VAT, or what is withheld, on his invoices. */
-function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf: RowsOf, _context: AiContext): Query[] {
+function onInvoices(
+  { rows, only = {}, state, ask, time, value, first }: Query,
+  rowsOf: RowsOf,
+  _context: AiContext,
+): Query[] {
   const { party } = only;
   const kind = only.kind?.join();
   if (!party || rows.join() !== "taxes" || value || (ask !== "amount" && ask !== "when")) return [];
@@ -351,9 +489,14 @@ function onInvoices({ rows, only = {}, state, ask, time, value }: Query, rowsOf:
   if (kind === "iva" && ask === "amount")
     return [onSales, onPurchases].map((one) => ({ ...one, value: "vat", ...(time && { time }) }));
   if (kind !== "ritenute" || (state && state !== "open")) return [];
+  const withheld: Query = { ...onPurchases, value: "withheld" };
+  // "La ritenuta sull'ultima di Zorzi" is known before it is owed.
+  if (ask === "amount" && first?.which === "last") return [{ ...withheld, first }];
+  // "Quanto è costato l'anno scorso?" - "e le ritenute?" Those on the bills of that year, whenever they are owed.
+  const isOfYear = time?.by === "own" && time.periods.every(({ from, to }) => /01-01$/.test(from) && /12-31$/.test(to));
+  if (ask === "amount" && !state && isOfYear) return [{ ...withheld, time }];
   // Once he is paid, what was withheld from him is owed.
   if (run({ rows, only, state: "open", ask: "amount" }, rowsOf).rows.length > 0) return [];
-  const withheld: Query = { ...onPurchases, value: "withheld" };
   const last: Query = {
     ...withheld,
     ...(time ? { time: { ...time, by: "own" } } : { first: { which: "last", of: "date" } }),
@@ -373,10 +516,14 @@ function lastOfThem({ only, time, ...query }: Query, rowsOf: RowsOf): Query | un
   return parties[0] && parties.length === 1 && isOld ? { ...query, only: { party: [parties[0]] } } : undefined;
 }
 
-/** "La ritenuta del notaio quando la verso?" That on a bill which isn't paid yet is owed in the month after its payment. */
+/**
+ * "La ritenuta del notaio quando la verso?", "quant'è?" That on a bill which isn't paid yet is owed in the month after its
+ * payment.
+ */
 function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, ask, only, time } = query;
-  const isAsked = rows.join() === "taxes" && ask === "when" && only?.kind?.join() === "ritenute" && !time;
+  const { rows, ask, only, time, state, first } = query;
+  const isOfAll = ask === "when" || (ask === "amount" && state === "open" && first?.which !== "last");
+  const isAsked = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && isOfAll && !time;
   if (!isAsked || !only?.party) return undefined;
   const bills: Query = {
     rows: ["purchases"],
@@ -386,17 +533,38 @@ function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Tol
     ask: "amount",
   };
   const open = run(bills, rowsOf).rows;
-  if (open.length === 0) return undefined;
+  // What was withheld from him before is owed earlier.
+  const owed = run({ ...query, state: "open" }, rowsOf);
+  if (open.length === 0 || (ask === "amount" && owed.rows.length === 0)) return undefined;
   const lines = open.map(({ title, partyName, withheld = 0, total, left = 0, dueDate = "" }) => {
     const month = latest([todayUtc(), dueDate])!.slice(0, 7);
     const day = formatIsoDate(taxDueDate(`${monthsAfter(month, 1)}-16`));
     const amount = formatEuro(roundMoney((withheld * left) / (total - withheld)));
     return `${day}, se la paghi in ${monthLabel(month)}: ritenuta di ${amount} su ${title}, ${partyName}.`;
   });
-  // What was withheld from him before is owed earlier.
-  const owed = run({ ...query, state: "open" }, rowsOf);
-  const first = owed.rows.length > 0 ? [tell(owed, context).text] : [];
-  return { text: [...first, ...lines].join("\n"), named: namedIn(open), actions: [] };
+  const earlier = owed.rows.length > 0 ? [tell(owed, context).text] : [];
+  return { text: [...earlier, ...lines].join("\n"), named: namedIn(open), actions: [] };
+}
+
+/** "A chi deve fare la CU?" Those from whom something was withheld in the year; until April, when it is sent, in the last one. */
+function withheldFromWhom({ rows, ask, only, time, per }: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const kind = only?.kind?.join();
+  const isOfNames = (Array.isArray(ask) && ask.join() === "party") || (kind === "cu" && per === "party");
+  const isAsked = rows.join() === "taxes" && (kind === "ritenute" || kind === "cu") && isOfNames;
+  const isOfTime = time?.periods.some(({ to }) => to !== "") === true;
+  if (!isAsked || only?.party || (isOfTime && (kind === "cu" || time?.by === "due"))) return undefined;
+  const year = yearOf(Number(monthsAfter(todayUtc(), -4).slice(0, 4)));
+  const paid: Query = {
+    ...{ rows: ["payments"], ask: "amount", value: "withheld", per: "party" },
+    only: { ...only, kind: undefined },
+    time: { periods: isOfTime ? time!.periods : [year], by: "own" },
+  };
+  const found = run(paid, rowsOf);
+  const told = tell(found, context);
+  // Who has to withhold nothing may mean what is withheld from him.
+  if (found.groups.length === 0) return run({ rows, only, ask: "amount" }, rowsOf).rows.length > 0 ? told : undefined;
+  const names = found.groups.map(({ rows: [row] }) => row!.partyName ?? "");
+  return { ...told, text: `${listed(names)}.\n${told.text}` };
 }
 
 /** The next invoice is one that nobody has written yet: all that is known of it is its number. */
@@ -410,8 +578,8 @@ function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }:
 
 /** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */
 function ofEarnings({ only, time, ...query }: Query): Query {
-  const isOnThem = query.rows.join() === "taxes" && time?.by === "own" && !only?.kind && !only?.matter;
-  return isOnThem
+  const isOfTime = time?.by === "own" && time.periods.every(({ to }) => to !== "");
+  return isOfTime && query.rows.join() === "taxes" && !only?.kind && !only?.matter
     ? { ...query, only: { ...only, kind: incomeTaxes }, time: { ...time, by: "taxPeriod" } }
     : { ...query, ...(only && { only }), ...(time && { time }) };
 }
@@ -442,7 +610,18 @@ function withUsualState({ time: said, ...query }: Query): Query {
     ...(isOpen && { state: "open" }),
     ...(isOfMean && { state: undefined }),
     ...(isOfDuty && { ask: "when" }),
+    // "C'è una sanzione?" is answered by how much it is.
+    ...(value === "lateCost" && ask === "whether" && { ask: "amount" }),
   };
+}
+
+/** "Abbiamo la ricevuta dell'F24 di agosto?" A form is called by the month in which it is paid, whatever it is for. */
+function ofPaidForm(query: Query): Query {
+  const { rows, state, only, time } = query;
+  const isOfMonth =
+    time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from.slice(0, 7) === to.slice(0, 7));
+  const isOfForm = rows.join() === "taxes" && state === "paid" && only?.kind?.join() === "f24";
+  return isOfMonth && isOfForm ? { ...query, time: { ...time, by: "due" } } : query;
 }
 
 const paidByForm = new Set<Kind>(["f24", "iva", "ritenute", "inps", "inail"]);
@@ -537,26 +716,6 @@ function standingOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | un
   if (!first) return undefined;
   const text = [`${rowLine(first, context)}.`, ...listOf(others, (row) => rowLine(row, context), 3)].join("\n");
   return { text, named: namedIn([first]), actions: [] };
-}
-
-/** "Quanto pesa Rossi sul fatturato?", "quanto incidono gli stipendi sul fatturato?" His part, or what they cost, of all that there is of that time. */
-function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
-  const { only = {}, rows, time } = query;
-  // What is left of what was sold, and not of itself.
-  const isOfAll = rows[0] === "result" && !only.party && !only.matter;
-  const whole = run(
-    { ...query, rows: isOfAll ? ["sales"] : rows, ask: "amount", only: only.company && { company: only.company } },
-    rowsOf,
-  );
-  const asked: Query = { ...query, ask: "amount", time: time ?? whole.query.time };
-  const own = run(asked, rowsOf);
-  const isOfCosts = only.matter && (rows[0] === "result" || own.rows.length === 0);
-  const part = isOfCosts ? run({ ...asked, rows: ["purchases"] }, rowsOf) : own;
-  const told = tell(part, context);
-  const all = sumOf(whole.rows, query);
-  if (told.isEmpty || all <= 0) return told;
-  const share = formatPercentOneDecimal((100 * sumOf(part.rows, query)) / all);
-  return { ...told, text: `${share} di ${formatEuro(all)}${asksForRest(query) ? "" : " senza IVA"}. ${told.text}` };
 }
 
 // The limit of the flat rate

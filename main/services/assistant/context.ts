@@ -109,6 +109,8 @@ export interface AiContext {
   /** What the journal adds to costs for fixed assets. */
   assetCosts: ManagementItem[];
   kpis: DashboardFigures;
+  /** The entries of the VAT registers that come from documents which the user sees. */
+  vatOfDocuments: VatRegisterEntry[];
   /** What the invoices come to in the VAT registers. */
   invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
@@ -233,6 +235,12 @@ export function aiContext(
     costRevenueItems: () => only(canUse("controllo"), () => ofCompanies(data.costRevenueItems)),
     assetCosts: () => only(canUse("controllo"), () => listAssetCosts(data, scope)),
     kpis: () => calculateDashboardFromData(data, scope),
+    vatOfDocuments: () => {
+      const invoices = recordsById(context.invoices);
+      return computeVatRegisters(data, scope).filter(({ invoiceId }) =>
+        invoiceId.startsWith("cash:") ? canUse("cash") : invoices.has(invoiceId),
+      );
+    },
     invoiceVat: () => {
       const invoices = recordsById(context.invoices);
       return vatTotals(computeVatRegisters(data, scope).filter(({ invoiceId }) => invoices.has(invoiceId)));

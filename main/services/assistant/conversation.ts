@@ -32,11 +32,10 @@ import { isOfWeather, isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
 import type { Asked } from "./reading/asked";
-import { learn } from "./reading/lessons";
+import { loadLanguage } from "./reading/language";
 import type { Known } from "./reading/sentence";
 import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
-import { offered } from "./writer/others";
 
 /** Each user has a conversation of his own. What it says about a company is seen as long as he works for it. */
 export function listAiMessages(data: Snapshot, scope: Scope): AiMessage[] {
@@ -86,7 +85,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
 
   const earlier = earlierExchanges(data, scope, companyId);
   const known = knownTo(data, scope, companyId, context);
-  const language = await learn(installation);
+  const language = await loadLanguage(installation);
   const { parties, companies, documents } = namedBy(question, known, language);
   // A client of the firm has everyday questions, too; whoever names anybody else asks for him.
   const isEveryday = parties.length + documents.length === 0 && companies.length < 2;
@@ -101,14 +100,13 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const [first] = asked;
   // Whoever is named belongs to the user's work, and who asks the assistant for something hears what it does: but no poem.
   const isOfSomebody = parties.length + companies.length + documents.length > 0;
-  const isOwn = reason === "ambiguous" && (isOfSomebody || isOrder(first) || isOfAssistant(first));
+  const isNear = first?.is === "unsure" && first.understood !== undefined && first.words.length < 2;
+  const isOwn = reason === "ambiguous" && (isOfSomebody || isPart || isNear || isOrder(first) || isOfAssistant(first));
   const isAside = isOfWeather(question) || (isPastime(question) && !asked.some(({ is }) => is === "query"));
   if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
     if (talk) return answerTalk(talk, context);
-    const isNear = reason === "ambiguous" && first?.is === "unsure" && first.words.length < 2;
-    if (isAside || reason !== "ambiguous" || !asked.some(isAskedBack))
-      return refusal(reason, isNear ? offered(first, context) : []);
+    if (isAside || reason !== "ambiguous" || !asked.some(isGuess)) return refusal(reason);
   }
   return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>
     answerAll(asked, own),
@@ -125,22 +123,22 @@ function answerOn<Answer>(client: Company | undefined, setting: Setting, answer:
 
 /** That something isn't in the data may be said of anything. */
 function isUnderstood(asked: Asked): boolean {
-  const isText = asked.is === "section" && !asked.section.startsWith("limiti-responsabilita/");
+  const isText = asked.is === "section" && !asked.isGuess && !asked.section.startsWith("limiti-responsabilita/");
   return asked.is === "query" || (isText && !isOrder(asked));
 }
 
-/** A text that may be meant is offered, but none for a recipe. */
-function isAskedBack(asked: Asked): boolean {
-  return asked.is === "unsure" && (asked.texts ?? asked.untold) !== undefined;
+/** A text that may be meant is told, but none for a recipe. */
+function isGuess(asked: Asked): boolean {
+  return asked.is === "section" && asked.isGuess === true;
 }
 
 /** "Sei sicuro?", "puoi pagare tu?" */
 function isOfAssistant(asked: Asked | undefined): boolean {
-  return asked?.is === "section" && asked.section.includes("Kelvo");
+  return asked?.is === "section" && !asked.isGuess && asked.section.includes("Kelvo");
 }
 
 function isOrder(asked: Asked | undefined): boolean {
-  return asked?.is === "section" && asked.isOrder === true;
+  return asked?.is === "section" && !asked.isGuess && asked.isOrder === true;
 }
 
 /** The words for what a company has sold or bought; names among them have a capital. */
@@ -149,10 +147,10 @@ const goodsOf = remembered((invoices: readonly Invoice[]) => {
   const wordsOf = (cycle: InvoiceCycle) => {
     const lines = invoices.filter((one) => one.cycle === cycle).flatMap((one) => one.lines);
     const texts = new Set(lines.map(({ description }) => description));
-    const words = new Set(normalizeQuestion([...texts].map(wordsIn).join(" ")).split(" "));
-    return new Set([...words].map(stemOf));
+    return [...new Set(normalizeQuestion([...texts].map(wordsIn).join(" ")).split(" "))];
   };
-  return { attiva: wordsOf("attiva"), passiva: wordsOf("passiva") };
+  const [sold, bought] = [wordsOf("attiva"), wordsOf("passiva")];
+  return { attiva: new Set(sold.map(stemOf)), passiva: new Set(bought.map(stemOf)), words: [...sold, ...bought] };
 });
 
 /** The names of those to whom wages are paid, as far as the journal has them. */
@@ -183,6 +181,7 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
     partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
     isTraded: (word, cycle) =>
       inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
+    goods: () => inReach.flatMap((id) => goodsOf(recordsOfCompany(data.invoices, id)).words),
     isPlace: (word) =>
       placesOf(data.companies).has(word) ||
       inReach.some((id) => placesOf(recordsOfCompany(data.customers, id)).has(word)),
@@ -206,9 +205,18 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
         typeof name === "number"
           ? [invoice.totale, invoice.imponibile, invoiceNetAmount(invoice)].includes(name)
           : [invoice.number, `${invoice.number}/${invoice.year}`].some((own) => own.toLowerCase() === name);
-      const found = inReach
+      const all = inReach
         .filter((id) => owners.length === 0 || owners.some((owner) => owner.id === id))
-        .flatMap((id) => recordsOfCompany(data.invoices, id).filter(isCalled))
+        .flatMap((id) => recordsOfCompany(data.invoices, id));
+      const isOfNamed = ({ customerId }: Invoice) => parties.flat().some(({ id }) => id === customerId);
+      const exactly = all.filter(isCalled);
+      // "La 140" of a supplier who writes C140.
+      const endsSo = (invoice: Invoice) => invoice.cycle === "passiva" && isEndOf(name, invoice.number);
+      const isKnown = parties.length > 0 ? exactly.some(isOfNamed) : exactly.length > 0;
+      const byEnd = isKnown
+        ? []
+        : all.filter((invoice) => endsSo(invoice) && (parties.length === 0 || isOfNamed(invoice)));
+      const found = (byEnd.length > 0 ? byEnd : exactly)
         // A number without a supplier is that of an invoice of one's own.
         .sort(
           descending(
@@ -216,12 +224,18 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
             ({ issueDate }) => issueDate,
           ),
         );
-      const ofNamed = found.filter(({ customerId }) => parties.flat().some(({ id }) => id === customerId));
+      const ofNamed = found.filter(isOfNamed);
       // A number that is wrong by itself is said of another's invoice; an amount may be any payment's.
       const isOfAny = parties.length === 0 || (ofNamed.length === 0 && typeof name === "string");
       return (isOfAny ? found : ofNamed).map(({ id }) => id);
     },
   };
+}
+
+/** "140" is the end of "C140" and of "2026/00140", but not of "1140". */
+function isEndOf(name: string | number, number: string): boolean {
+  const [, digits] = /(?:^|\D)0*(\d+)$/.exec(number) ?? [];
+  return typeof name === "string" && digits === name.replace(/^0+/, "");
 }
 
 function firstNameOf({ fullName }: UserAccount): string {
@@ -267,7 +281,7 @@ function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | unde
     const isOfData = !["conversation", "scope_guard"].includes(answer?.evidence?.answerMode ?? "");
     return isOfData ? [{ question: content, named: answer?.named }] : [];
   });
-  return exchanges.slice(-8);
+  return exchanges.slice(-5);
 }
 
 /** The conversation is about one client: another one has his own. */

@@ -19,7 +19,7 @@ const tired =
 /** What is said besides asking. Where a text holds nothing else, the first kind that is in it gets its reply. */
 const conversation: Record<ConversationalIntent, string[]> = {
   thanks: [
-    "(?:(?:ti|vi|la|le|molte|tante) )?(?:grazie|ringrazio|thanks)(?: (?:mille|tante|tanto|infinite|davvero|molto|di (?:tutto|cuore|nuovo)|ancora|lo stesso|ugualmente|uguale|(?:anche )?a (?:te|lei|voi)))*",
+    "(?:(?:ti|vi|la|le|molte|tante) )?(?:grazie|ringrazio|thanks)(?: (?:mille|tante|tanto|infinite|davvero|molto|di (?:tutto|cuore|nuovo)|ancora|lo stesso|ugualmente|uguale|(?:anche )?a (?:te|lei|voi)|capo|boss|amic[oa]|soci[oa]|maestr[oa]|campion(?:e|essa)|bell[oa]))*",
     "(?:per|dell)(?: l[ae]?| il(?: tuo| suo)?)? (?:tutto|aiuto|tempo|info|informazion\\w|rispost\\w|spiegazion\\w|pazienza|disponibilita)(?: (?:veloc|rapid|immediat|chiar)\\w)?",
     `(?:(?:mi|ci) )?(?:sei|siete|e stat\\w|e (?:davvero|molto)) (?:(?:stat\\w|un|una|molto|davvero|proprio|troppo|di grande) )*${good}`,
     "(?:sei|e) (?:molto )?(?:meglio|piu \\w+) (?:del|della|di) (?:mi[oa] |un )?(?:commercialista|ragionier\\w|contabile|google)",

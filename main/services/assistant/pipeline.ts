@@ -18,6 +18,7 @@ import {
   type Refusal,
   smallTalkOf,
 } from "./guards";
+import { nothingMore } from "./knowledge/cases";
 import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
 import { textOf } from "./knowledge/places";
@@ -26,15 +27,14 @@ import { formatKnowledgeReferences, type Source, selectFiscalKnowledge } from ".
 import type { CentralChat } from "./models";
 import type { Query } from "./query";
 import { type Asked, offersOf } from "./reading/asked";
-import { learn, notInData } from "./reading/lessons";
-import { plainText } from "./reading/words";
+import { loadLanguage } from "./reading/language";
 import type { Installation } from "./resources";
 import { specialistAnswer } from "./specialist/answers";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
-import { tellUnsure } from "./writer/others";
-import { tellBriefly, tellSection } from "./writer/section";
+import { beginningOf, quoted, tellDoubtful, tellUnsure } from "./writer/others";
+import { tellBriefly, tellOwnFigures, tellSection } from "./writer/section";
 import type { Told } from "./writer/tell";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
@@ -70,8 +70,8 @@ export function answerTalk(talk: ConversationalIntent, context: AiContext): AiAn
   return { content: createConversationalAnswer(talk, context), evidence: conversationEvidence() };
 }
 
-export function refusal(reason: Refusal, offered: readonly string[] = []): AiAnswer {
-  return { content: [createScopeGuardAnswer(reason), ...offered].join("\n"), evidence: refusalEvidence(reason) };
+export function refusal(reason: Refusal): AiAnswer {
+  return { content: createScopeGuardAnswer(reason), evidence: refusalEvidence(reason) };
 }
 
 export function answerEveryday(intent: OperationalIntent, setting: Setting): Promise<AiAnswer> {
@@ -161,18 +161,30 @@ async function ruleFor(
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
 }
 
-/** "Ho una parcella di 600 euro, quanto gli do?" Where the data have nothing, a text that fits well was meant. */
-async function textMeant(question: string, { only, state, ask, time }: Query, installation: Installation) {
-  const said = plainText(question);
-  // "E il giorno prima?", "ho fatture scartate?", "quanto devo all'avvocato?", "quanto mi costano i dipendenti al mese?": that there
-  // are none is the answer.
-  if (time || said.split(" ").length < 4 || (state && !only) || only?.party || ask === "average") return undefined;
-  const [text] = (await learn(installation)).textsFor(said);
-  const isLikely = text && text.ofFile * text.isText > 0.5 && text.known > 0.6 && text.label !== notInData;
-  return isLikely ? (await allSections(installation)).find(({ id }) => id === text.label) : undefined;
+async function told(asked: Asked, setting: Setting): Promise<Said> {
+  const offers = asked.is === "unsure" && asked.words.length > 0 ? [] : offersOf(asked);
+  if (offers.length === 0) return toldPlainly(asked, setting);
+  const [likeliest, ...others] = offers as [Asked, ...Asked[]];
+  const first = await toldPlainly(likeliest, setting);
+  const briefly = await Promise.all(others.map((one) => toldBriefly(one, setting)));
+  return { ...first, text: tellDoubtful(first.text, briefly) };
 }
 
-async function told(asked: Asked, { question, context, installation }: Setting): Promise<Said> {
+async function toldBriefly(asked: Asked, setting: Setting): Promise<string> {
+  const { question, context, installation } = setting;
+  const sections = asked.is === "section" ? await allSections(installation) : [];
+  const section = sections.find(({ id }) => asked.is === "section" && id === asked.section);
+  if (section) return tellBriefly(section, question, context);
+  return beginningOf((await toldPlainly(asked, setting)).text);
+}
+
+async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
+  const { question, context, installation } = setting;
+  if (asked.is === "query" && asked.unread) {
+    const { unread, ...others } = asked;
+    const said = await toldPlainly(others, setting);
+    return { ...said, text: `Non ho capito ${quoted(unread)}. Senza guardare a questo: ${said.text}` };
+  }
   if (asked.is === "query") {
     const answer = answerQuery(asked.query, context);
     const { company } = asked.query.only ?? {};
@@ -183,7 +195,7 @@ async function told(asked: Asked, { question, context, installation }: Setting):
     const rule =
       answer.isEmpty &&
       ((await ruleFor(asked.query, isOfNobody, isOfNothing, installation)) ??
-        (isOfNothing && (await textMeant(question, asked.query, installation))));
+        (isOfNothing && (await allSections(installation)).find(({ id }) => id === asked.text)));
     if (!rule) return { ...answer, isComplete: true };
     const section = tellSection(rule, { question, about: company ? { company } : {} }, context);
     // That a client owes none, or that nothing was paid, is told before the rule.
@@ -194,17 +206,15 @@ async function told(asked: Asked, { question, context, installation }: Setting):
   if (asked.is === "section") {
     const sections = await allSections(installation);
     const section = textOf(asked.section, sections, context);
-    const { isLike } = await learn(installation);
+    const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);
-    const other = sections.find(({ id }) => id === asked.other);
-    const text = other ? `${told.text}\n${tellBriefly(other, question, context)}` : told.text;
+    const own = told.text.includes(nothingMore) && tellOwnFigures(section, { ...asked, question }, context);
+    if (own) return { ...own, section, isComplete: true };
     // A model can't carry out an order either.
-    return { ...told, text, section, isComplete: asked.isOrder === true };
+    return { ...told, section, isComplete: asked.isOrder === true };
   }
-  // Below what is asked back no figures stand: they would be taken for the answer.
-  const { text, sources } =
-    offersOf(asked).length > 0 || asked.untold
-      ? { text: tellUnsure(asked, context), sources: [] }
-      : await specialistAnswer(question, context, installation);
+  const { text, sources } = asked.understood
+    ? { text: tellUnsure(asked.understood, asked.words, context), sources: [] }
+    : await specialistAnswer(question, context, installation);
   return { text, named: {}, actions: [], sources, isComplete: false };
 }

@@ -154,6 +154,10 @@ export interface Row {
   leftOn?: string;
   /** What was paid of a tax so far. */
   paid?: number;
+  /** Of VAT whose period still runs: what was paid of it before it is due, and what is still to be paid so. */
+  paidAhead?: number;
+  /** What would be left of it with the invoices that have still to be sent; below zero a credit. */
+  leftWithUnsent?: number;
   states: RowState[];
   /** Added up only where its state is asked for: nobody owes a draft, nor the VAT of a month that hasn't ended. */
   isApart?: boolean;

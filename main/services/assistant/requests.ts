@@ -1,6 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { askAi, clearAiMessages, listAiMessages } from "./conversation";
-import { learn } from "./reading/lessons";
+import { loadLanguage } from "./reading/language";
 import { normalizeAiSettings } from "./settings";
 
 export const assistantRequests = {
@@ -13,5 +13,5 @@ export const assistantRequests = {
     "ai.clear": clearAiMessages,
   },
   // The window comes first.
-  start: ({ desktop }) => setTimeout(() => void learn(desktop), 1_000).unref(),
+  start: ({ desktop }) => setTimeout(() => void loadLanguage(desktop), 1_000).unref(),
 } satisfies AreaRequests;

@@ -334,3 +334,24 @@ function interestOn(tax: number, period: string, payments: TaxPayment[]): number
   const left = tax - sumMoney(advances, ({ amount }) => amount);
   return roundMoney(Math.max(0, left) * 0.01);
 }
+
+/**
+ * What there is so far of a period that still runs, and what will be left of it once the rest of its advance is paid;
+ * perhaps with VAT that isn't in the registers yet.
+ */
+export function vatSoFar(
+  company: Company,
+  { period, balance, earlierCredit, remainingCredit, owed, paid }: VatPeriod,
+  { advance = 0, more = 0 },
+): Pick<VatPeriod, "owed" | "toPay" | "remainingCredit"> & { tax: number } {
+  const credit = roundMoney(earlierCredit + remainingCredit - Math.max(0, paid - owed) - Math.max(0, -balance));
+  const tax = Math.max(0, roundMoney(balance + more - credit));
+  const left = Math.max(0, roundMoney(tax - paid - advance));
+  const interest = bearsInterest(company, period) ? interestOn(left, period, []) : 0;
+  return {
+    tax,
+    owed: roundMoney(tax + interest),
+    toPay: roundMoney(left + interest),
+    remainingCredit: Math.max(0, roundMoney(credit - balance - more)),
+  };
+}

@@ -63,6 +63,14 @@ test("of a short text the case that holds all that was asked answers first, but 
   expect(firstOf("entro quando?")[0]).toBe(opening);
 });
 
+test.each([
+  ["che multa c'è se la salto?", "", /di solito il 25%/],
+  ["sanzione se omessa?", "entro quando va la lipe?", /500 euro/],
+])("%j reads the fine first, that of what was spoken of", (question, before, fine) => {
+  const content = `${opening}\n- **Chi paga**: tu.\n- **Sanzione**: di solito il 25%.\n- **LIPE**: multa di 500 euro.`;
+  expect(textFor({ content }, question, false, before).split("\n")[0]).toMatch(fine);
+});
+
 test("what goes on is answered by the case that speaks of both", () => {
   const sold = "- **Vino in bottiglia**: 22%.";
   const served = "- **Catering**: 10%, anche sul vino.";
@@ -72,13 +80,35 @@ test("what goes on is answered by the case that speaks of both", () => {
   expect(firstOf("anche sul vino?", "che iva ha un catering?")).toBe(served);
 });
 
+const limit = "Solo sotto i 5.000 euro.\n- **Stipendi**: mai.\n- **Multa**: entro 60 giorni.";
+const repairs =
+  "Di solito 22%.\n- **Camere di un albergo**: 10%.\n- **Impianti di un albergo**: senza IVA.\n- **Libri**: 4%.";
+const steps = "- Correggila entro cinque giorni.\n- Usa il pulsante.\n- **Numero**: resta.\n- **Nota**: no.";
+
 test.each([
-  ["e in un ufficio?", "- **Ufficio o negozio**: N6.7."],
-  ["e in un bar?", "- **Ufficio o negozio**: N6.7."],
-  ["da chi dipende?", opening],
-])("after the same text %j is told by its line alone", (question, line) => {
-  const isLike = (one: string, other: string) => one === "bar" && other === "negozio";
-  expect(textFor(short, question, false, "", undefined, undefined, isLike)).toBe(line);
+  ["its line alone", short.content, "e in un ufficio?", "- **Ufficio o negozio**: N6.7."],
+  ["a line that means the same", short.content, "e in un bar?", "- **Ufficio o negozio**: N6.7."],
+  ["what usually holds", short.content, "da chi dipende?", opening],
+  ["the usual amount, for another", limit, "e se fossero 6000?", "Solo sotto i 5.000 euro."],
+  ["the usual term", "Entro il 16.\n- **In ritardo**: entro un anno.", "entro quando?", "Entro il 16."],
+  ["the case of what was spoken of", repairs, "e all'albergo?", "- **Impianti di un albergo**: senza IVA."],
+  ["all steps of a way", steps, "ok, e come la mando?", "- Correggila entro cinque giorni.\n- Usa il pulsante."],
+  [
+    "the case that is called so",
+    steps.replace("giorni", "giorni con lo stesso numero"),
+    "stesso numero?",
+    "- **Numero**: resta.",
+  ],
+  ["one step of a way", steps, "quanti gg ho x farlo?", "- Correggila entro cinque giorni."],
+  [
+    "that there is no more",
+    limit,
+    "e i gettoni?",
+    "Non trovo niente di più preciso di questo:\nSolo sotto i 5.000 euro.",
+  ],
+])("after the same text is told %s", (_what, content, question, told) => {
+  const isLike = (one: string, other: string) => one === other || (one === "bar" && other === "negozio");
+  expect(textFor({ content }, question, false, "riparo impianti", undefined, undefined, isLike)).toBe(told);
 });
 
 test("the steps of a way stay as they are", () => {

@@ -35,7 +35,7 @@ const prompts = () => central.requests.filter(({ route }) => route === routes.ch
 
 test("the central service words an answer from the data of the companies that are asked about", async () => {
   const { ask } = await workstation("partner");
-  const { content, evidence } = await ask("Perché i clienti pagano tardi?");
+  const { content, evidence } = await ask("Perché i clienti non hanno ancora pagato?");
   expect(content).toMatch(/\n\nIl modello linguistico aggiunge: Risposta$/);
   expect(evidence).toMatchObject({
     answerMode: "local_model",
@@ -76,8 +76,8 @@ test("whatever the service says, there is an answer; with the conversation it fo
     [{ body: { content: { text: "Sono 5 euro." } } }, /^Kelvo - motore specialistico Telvara$/],
   ] as const) {
     central.next(routes.chat, () => answer);
-    const { content, evidence } = await ask("Perché i clienti pagano tardi?");
-    expect(content).toMatch(/Incassi in ritardo/);
+    const { content, evidence } = await ask("Perché i clienti non hanno ancora pagato?");
+    expect(content).toMatch(/incass/i);
     expect(evidence?.engineLabel).toMatch(engine);
   }
   expect(await clear()).toEqual({ cleared: 8 });

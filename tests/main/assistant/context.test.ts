@@ -64,7 +64,7 @@ test("a list is there for whom its area is open", () => {
     ...["monthsToClose", "reviewDocuments", "studioReports"],
   ];
   const books = ["deadlines", "movements", "vatLiquidations", "vatRegisters"];
-  expect(everything).toHaveLength(27);
+  expect(everything).toHaveLength(28);
   expect(closed("partner")).toEqual(channels);
   expect(closed("bookkeeper")).toEqual([...channels, ...studio].sort());
   expect(closed("manager")).toEqual([...books, ...studio].sort());
@@ -75,6 +75,7 @@ test("a list is there for whom its area is open", () => {
       "customers",
       "invoices",
       "settledInvoices",
+      "vatOfDocuments",
       "workItems",
       "kanbanCards",
       "documentRequests",

@@ -27,10 +27,18 @@ test("an invoice is looked for among those of who is named: many have the same n
   const app = application(unpaid(firmOn("2026-05-15"), "alfa-attiva-3"));
   const beginningOf = async (question: string) => {
     const { content } = await app.command("partner", "ai.ask", { question });
-    return content.slice(0, 20);
+    return content.slice(0, content.indexOf("/"));
   };
-  expect(await beginningOf("la fattura 3 di Alfa è stata pagata?")).toBe("No. Fattura 3/2026 d");
-  expect(await beginningOf("la fattura 3 di Beta è stata pagata?")).toBe("Si. Fattura 3/2026 d");
+  expect(await beginningOf("la fattura 3 di Alfa è stata pagata?")).toBe("Non ancora pagata. Fattura 3");
+  expect(await beginningOf("la fattura 3 di Beta è stata pagata?")).toBe("Gia pagata. Fattura 3");
+});
+
+test("a supplier's bill is known by the end of its number", async () => {
+  const firm = firmOn("2026-05-15");
+  const numbered = firm.invoices.map((one) => (one.id === "alfa-passiva-3" ? { ...one, number: "C0140" } : one));
+  const app = application({ ...firm, invoices: numbered });
+  const { content } = await app.command("manager", "ai.ask", { question: "la fattura 140 è stata pagata?" });
+  expect(content).toMatch(/^Gia pagata\. Fattura C0140\/2026/);
 });
 
 test("what can't be asked leaves no trace", async () => {

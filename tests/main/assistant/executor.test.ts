@@ -72,7 +72,12 @@ const archive: Row[] = [
   sale("fifth", "verdi", "2024-03-01", 500, { total: 610, states: paid, left: 0 }),
   sale("punctual", "verdi", "2024-03-01", 10, { states: paid, left: 0, dueDate: "2024-04-01", paidDate: "2024-03-30" }),
   sale("tardy", "verdi", "2024-03-01", 20, { states: paid, left: 0, dueDate: "2024-04-01", paidDate: "2024-04-11" }),
-  vat("advance", month("2026-09"), "2026-12-28", 0, { companyId: "delta", net: 198, left: undefined }),
+  vat("advance", month("2026-09"), "2026-12-28", 0, {
+    companyId: "delta",
+    net: 198,
+    left: undefined,
+    restDue: "2027-03-16",
+  }),
   vat("running", month("2026-09"), "2026-10-16", 7, { companyId: "delta", states: [], isApart: true }),
   vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
   vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
@@ -260,12 +265,17 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     ["bianchi"],
   ],
   [
-    "the advance of a time that runs is a part of its VAT",
+    "what is left of a time that runs is its advance, and what that leaves",
     {
       ...{ ...taxes, state: "open", only: { company: ["delta"], kind: ["iva"] } },
       time: { periods: [month("2026-09")], by: "taxPeriod" },
     },
-    ["advance"],
+    ["running", "advance"],
+  ],
+  [
+    "but its VAT has the advance in it",
+    { ...taxes, only: { company: ["delta"], kind: ["iva"] }, time: { periods: [month("2026-09")], by: "taxPeriod" } },
+    ["running"],
   ],
   [
     "when the VAT of a month is due is told by who pays by month",
@@ -294,6 +304,20 @@ test("whether it was late is asked of the days, and whether the last one was pai
   expect(holds([open, later], { state: "paid", first: { which: "last", of: "date" } })).toBe(true);
   expect(holds([open, later], { state: "paid", first: { which: "last", of: "date", after: 1 } })).toBe(false);
   expect(holds([open, later], { state: "paid" })).toBe(false);
+});
+
+test("a credit note doesn't tell how long somebody takes to pay", () => {
+  const moved = (id: string, kind: Row["kind"]) =>
+    row("collections", id, {
+      kind,
+      date: "2026-07-10",
+      dueDate: "2026-07-10",
+      paidDate: "2026-07-10",
+      states: ["paid"],
+    });
+  const query: Query = { rows: ["collections"], ask: "average", value: "days" };
+  const found = run(query, () => [moved("invoice", ["invoice"]), moved("note", ["creditNote"])]);
+  expect(found.rows.map(({ id }) => id)).toEqual(["invoice"]);
 });
 
 test("where nothing is late, what is open is told, and not what was paid long ago", () => {
@@ -409,6 +433,14 @@ test("whoever is owed nothing is told by the last document", () => {
   );
   const found = run({ rows: ["purchases"], state: "open", ask: "amount", only: { party: ["phone"] } }, () => bills);
   expect([found.rows, found.nearest?.map(({ id }) => id)]).toEqual([[], ["2026-07-01"]]);
+});
+
+test("what comes in next is no credit note, unless there is nothing else", () => {
+  const note = row("sales", "note", { dueDate: "2026-09-10", kind: ["creditNote"], left: -100, states: open });
+  const bill = row("sales", "bill", { dueDate: "2026-09-30", left: 900, states: open });
+  const next = (rows: Row[]) =>
+    run({ ...sales, state: "open", ask: "when", first: { which: "next", of: "date" } }, () => rows).rows;
+  expect([next([note, bill]), next([note])]).toEqual([[bill], [note]]);
 });
 
 test("the last invoice is no credit note", () => {
@@ -563,6 +595,21 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
   expect(found.groups.map(({ key, amount }) => [key, amount])).toEqual(groups);
 });
 
+test("what is paid with one form is told by those from whom it was withheld", () => {
+  const fee = (partyId: string, withheld: number) =>
+    row("purchases", partyId, { partyId, partyName: partyId, withheld });
+  const fees = [fee("lawyer", 600), fee("architect", 180)];
+  const form = row("taxes", "october", { kind: ["ritenute", "f24"], net: 780, left: 780, states: open, fees });
+  const { groups, rows } = run({ rows: ["taxes"], state: "open", ask: "amount", per: "party" }, () => [form]);
+  expect([groups.map(({ key, amount }) => [key, amount]), rows]).toEqual([
+    [
+      ["lawyer", 600],
+      ["architect", 180],
+    ],
+    [form],
+  ]);
+});
+
 test("who has paid just that much is told by one payment", () => {
   const { groups } = run({ ...sales, per: "party", atLeast: { amount: 500 }, atMost: { amount: 500 } }, rowsOf);
   expect(groups.map(({ key, amount }) => [key, amount])).toEqual([
@@ -611,6 +658,40 @@ test("a time of which nothing is known is held against no other", () => {
   expect(compared(year(2025), { time: year(2024) })).toEqual([year(2025), { time: year(2024) }]);
   vi.setSystemTime("2027-01-05");
   expect(compared(year(2027), { time: year(2026) })).toEqual([year(2026), { time: year(2025) }]);
+});
+
+test("who has grown most is told by the months that are known of both years", () => {
+  const sold = (companyId: string, ...sums: [date: string, net: number][]) =>
+    sums.map(([date, net]) => row("sales", `${companyId} ${date}`, { companyId, date, net, states: paid }));
+  const books = [
+    ...sold("old", ["2025-01-10", 100], ["2026-01-10", 150]),
+    // Its books begin in June, those of the last one this year.
+    ...sold("joined", ["2025-06-10", 100], ["2026-01-10", 900], ["2026-06-10", 120]),
+    ...sold("new", ["2026-02-10", 5000]),
+  ];
+  const grown = (now: number) => {
+    const first = { which: "most", of: "amount" } as const;
+    const query: Query = { ...sales, per: "company", first, time: own(year(now)), against: { time: year(now - 1) } };
+    return run(query, (rows) => books.filter((one) => one.rows === rows));
+  };
+  const ranked = ({ groups }: { groups: { key: string; amount: number }[] }) =>
+    groups.map(({ key, amount }) => [key, amount]);
+  const amounts = [
+    ["old", 150],
+    ["joined", 120],
+  ];
+  expect(ranked(grown(2026))).toEqual(amounts);
+  const total: Query = {
+    ...sales,
+    only: { company: ["joined"] },
+    time: own(year(2026)),
+    against: { time: year(2025) },
+  };
+  expect(run(total, (rows) => books.filter((one) => one.rows === rows)).ofKnownMonths!.map(({ net }) => net)).toEqual([
+    120,
+  ]);
+  // Of 2024 nobody knows anything.
+  expect(ranked(grown(2025).unknownBefore!.later!)).toEqual(amounts);
 });
 
 test("beside what falls due in a month stands what has fallen due before", () => {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Kind, Row } from "../../../main/services/assistant/query";
-import { countText } from "../../../main/services/assistant/writer/figures";
+import { countText, figureText } from "../../../main/services/assistant/writer/figures";
 
 const billed = (...kinds: Kind[]) => kinds.map((kind, id) => ({ rows: "sales", id: `${id}`, kind: [kind] }) as Row);
 
@@ -10,4 +10,8 @@ test.each<[Kind[], string]>([
   [["invoice", "receipt"], "2 documenti"],
 ])("%j are counted by what they are", (kinds, told) => {
   expect(countText(billed(...kinds), { rows: ["sales"], ask: "number" })).toBe(told);
+});
+
+test("no payments have no mean of days", () => {
+  expect(figureText([], { rows: ["collections"], value: "days", ask: "average" })).toBe("non risulta nulla");
 });

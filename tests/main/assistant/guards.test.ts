@@ -79,6 +79,7 @@ test.each([
 test.each([
   ["Perfetto, allora ci risentiamo a gennaio", "farewell"],
   ["Ok, grazie della pazienza", "thanks"],
+  ["grazie capo", "thanks"],
   ["Vabbè, grazie lo stesso", "thanks"],
   ["Ok, mi prenoti un tavolo?", undefined],
   ["Mi prenoti un tavolo, grazie", undefined],

@@ -8,6 +8,7 @@ import { selectKnowledgeModules } from "../../../main/services/assistant/knowled
 import { doers, places } from "../../../main/services/assistant/knowledge/places";
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
+import { plainText } from "../../../main/services/assistant/reading/words";
 import { figures } from "../../../main/services/assistant/writer/section";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 
@@ -160,6 +161,11 @@ describe("the guidance that comes with the application", async () => {
     ]);
     expect(missing).toEqual([]);
     expect(sections.flatMap(({ questions }) => questions.filter((one) => /^[A-Z][a-z]+:/.test(one)))).toEqual([]);
+  });
+
+  test("has each question beside one text", () => {
+    const all = sections.flatMap(({ questions }) => questions.map(plainText));
+    expect(all.filter((one, place) => all.indexOf(one) !== place)).toEqual([]);
   });
 
   test("names numbers only where it tells the law, since a model may take any for one of the data", () => {

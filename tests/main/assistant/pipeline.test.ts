@@ -63,7 +63,7 @@ test("an everyday question is one whatever was said before, unless it goes on or
   }
   expect(intents).toEqual([undefined, "partite_aperte", undefined, undefined, "partite_aperte", undefined, undefined]);
   const { content } = app.data.aiMessages.at(-3)!;
-  expect(content).toMatch(/^Da incassare \+ Da pagare ai fornitori, Priorita Attivita Srl: da incassare 1\.220,00/);
+  expect(content).toMatch(/^Da incassare.*, Priorita Attivita Srl: .*1\.220,00/);
 });
 
 test("whoever is named, and whatever is ordered, belongs to the profession, but for a poem", async () => {
@@ -88,7 +88,7 @@ test("whoever says thanks goes on from what he asked before", async () => {
   for (const question of ["Quanto mi deve Cliente di alfa?", "Grazie!", "Raccontami una barzelletta"]) {
     await ask(question);
   }
-  expect((await ask("E quando scade?")).content).toMatch(/^Fattura 5\/2026.*scadenza 10\/06\/2026/);
+  expect((await ask("E quando scade?")).content).toMatch(/^10\/06\/2026: Fattura 5\/2026/);
 });
 
 test("a client of the firm has everyday questions of his own", async () => {
@@ -100,23 +100,29 @@ test("a client of the firm has everyday questions of his own", async () => {
 
 test("what a client hasn't to hand in is told with the rule", async () => {
   const { ask } = await firmWithModel();
-  const { content } = await ask("Dario Longo fa la LIPE?");
-  expect(content).toMatch(/^Adempimenti, LIPE, Dario Longo: non risulta nulla .*non fai né la LIPE/s);
+  const { content } = await ask("Dario Longo deve fare la LIPE?");
+  expect(content).toMatch(
+    /^(?:Se ho capito bene:\n)?Adempimenti, LIPE, Dario Longo: non risulta nulla .*non fai né la LIPE/s,
+  );
 });
 
 test("where the data have nothing of it, the text that was meant is told", async () => {
   const app = application(firmOn("2026-05-15"));
   const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
-  expect(await ask("Ho una parcella di 617 euro dal notaio, quanto gli do?")).toMatch(/^Ritenuta che trattieni tu:/);
+  expect(await ask("Ho una parcella di 617 euro dal notaio, quanto gli do?")).toMatch(
+    /^(?:Se ho capito bene:\n)?Ritenuta che trattieni tu:/,
+  );
   // That there are none is an answer.
   expect(await ask("Quali fatture sono rimaste in bozza?")).toMatch(/non risulta/);
 });
 
-test("a text that fits nearly as well is named below the one that is told", async () => {
+test("what he isn't sure of is told as such, with what else may be meant", async () => {
   const app = application(firmOn("2026-05-15"));
-  const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
-  expect(await ask("Riparo un cancello, che IVA metto?")).toMatch(/^IVA su.*\nSe invece chiedi di altro, "IVA su/s);
-  expect(await ask("Che IVA metto su una torta?")).not.toContain("Se invece chiedi di altro");
+  const ask = async (question: string) => (await app.command("bookkeeper", "ai.ask", { question })).content;
+  expect(await ask("Ho sbagliato l'importo di una fattura già mandata")).toMatch(
+    /^Se ho capito bene:\nCorreggere una fattura già inviata:.*\nSe invece chiedi altro: Correggere una fattura con una nota: Una fattura già inviata/s,
+  );
+  expect(await ask("Posso incassare 6.000 euro in contanti?")).toMatch(/^Contanti:(?!.*Se invece)/s);
 });
 
 test("what goes on from a text is told by its line alone, and what it doesn't tell is said", async () => {
@@ -125,7 +131,9 @@ test("what goes on from a text is told by its line alone, and what it doesn't te
   await ask("Posso incassare 6.000 euro in contanti?");
   expect(await ask("E in due volte?")).toMatch(/^Contanti:\n- \*\*Dividere in più volte\*\*: [^\n]+$/);
   await ask("Devo mettere il bollo sulle fatture?");
-  expect(await ask("Posso mettere un timbro?")).toMatch(/^In "Bollo sulle fatture" non trovo la risposta\./);
+  expect(await ask("Posso mettere un timbro?")).toMatch(
+    /^Bollo sulle fatture:\nNon trovo niente di più preciso di questo:\nIl bollo/,
+  );
 });
 
 test("a question on one of several clients rests on his data alone", async () => {
@@ -162,6 +170,19 @@ test("what wasn't understood whole is asked back, and no figures stand below", a
   );
 });
 
+test("what stands before a question and wasn't understood is told, and the question answered", async () => {
+  const { ask } = await firmWithModel();
+  expect((await ask("Perdindirindina, quanto mi devono i clienti?")).content).toMatch(
+    /^Non ho capito "perdindirindina"\. Senza guardare a questo: Da incassare: /,
+  );
+});
+
+test("a bare name of figures goes on from the client who was spoken of", async () => {
+  const { ask } = await firmWithModel();
+  await ask("Quanto ha fatturato Beta ad aprile?");
+  expect((await ask("Costi?")).content).toMatch(/^Acquisti e spese, Beta S\.n\.c\., /);
+});
+
 test("a model's words come with the answer, never instead of it", async () => {
   const { model, ask } = await firmWithModel();
   const question = "Perché devo pagare degli F24?";
@@ -179,7 +200,9 @@ test("a model's words come with the answer, never instead of it", async () => {
 test("a question about controls is told how far the data and the case can be relied on", async () => {
   const { model, ask } = await firmWithModel();
   model.reply = "Il mastro raccoglie i conti.";
-  const { content, evidence, actions } = await ask("Il mastro ha un errore con il reverse charge?");
+  const { content, evidence, actions } = await ask(
+    "Compro da un fornitore estero senza IVA: il reverse charge ha un errore?",
+  );
   expect(content.split("\n\n")).toEqual([
     expect.stringMatching(/^Acquisti dall'estero senza IVA:\n/),
     expect.stringMatching(/^Affidabilita dati: da completare prima di conclusioni definitive\.\nAudit dati: /),

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
@@ -229,15 +229,59 @@ test("what was withheld from several is owed in one, of one of them it is his pa
       ...{ imponibile: taxable, imposta: 0, totale: taxable, amountDue: taxable * 0.8, accountingMovementId },
       withholding: { type: "RT01", taxableAmount: taxable, rate: 20, amount: taxable * 0.2, paymentReason: "A" },
     });
-  const archive = keeping({ ...firm, invoices: [bill("notaio", 1000), bill("geometra", 500)] });
+  const unpaid = { ...bill("geometra", 900), id: "unpaid", number: "9", issueDate: "2026-05-08" };
+  const archive = keeping({ ...firm, invoices: [bill("notaio", 1000), bill("geometra", 500), unpaid] });
   for (const [invoiceId, amount] of [["notaio", 800] as const, ["geometra", 400] as const])
     archive.change(settleInvoice, { invoiceId, date: "2026-05-04", amount, accountCode: "100.001" }, partner);
-  const told = (party?: string[]) => {
-    const query: Query = { rows: ["taxes"], state: "open", ask: "amount", only: { kind: ["ritenute"], party } };
+  const told = (party?: string[], more: Partial<Query> = {}) => {
+    const query: Query = {
+      rows: ["taxes"],
+      state: "open",
+      ask: "amount",
+      only: { kind: ["ritenute"], party },
+      ...more,
+    };
     return answerQuery(query, contextOf(archive.data, "partner", "alfa")).text.replaceAll("\u00a0", " ");
   };
   expect(told()).toMatch(/almeno 300,00 €/);
   expect(told(["geometra"])).toMatch(/geometra, .*: 100,00 € \(1 versamento\)/);
+  // Once his other bill is paid, more is owed; who asks for that on the last one means no other.
+  expect(told(["geometra"])).toMatch(/se la paghi in .*: ritenuta di 180,00 € su .* 9\/2026/);
+  expect(told(["notaio"])).not.toMatch(/se la paghi/);
+  expect(told(["geometra"], { first: { which: "last", of: "date" } })).toMatch(/geometra.*: 180,00 € \(1 /);
+  // "Su che fattura?"
+  expect(told(undefined, { ask: "why" })).toMatch(/200,00 € a notaio \(\w+ 1\/2026 del 10\/04\/2026\)/);
+  // Of a year it is that on its bills, though one isn't paid yet.
+  const ofYear: Query["time"] = { periods: [{ from: "2026-01-01", to: "2026-12-31" }], by: "own" };
+  expect(told(["geometra"], { state: undefined, time: ofYear })).toMatch(/: 280,00 € \(2 /);
+  // "A chi deve fare la CU?" The months to come have nobody behind them.
+  const names = /^notaio e geometra\.\n.* 2026: 300,00 € \(2 pagamenti\)/;
+  expect(told(undefined, { state: undefined, ask: ["party"] })).toMatch(names);
+  vi.setSystemTime("2027-05-10");
+  expect(told(undefined, { state: undefined, ask: ["party"] })).toMatch(/ 2027: nessuno, non risulta nulla/);
+  vi.setSystemTime("2027-03-10");
+  expect(told(undefined, { only: { kind: ["cu"] }, per: "party" })).toMatch(names);
+});
+
+test("a form is called by the month in which it is paid", () => {
+  const paidOn = { date: "2026-05-14", dueDate: "2026-05-18", paidAt: "2026-05-14", paymentStatus: "pagato" } as const;
+  const vat = form("vat", { ...paidOn, total: 132, rows: [f24Row("iva 2026-04", 132)] });
+  const time = { by: "taxPeriod" as const, periods: [{ from: "2026-05-01", to: "2026-05-31" }] };
+  const query: Query = { rows: ["taxes"], state: "paid", ask: "whether", only: { kind: ["f24"] }, time };
+  const firm = firmOn("2026-05-15");
+  const companies = firm.companies.map((one) => ({ ...one, hasEmployees: false }));
+  const context = contextOf({ ...firm, companies, cashLedgerDocuments: [vat] } as Snapshot, "partner", "alfa");
+  expect(answerQuery(query, context).text.replaceAll("\u00a0", " ")).toMatch(/^Si\. .*IVA aprile 2026.* 14\/05\/2026/s);
+});
+
+test("a credit note that somebody doesn't have is another's", () => {
+  const lines = [{ id: "1", description: "Vasi rotti", quantity: 1, unitPrice: 100, vatRate: 22 }];
+  const invoices = [invoice({ id: "sold" }), invoice({ id: "note", type: "TD04", customerId: "bianchi", lines })];
+  const context = contextOf({ ...firmOn("2026-05-15"), invoices, movements: [] } as Snapshot, "partner", "alfa");
+  const only: Query["only"] = { party: ["rossi"], kind: ["creditNote"] };
+  expect(answerQuery({ rows: ["sales"], ask: ["purpose"], only }, context).text).toMatch(
+    /^Di rossi non ce n'è nessuna\. Nota di credito .*: per Vasi rotti/,
+  );
 });
 
 test("what was paid on one invoice is told by its payments, and stands beside what is left of it", () => {
@@ -251,6 +295,7 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
   expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "inPart", ask: "whether" })).toMatch(/^Si\. .*incassati 200,00/);
+  expect(asked({ state: "inPart", ask: "when", only: undefined })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
 });
 
@@ -416,15 +461,23 @@ test("how somebody usually pays is told by what he has paid, beside what is late
     const query: Query = { rows: ["sales"], state, ask: "whether", only: { party: [customerId] } };
     return answerQuery(query, contextOf(archive.data, "partner", "alfa")).text.split("\n")[0];
   };
-  expect(told("inTime", ["2026-02-10", "2026-02-09"])).toMatch(/^Si\. Finora sempre in tempo\. .*1 giorno prima/);
+  expect(told("inTime", ["2026-02-10", "2026-02-09"])).toMatch(/^Finora sempre in tempo\. .*1 giorno prima/);
   expect(told("inTime", ["2026-02-10", "2026-02-09"], ["2026-03-10", "2026-04-09"])).toMatch(
-    /^No\. Ci sono ritardi, 1 volta su 2\./,
+    /^Ci sono ritardi, 1 volta su 2\./,
   );
   expect(told("delayed", ["2026-02-10", "2026-02-09"], ["2026-03-10", "2026-04-09"])).toMatch(
     /^Ci sono ritardi, 1 volta su 2\./,
   );
   expect(told("delayed", ["2026-02-10", "2026-02-09"], ["2026-04-10"])).toMatch(
     /^Finora sempre in tempo, ora no: in ritardo 1\.220,00/,
+  );
+  // Once somebody is known to be late, two days count as well, but for those of a weekend.
+  const late: [string, string] = ["2026-03-10", "2026-03-19"];
+  const twoDays: [string, string] = ["2026-02-10", "2026-02-12"];
+  const afterSunday: [string, string] = ["2026-04-11", "2026-04-13"];
+  expect(told("inTime", late, twoDays)).toMatch(/^Ci sono ritardi, 2 volte su 2\./);
+  expect(told("inTime", late, afterSunday, ["2026-04-10", "2026-04-10"])).toMatch(
+    /^Di solito in tempo\. .*1 volta su 3\./,
   );
 });
 
@@ -562,16 +615,110 @@ test("what the documents don't name is said, and what else there is of a custome
       contextOf({ ...firm, invoices } as unknown as Snapshot, "partner", "alfa"),
     ).text.replaceAll("\u00a0", " ");
   const ofBoat = { party: ["buyer"], matter: ["barca"] };
-  expect(told({ state: "paid", ask: "whether", only: ofBoat })).toMatch(/^No\. .*1\/2026.*\n.*non nominano "barca"/);
+  expect(told({ state: "paid", ask: "whether", only: ofBoat })).toMatch(
+    /^Non ancora pagata\. .*1\/2026.*\n.*non nominano "barca"/,
+  );
   expect(told({ state: "open", only: ofBoat })).toMatch(/^Di "barca" non risulta nulla\..*1\.220,00 €/);
   expect(told({ state: "open", only: { matter: ["schei"] } })).toMatch(/^Di "schei" non risulta nulla\..*1\.220,00 €/);
   expect(told({ rows: ["purchases"] })).toMatch(/^Acquisti.*non risulta nulla.*\nVendite.*1\.000,00 €/);
   // An advance that was billed is told by its invoice, and what was billed in January by what came in for it later.
   const advance: Partial<Query> = { rows: ["collections"], state: "inPart", ask: "whether" };
-  expect(told(advance)).toMatch(/^No\. .*1\/2026/);
+  expect(told(advance)).toMatch(/^Non ancora pagata\. .*1\/2026/);
   const { customerId } = firm.invoices.find(({ companyId, cycle }) => companyId === "alfa" && cycle === "attiva")!;
   const time = { by: "own" as const, periods: [{ from: "2026-01-01", to: "2026-01-31" }] };
   expect(told({ rows: ["collections"], only: { party: [customerId] }, time }, firm.invoices)).toMatch(
     /^Sulle fatture di gennaio 2026: Incassi.*1\.220,00 € \(1 incasso\)/,
   );
+});
+
+/** What a client of the firm is told who has nothing but these documents. */
+function toldOf(invoices: Invoice[], query: Partial<Query>, more: object = {}) {
+  const context = contextOf({ ...firmOn("2026-05-15"), invoices, ...more } as unknown as Snapshot, "partner", "alfa");
+  return answerQuery({ rows: ["sales"], ask: "amount", ...query }, context).text.replaceAll("\u00a0", " ");
+}
+
+const sent = { state: "emessa", sdiState: "consegnata", customerId: "buyer", issueDate: "2026-04-15" } as const;
+const rent = { id: "l1", description: "Affitto", quantity: 1, unitPrice: 1000, vatRate: 22 };
+const bill = (more: Partial<Invoice>) =>
+  invoice({ ...sent, cycle: "passiva", customerId: "seller", lines: [{ ...rent, accountCode: "620.001" }], ...more });
+const today = { by: "due" as const, periods: [{ from: "2026-05-15", to: "2026-05-15" }] };
+const dueNow: Partial<Query> = { rows: ["purchases", "taxes"], state: "open", ask: "whether", time: today };
+
+test.each<[string, Invoice[], Partial<Query>, RegExp]>([
+  [
+    "what customers have to pay falls due, too, and comes first where there is nothing else",
+    [invoice({ ...sent, dueDate: "2026-05-15" })],
+    dueNow,
+    /^Nulla da pagare\. Da incassare, .*in scadenza 15\/05\/2026: 1\.220,00 €/,
+  ],
+  [
+    "and last where there is",
+    [invoice({ ...sent, dueDate: "2026-05-15" }), bill({ id: "b1", dueDate: "2026-05-15" })],
+    dueNow,
+    /^Si, .*da pagare.*\nDa incassare, .*in scadenza 15\/05\/2026: 1\.220,00 €/s,
+  ],
+  [
+    "a bill that is due in months is to be paid all the same",
+    [bill({ dueDate: "2026-08-15" })],
+    { rows: ["purchases"], state: "open", ask: "whether", first: { which: "last", of: "date" } },
+    /^Non ancora pagata, ma non è scaduta\. .*: da pagare/,
+  ],
+  [
+    "nobody is ranked alone",
+    [invoice(sent)],
+    { per: "party", first: { which: "most", of: "amount" }, only: { party: ["buyer"] } },
+    /^Vendite, buyer, .*: 1\.000,00 €.*\n- Fattura/,
+  ],
+  ["nor is the only company", [invoice(sent)], { per: "company" }, /^Vendite.*: 1\.000,00 €.*\n- Fattura/],
+  [
+    "of what is late the oldest is paid first",
+    [bill({ id: "new", number: "2", dueDate: "2026-05-10" }), bill({ id: "old", number: "1", dueDate: "2026-05-01" })],
+    { rows: ["purchases"], state: "late", first: { which: "next", of: "date" } },
+    /\(1 fattura\)\.\n- Fattura 1\//,
+  ],
+  [
+    "who is late for longest is told with the days",
+    [invoice({ ...sent, dueDate: "2026-05-05" })],
+    { state: "late", per: "party", first: { which: "least", of: "date" } },
+    /^buyer: 10 giorni di ritardo, 1\.220,00 €/,
+  ],
+  [
+    "an account is told with who was paid most on it",
+    [bill({ dueDate: "2026-05-05" })],
+    { rows: ["purchases"], per: "account", first: { which: "most", of: "amount" } },
+    /^.*\nSoprattutto seller, 1\.000,00 €: /,
+  ],
+  [
+    "why so little was earned is told by the costs",
+    [bill({ dueDate: "2026-05-05" })],
+    { rows: ["result"], ask: "why" },
+    /^I costi piu alti: .* 1\.000,00 €\.\nRicavi meno costi/,
+  ],
+  [
+    "deadlines until a day begin with what is ahead",
+    [bill({ id: "late", dueDate: "2026-05-01" }), bill({ id: "ahead", number: "2", dueDate: "2026-05-20" })],
+    {
+      ...{ rows: ["purchases"], state: "open", ask: "when" },
+      time: { by: "due", periods: [{ from: "", to: "2026-05-31" }] },
+    },
+    /^20\/05\/2026\. .*gia scaduti/,
+  ],
+])("told: %s", (_, invoices, query, text) => {
+  expect(toldOf(invoices, query)).toMatch(text);
+});
+
+test.each([
+  [
+    "Esito letto sul portale da Marta Alfieri.",
+    /^Il motivo non è registrato qui: .*\n- Fattura .*scartata dallo SDI, da rimandare/,
+  ],
+  [
+    "Errore 00305: partita IVA non valida.",
+    /^Fattura .*scartata dallo SDI, errore 00305: partita IVA non valida, da riman/,
+  ],
+])("why an invoice was refused, known as %j, is told as far as anybody has said it", (reason, text) => {
+  const refused = invoice({ ...sent, id: "f1", state: "scartata", sdiState: "scartata", refusedAt: "2026-05-14" });
+  const message = `Fattura scartata dallo SDI: e come se non fosse mai stata emessa. ${reason}`;
+  const log = { id: "l1", invoiceId: "f1", level: "warn", operation: "outcome", message, occurredAt: "2026-05-14" };
+  expect(toldOf([refused], { state: "refused", ask: "why" }, { sdiLogs: [log] })).toMatch(text);
 });

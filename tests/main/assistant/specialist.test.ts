@@ -47,6 +47,7 @@ const onFirm: [userId: string, companyId: string | undefined, question: string, 
     "Conto economico: ricavi 5.000,00 €, costi 2.000,00 €, risultato 3.000,00 €.",
     "Stato patrimoniale quadrato",
   ],
+  ["manager", "alfa", "analizzami i conti", "Analisi di bilancio gestionale - Alfa S.r.l., maggio 2026."],
   ["manager", "alfa", "Come siamo messi?", "Analisi di bilancio gestionale - Alfa S.r.l., maggio 2026."],
   ["partner", undefined, "Analizza i conti", "posso analizzare il portafoglio di 5 aziende"],
   [

@@ -47,6 +47,7 @@ test.each([
   ["nella seconda metà di ottobre", "dal 16/10/2026 al 31/10/2026"],
   ["la prima settimana di ottobre", "dal 01/10/2026 al 07/10/2026"],
   ["quest'estate", "dal 01/06/2026 al 31/08/2026"],
+  ["gli ultimi tre mesi dell'anno scorso", "4° trimestre 2025"],
   ["quanto spendo all'anno", "dal 21/11/2025 al 20/11/2026"],
   ["a fine ottobre da inizio anno", "dal 01/01/2026 al 31/10/2026"],
   ["quanta iva a oggi?", undefined],
@@ -90,6 +91,10 @@ test.each([
   ["l'ultimo trimestre è andato meglio del precedente?", "3° trimestre 2026", "2° trimestre 2026"],
   ["luglio, agosto e settembre meglio dei tre mesi prima?", "3° trimestre 2026", "2° trimestre 2026"],
   ["questo mese sta andando meglio dello scorso?", "novembre 2026", "ottobre 2026"],
+  ["è andato meglio ottobre o quello dell'anno passato", "ottobre 2026", "ottobre 2025"],
+  // Summers aren't winters.
+  ["l'estate è andata meglio dell'altra?", "dal 01/06/2026 al 31/08/2026", "dal 01/06/2025 al 31/08/2025"],
+  ["chi è cresciuto di più nel primo semestre?", "dal 01/01/2026 al 30/06/2026", "dal 01/01/2025 al 30/06/2025"],
   [
     "di più nella prima metà dell'anno o nella seconda?",
     "dal 01/07/2026 al 31/12/2026",
@@ -122,6 +127,13 @@ test.each([
   ["e nei primi mesi dell'anno?", "2026-10-01", "2026-10-31", "dal 01/01/2026 al 30/04/2026"],
   ["e l'ottobre prima?", "2026-10-01", "2026-10-31", "ottobre 2025"],
   ["e nel secondo?", "2026-07-01", "2026-09-30", "2° trimestre 2026"],
+  ["e nel 2025?", "2026-01-01", "2026-06-30", "dal 01/01/2025 al 30/06/2025"],
+  ["e nel 2025?", "2025-01-01", "2025-06-30", "2025"],
+  ["novembre finora", "2025-10-01", "2025-10-31", "novembre 2026"],
+  // Yesterday has no last year.
+  ["e l'anno scorso?", "2026-11-19", "2026-11-19", "2025"],
+  ["l'anno scorso ottobre invece", "2025-09-01", "2025-09-30", "ottobre 2025"],
+  ["e la sett prox?", "2026-11-16", "2026-11-22", "dal 23/11/2026 al 29/11/2026"],
 ])("%j after %s to %s is %s", (question, from, to, label) => {
   expect(told(readTime(plainText(question), "last", { from, to }).time?.period)).toBe(label);
 });

@@ -70,7 +70,9 @@ test("without a usable text of the model the rules' answer stands, and says so",
   vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(server.reply === hang ? 100 : 10_000));
   const ask = async (reply: ModelReply) => {
     server.reply = reply;
-    const { content, evidence } = await app.command("bookkeeper", "ai.ask", { question: "A cosa serve il mastro?" });
+    const { content, evidence } = await app.command("bookkeeper", "ai.ask", {
+      question: "Quanti anni si tengono le fatture?",
+    });
     return [content, evidence?.engineLabel, evidence?.answerMode];
   };
   const engine = "Kelvo - motore specialistico Telvara";

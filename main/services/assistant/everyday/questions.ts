@@ -221,13 +221,14 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
     ?.intent;
 }
 
-/** After another question "e gli F24 da pagare?", "quando scade la prima?" and "ravvedimento a oggi?" go on from that one. */
+/** After another question "e gli F24 da pagare?", "costi?", "quando scade la prima?" and "ravvedimento a oggi?" go on from that one. */
 export function goesOn(question: string): boolean {
   const said = withoutGreeting(question).trim();
   const words = normalizeQuestion(said).split(" ");
   const own = words.filter((word) => !smallWords.includes(word));
   // "E arrivata la fattura?" lacks an accent.
   return (
+    /^(?:cost|spes|ricav|entrat|uscit|util|margin|incass|pagament)\w*$/.test(words.join(" ")) ||
     /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(said) ||
     (words.length > 1 && /^(?:prim[ao] )?(?:quando scade|ravvedimento)(?: prim[ao])?$/.test(own.join(" ")))
   );

@@ -14,6 +14,14 @@ import { normalizeQuestion } from "../text";
  * "energia" in "energetica".
  */
 export function stemOf(word: string): string {
+  if (!stems.has(word)) stems.set(word, cutStem(word));
+  return stems.get(word)!;
+}
+
+/** The words of names and texts come again and again. */
+const stems = new Map<string, string>();
+
+function cutStem(word: string): string {
   if (/qu[ae]$/.test(word)) return word;
   if (word.length <= 4) return word.length > 3 ? word : `${word} `;
   const stem = word.replace(/(?<=i)a$|h?(?:[aeou]|i(?!a$))+$/, "");
@@ -87,7 +95,7 @@ export function madeOf(row: Row, parts: readonly RowPart[]): Row {
 }
 
 /** What was withheld in a month is owed in one: of somebody who is named it is his part. */
-function withheldFrom(row: Row, party: readonly string[]): Row {
+export function withheldFrom(row: Row, party: readonly string[]): Row {
   const own = row.fees?.filter(({ partyId }) => party.includes(partyId!)) ?? [];
   if (own.length === 0) return row;
   const total = sumMoney(own, ({ withheld = 0 }) => withheld);
@@ -207,7 +215,8 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const found = time.periods.flatMap((period) =>
-    time.by === "taxPeriod"
+    // "Ever" is no period of a tax.
+    time.by === "taxPeriod" && period.to
       ? ofTaxPeriod(dated, period, state !== undefined && ask !== "when")
       : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
@@ -236,10 +245,18 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, isOfPayment: boolean)
   // A spring is part of two quarters.
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);
-  if (over.length > 0) return [...whole, ...over];
+  // An advance is only a part of its quarter.
+  const advanced = around.filter((row) => row.isApart && over.some((one) => isAdvanceOf(one, row)));
+  if (over.length > 0) return [...whole, ...over, ...advanced];
   const isOfOther = period.to < todayUtc() && (isOfPayment || around.length === 0);
   const due = isOfOther ? lastDue(others, monthsAfter(period.to, 1)) : [];
   return [...whole, ...(due.length > 0 ? due : around)];
+}
+
+/** Whether a row is the advance on the VAT of a period, and another one all of it. */
+export function isAdvanceOf({ restDue, companyId, taxPeriod }: Row, whole: Row): boolean {
+  const isOfSame = companyId === whole.companyId && taxPeriod?.to === whole.taxPeriod?.to;
+  return restDue !== undefined && whole.restDue === undefined && whole.kind.includes("iva") && isOfSame;
 }
 
 /** What each company had last to pay by the end of a month. */

@@ -5,12 +5,23 @@ import {
   mondayOf,
   monthsAfter,
   monthsBetween,
+  monthsFrom,
   quarterOf,
   todayUtc,
 } from "../../../../shared/dates";
 import { ascending, descending, groupBy } from "../../../../shared/lists";
+import { exceeds } from "../../../../shared/money";
 import { ever, type Kind, type Period, type Query, type Row, type RowKind, type RowState } from "../query";
-import { inTime, isWithin, madeOf, matchingRows, speaksOf, withKnownMatter } from "./matching";
+import {
+  inTime,
+  isAdvanceOf,
+  isWithin,
+  madeOf,
+  matchingRows,
+  speaksOf,
+  withheldFrom,
+  withKnownMatter,
+} from "./matching";
 import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
@@ -47,10 +58,14 @@ export interface Found {
   nearest?: Row[];
   /** The earlier time as a whole, and up to the same day. */
   before?: { whole: Found; sameDays?: Found };
-  /** All bills of a thing that is asked whether it has become dearer. */
+  /** What is held against the earlier time, where only some of its months are known: the rows of the same ones. */
+  ofKnownMonths?: Row[];
+  /** The books begin after the earlier time: then the year that follows is held against the one that was asked. */
+  unknownBefore?: { time: Period; later?: Found };
+  /** Of one thing or party: all that was ever billed, which tells what it costs each time and whether that has changed. */
   bills?: Row[];
-  /** Nobody has said a time. */
-  isOfAnyTime?: boolean;
+  /** Whoever says "la bolletta della luce", and no time, means the last one. */
+  isOfLastBill?: boolean;
   /** Early in a year that nobody has named, the one before. */
   lastYear?: Found;
 }
@@ -62,15 +77,47 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
+  const found = runInTime(asked, rowsOf);
+  if (!isOfPrice(asked, found)) return found;
+  const { rows, only } = found.query;
+  return { ...found, bills: runIn({ rows, only, ask: "amount", time: ever }, rowsOf).rows };
+}
+
+/** "L'affitto è aumentato?", "quanto pago di affitto?", "quant'è al mese?" */
+function isOfPrice({ rows, only, ask, state, time, against, value, per, first }: Query, { before }: Found): boolean {
+  const isOfOne = only?.matter !== undefined || only?.party?.length === 1;
+  const isOfTrade = rows.every((kind) => kind === "purchases" || kind === "payments" || kind === "sales");
+  if (!isOfOne || !isOfTrade || only?.document || value) return false;
+  if (ask === "average") return !time && !first && per !== "day" && per !== "week";
+  if (state || per) return false;
+  if (against) return before !== undefined && "time" in against && isOfLastYear(time, against, before);
+  return !time && !first && (ask === "amount" || ask === "number") && !rows.includes("sales");
+}
+
+/** Whoever names two times that are over, or August and November, asks for no price of today. */
+function isOfLastYear(
+  time: Query["time"],
+  { time: earlier, isGuess }: { time: Period; isGuess?: boolean },
+  { whole }: NonNullable<Found["before"]>,
+): boolean {
+  const [period] = time?.periods ?? [];
+  if (isGuess || !period || whole.rows.length === 0) return true;
+  return period.to >= todayUtc() && monthsAfter(earlier.from, 12) === period.from.slice(0, 7);
+}
+
+function runInTime(asked: Query, rowsOf: RowsOf): Found {
   const known = runInYears(asked, rowsOf);
   const other = comparable(known, rowsOf);
-  if (other) return { ...run(other, rowsOf), bills: known.bills };
+  if (other) return runInTime(other, rowsOf);
+  const held = known.before && againstKnown(known, rowsOf);
+  if (held) return held;
   if (asked.ask === "whether" && asked.rows.includes("money") && known.holds === undefined) {
     const usual = withLastPaid(known, rowsOf);
     if (usual) return usual;
   }
   const nearest = known.rows.every(isNothing) ? nearestOf(known.query, rowsOf) : undefined;
-  const found = { ...known, isOfAnyTime: !asked.time, ...(nearest && { nearest }) };
+  const isOfLastBill = !asked.time && /^bolletta\b/.test(asked.only?.matter?.[0] ?? "");
+  const found = { ...known, isOfLastBill, ...(nearest && { nearest }) };
   return asked.ask === "average" && asked.per === "month"
     ? withEmptyMonths(found, asked.time !== undefined, rowsOf)
     : found;
@@ -104,7 +151,10 @@ function comparable({ query, rows, before }: Found, rowsOf: RowsOf): Query | und
   if (rows.length === 0 && before.whole.rows.length > 0 && isOfYear && month.slice(5) < "04")
     return { ...query, time: { ...time, periods: [against.time] }, against: { time: yearOf(last - 1) } };
   // Where of the twelve months before only five are known, the last five are held against them.
-  const [since = today] = (rowsOf(query.rows[0]!) ?? []).flatMap(({ date }) => date ?? []).sort();
+  const isOfTax = time.by === "taxPeriod";
+  const [since = today] = (rowsOf(query.rows[0]!) ?? [])
+    .flatMap(({ date, taxPeriod }) => (isOfTax ? taxPeriod?.from : date) ?? [])
+    .sort();
   const unknown = monthsBetween(against.time.from, since).length - 1;
   const [period] = time.periods;
   if (unknown > 0 && before.whole.rows.length > 0 && period && !against.time.from.endsWith("01-01")) {
@@ -115,6 +165,48 @@ function comparable({ query, rows, before }: Found, rowsOf: RowsOf): Query | und
   if (against.isGuess && before.whole.rows.length === 0)
     return { ...query, time: { ...time, periods: [between(-6, 0)] }, against: { time: between(-12, -6) } };
   return undefined;
+}
+
+/** The first month that the books of each company know. */
+function firstMonths(rowsOf: RowsOf): Map<string, string> {
+  const months = new Map<string, string>();
+  for (const { companyId, date } of [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])]) {
+    const month = date?.slice(0, 7);
+    if (month && month < (months.get(companyId) ?? "9999")) months.set(companyId, month);
+  }
+  return months;
+}
+
+const ofWhom = new Set<Query["per"]>(["party", "company", "account"]);
+
+/** Books that begin in the middle of the earlier year, or after it, would make everybody grow. */
+function againstKnown(found: Found, rowsOf: RowsOf): Found | undefined {
+  const { time, against, per, rows, only } = found.query;
+  const [period, ...others] = time?.periods ?? [];
+  if (!against || !("time" in against) || others.length > 0 || !rows.every((one) => arising.has(one))) return undefined;
+  const { time: earlier } = against;
+  // "Da marzo in poi" has no end.
+  if (!period?.from || !period.to || !earlier.from || !earlier.to) return undefined;
+  const since = firstMonths(rowsOf);
+  const isOfThem = (companyId: string) => !only?.company?.length || only.company.includes(companyId);
+  const known = [...since].filter(([companyId]) => isOfThem(companyId));
+  if (known.length > 0 && known.every(([, month]) => month > earlier.to.slice(0, 7))) {
+    const next = { from: monthsFrom(period.from, 12), to: monthsFrom(period.to, 12) };
+    const isBegun = next.from <= todayUtc();
+    const later = isBegun
+      ? run({ ...found.query, time: { ...time!, periods: [next] }, against: { time: period } }, rowsOf)
+      : undefined;
+    return { ...found, unknownBefore: { time: earlier, ...(later && { later }) } };
+  }
+  const months = monthsBetween(earlier.from, period.from).length - 1;
+  const isKnown = ({ date, companyId }: Row) =>
+    !date || !isWithin(period, date) || monthsAfter(date, -months) >= (since.get(companyId) ?? "");
+  const ofKnownMonths = found.rows.filter(isKnown);
+  if (found.before!.whole.rows.length === 0 || ofKnownMonths.length === found.rows.length) return undefined;
+  if (!per) return { ...found, ofKnownMonths };
+  if (!ofWhom.has(per)) return undefined;
+  const held = runIn(found.query, (kind, when) => rowsOf(kind, when)?.filter(isKnown));
+  return { ...held, ofKnownMonths: held.rows };
 }
 
 /** A tax of which nothing was owed. */
@@ -194,8 +286,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isNamed = Boolean(query.only?.document?.length);
   // "Quando pago l'IVA di questo trimestre?" Of a firm's clients that is asked of those who pay by quarter.
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
-  const isOfHabit = query.state === "inTime" || query.state === "delayed";
-  // A note is never paid late.
+  const isOfHabit = query.state === "inTime" || query.state === "delayed" || query.value === "days";
+  // A note is never paid late, nor does it tell how long somebody takes to pay.
   const inPeriod = inTime(matching, query).filter(({ kind }) => !isOfHabit || !kind.includes("creditNote"));
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
   // "Quando pago l'IVA del 2025?" is asked of what is left of it.
@@ -229,7 +321,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     isOfPeriod ? { ...query, state: undefined } : query,
   );
   // What falls due then has the VAT of the time that still runs, too.
-  const isOfRunning = isOfTax || query.time?.by === "due";
+  const isOfRunning = isOfTax || query.time?.by === "due" || query.first?.which === "next";
   const found = withRunning(
     isOfLast ? decisive : nearest(latestCredit(decisive, query), query),
     isOfRunning ? timely : [],
@@ -251,7 +343,6 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isEither = isNamed || (query.rows.join() === "sales,purchases" && query.only?.matter !== undefined);
   const kinds = isEither && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
-  const isGuess = query.against && "time" in query.against && query.against.isGuess && query.only?.matter;
   return {
     query: { ...query, rows: kinds },
     closed,
@@ -274,7 +365,6 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       query,
     ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
-    bills: isGuess ? runIn({ ...query, against: undefined, time: ever }, rowsOf).rows : undefined,
   };
 }
 
@@ -287,27 +377,34 @@ function withRunning(found: Row[], rows: readonly Row[], { state, time, first, v
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
   const isOfNext = !time && (first?.which === "next" || (ask !== "why" && found.length === 0));
-  const isKnown = isOfNext && found.some((row) => isAhead(row) && !row.isApart);
-  if ((state && state !== "open") || value || !(isOfNext || time) || isKnown) return found;
-  const running = rows
-    .filter((row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row))
-    .filter((row) => !found.includes(row));
+  if ((state && state !== "open") || value || !(isOfNext || time)) return found;
+  const known = new Set(found);
+  const running = rows.filter(
+    (row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row) && !known.has(row),
+  );
   const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));
-  // The advance of a time is a part of its VAT.
-  const isAdvanced = (row: Row) =>
-    time?.by === "taxPeriod" &&
-    found.some(({ companyId, taxPeriod }) => companyId === row.companyId && taxPeriod?.from === row.taxPeriod?.from);
-  return isOfNext ? (next ? [next] : found) : [...found, ...running.filter((row) => !isAdvanced(row))];
+  // "La prossima tassa?" The balance of June is known in March, but April's VAT comes before it, if any is left to pay.
+  const ahead = found.filter((row) => isAhead(row) && !row.isApart);
+  const isBefore = next && exceeds(next.left!, 0) && ahead.every(({ dueDate = "" }) => next.dueDate! < dueDate);
+  if (isOfNext && ahead.length > 0 && !isBefore) return found;
+  if (isOfNext) return next ? [next] : found;
+  const all = [...found, ...running];
+  // An advance is a part of its VAT: what that comes to has it, what is left of both doesn't. One to come is no VAT yet.
+  const isPart = (row: Row) =>
+    row.restDue !== undefined && all.some((other) => isAdvanceOf(row, other) || (row.isApart && !other.restDue));
+  return state ? all : all.filter((row) => !isPart(row));
 }
 
 /**
  * What counts only for whoever asks for it: the advance of December before its period has begun, where its time is said,
  * and closings that nobody has begun.
  */
-function isAskedApart({ rows, states, isApart }: Row, { time, only, state }: Query): boolean {
+function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { time, only, state }: Query): boolean {
   if (!isApart || !states.includes("open")) return false;
   if (rows === "work") return only?.kind?.includes("closure") === true;
-  return rows === "taxes" && state === "open" && (time ?? only?.matter) !== undefined;
+  // Until the VAT of last December is paid, nobody means the advance of the next one.
+  const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
+  return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */
@@ -344,6 +441,8 @@ function assumedYears(query: Query): Query["time"][] {
   // What somebody has bought in all is told with what he has this year.
   if (isOfSomebody(query)) return [];
   const year = Number(todayUtc().slice(0, 4));
+  // Held against another time, the last twelve months would have a part of it.
+  if (against) return [{ periods: [yearOf(year)], by: "own" }];
   const isOfUsual =
     ask === "average" || first !== undefined || per !== undefined || value === "days" || value === "share";
   if (isOfUsual && todayUtc().slice(5, 7) < "07") return [lastTwelveMonths(query)];
@@ -524,9 +623,14 @@ function nearest(rows: Row[], query: Query): Row[] {
       .slice(after, after + count);
   }
   if (first?.which !== "next" && !asksForDay) return rows;
-  const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
+  // "Quando arrivano i prossimi soldi?" What has to be given back isn't among them.
+  const isNote = ({ kind }: Row) => kind.includes("creditNote") && !query.only?.kind?.includes("creditNote");
+  const billed = query.only?.document ? rows : rows.filter((row) => !isNote(row));
+  const inOrder = (billed.length > 0 ? billed : rows).toSorted(ascending((row) => dayOf(row, query)));
   const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today));
-  const next = [...days][after];
+  // "Quale pago per primo?" Of what is late it is the oldest.
+  const all = first?.which === "next" && query.state === "late" ? inOrder.map((row) => dayOf(row, query)) : [];
+  const next = [...days, ...new Set(all)][after];
   if (next) return inOrder.filter((row) => dayOf(row, query) === next);
   // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
   return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
@@ -584,12 +688,19 @@ function byAccount(row: Row): Row[] {
   );
 }
 
+/** What is paid with one form was withheld from several: "di chi sono le ritenute?" */
+function byPayee(row: Row): Row[] {
+  const payees = [...new Set(row.fees?.flatMap(({ partyId }) => partyId ?? []))];
+  const kind = row.kind.filter((one) => one !== "f24");
+  return payees.length > 0 ? payees.map((partyId) => ({ ...withheldFrom(row, [partyId]), partyId, kind })) : [row];
+}
+
 const times = new Set(["day", "week", "month", "quarter", "year"]);
 
 /** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
 function groupsOf(rows: Row[], query: Query): Group[] {
   const { first, per, ask } = query;
-  const divided = per === "account" ? rows.flatMap(byAccount) : rows;
+  const divided = per === "account" ? rows.flatMap(byAccount) : per === "party" ? rows.flatMap(byPayee) : rows;
   const accounts = new Set(divided.map((row) => keyOf(row, query)));
   // "Carne o verdura?" Whoever names them hears of them, and of no accounts.
   const { matter = [], things = [] } = query.only ?? {};
@@ -679,5 +790,8 @@ function earlier(query: Query, time: Period, rowsOf: RowsOf): Found["before"] {
   const months = running ? monthsBetween(time.from, running.from).length - 1 : 0;
   const sameDay = `${monthsAfter(today, -months)}${today.slice(7)}`;
   if (!running || !isWithin(time, sameDay)) return { whole };
-  return { whole, sameDays: run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf) };
+  const sameDays = run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf);
+  // The VAT of a month, or of its quarter, is known as a whole alone.
+  const isWhole = by === "taxPeriod" && sumOf(sameDays.rows, query) === sumOf(whole.rows, query);
+  return isWhole ? { whole } : { whole, sameDays };
 }

@@ -30,8 +30,9 @@ export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = today
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
-export function daysOf({ dueDate, paidDate }: Row): number {
-  return dueDate ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
+export function daysOf({ dueDate, paidDate, left = 0 }: Row): number {
+  // For what is to be paid back no day was agreed.
+  return dueDate && left >= 0 ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
 }
 
 export function asksForRest({ state }: Pick<Query, "state">): boolean {

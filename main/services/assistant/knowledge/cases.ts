@@ -1,6 +1,7 @@
 import type { Company } from "../../../../shared/contracts";
 import { monthNames } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
+import { plainText } from "../reading/words";
 import { normalizeQuestion } from "../text";
 import type { KnowledgeSection } from "./sections";
 
@@ -29,7 +30,7 @@ export type Likeness = (one: string, other: string) => boolean;
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
   { content, title = "" }: Pick<KnowledgeSection, "content"> & Partial<Pick<KnowledgeSection, "title">>,
-  question: string,
+  asked: string,
   isFlatRate: boolean | undefined,
   spokenOf = "",
   isSeparate?: boolean,
@@ -37,6 +38,7 @@ export function textFor(
   /** Given where the same was told just before: then only its lines on what is new are told. */
   isLike?: Likeness,
 ): string {
+  const question = plainText(asked);
   const lines = content.replace(/\n{2,}/g, "\n").split("\n");
   const cases = lines.flatMap((line) => caseIn(line) ?? []);
   // Whose case one of these is hears that alone; the others are no business of his, nor is it one of theirs.
@@ -49,28 +51,27 @@ export function textFor(
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   const usual = lines.filter((line) => !caseIn(line));
   if (isLike) {
-    const { lines: found } = linesOn([...usual, ...others.map(lineOf)].join("\n"), question, isLike);
-    const named = fittingBest(question, others).slice(0, 1).map(lineOf);
-    const alone = found.length > 1 && found.includes(named[0]!) ? named : found.slice(0, 3);
-    return (alone.length > 0 ? alone : usual).join("\n");
+    const more = moreOn(usual, others, question, spokenOf, isLike);
+    return (more ?? [nothingMore, ...usual]).join("\n");
   }
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
   const ofForm = others.filter(isOfForm(question, isFlatRate ? undefined : legalForm));
-  const asked = ofForm.length > 0 ? ofForm : fittingBest(question, others);
+  const ofFine = asksForFine.test(question) ? finesIn(others, `${question} ${spokenOf}`).slice(0, 1) : [];
+  const sure = [...ofForm, ...ofFine];
+  const named = sure.length > 0 ? sure : fittingBest(question, others);
   const together = fittingBest(`${question} ${spokenOf}`, others);
   // "Anche sul vino?" after a catering: the wine that is served, not what is sold in bottles.
-  const ofBoth =
-    spokenOf && ofForm.length === 0 ? together.filter((one) => tellingIn(question).some(isSaidIn(one))) : [];
-  const fitting = [...new Set([...ofBoth, ...asked, ...together])];
+  const ofBoth = spokenOf && sure.length === 0 ? together.filter((one) => tellingIn(question).some(isSaidIn(one))) : [];
+  const fitting = [...new Set([...ofBoth, ...named, ...together])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
-  const [first, ...more] = asked.length > 0 ? asked : together;
+  const [first, ...more] = named.length > 0 ? named : together;
   // Of a short section a case comes first only if all that what usually holds doesn't speak of stands in it: "e se è un privato?"
   const isUsual = isSaidIn({ label: title, text: usual.join(" ") });
   const particular = tellingIn(question).filter((word) => !isUsual(word));
   const isWhole = (one: Case) => particular.some(isSaidIn({ ...one, text: "" })) && particular.every(isSaidIn(one));
   const isOwnAnswer =
-    first !== undefined && (ofForm.length > 0 || (isLong ? more.length < 2 : asked.length === 1 && isWhole(first)));
+    first !== undefined && (sure.length > 0 || (isLong ? more.length < 2 : named.length === 1 && isWhole(first)));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
   const ofCases = told.map(lineOf);
   // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
@@ -81,6 +82,50 @@ export function textFor(
     ...ofCases,
     ...(left.length > 0 && left.length <= mostCases ? [`Altri casi: ${left.join("; ")}.`] : []),
   ].join("\n");
+}
+
+/** "Se la salto che multa c'è?" asks for the fine, whatever else is said. */
+const asksForFine = /\b(?:mult[ae]|sanzion\w*)\b/;
+
+/** The cases that are called fines, and others that tell of one, the fitting first. */
+function finesIn(cases: readonly Case[], asked: string): Case[] {
+  const called = cases.filter(({ label }) => /^(?:Multa|Sanzione)\b/.test(label));
+  if (called.length === 0) return [];
+  const telling = cases.filter((one) => called.includes(one) || /\bmulta\b/.test(one.text));
+  return [...fittingBest(asked.replace(asksForFine, ""), telling), ...called];
+}
+
+/** Said before what usually holds, where nothing else stands on what was asked. */
+export const nothingMore = "Non trovo niente di più preciso di questo:";
+
+/** What a text that was told just before has on what is asked now: most often one line. */
+function moreOn(
+  usual: string[],
+  cases: readonly Case[],
+  question: string,
+  spokenOf: string,
+  isLike: Likeness,
+): string[] | undefined {
+  const said = wordsOf(question).filter((word) => !saysNothing.test(word));
+  const telling = said.filter((word) => !saysLittle.has(word));
+  const isNamed = cases.some(({ label }) => wordsOf(label).some((one) => telling.some((word) => isLike(word, one))));
+  const isWay = usual.length > 1 && usual.every((line) => line.startsWith("- "));
+  // "Ok, e come la rimando?" asks for all steps.
+  if (said.length === 0 || (isWay && !isNamed && said.includes("come"))) return usual;
+  const found = linesOn([...usual, ...cases.map(lineOf)], question, isLike);
+  // "E se fossero 6.000 euro?" is answered by the amount that usually holds.
+  if (found.length === 0) return /\d/.test(question) && /\d/.test(usual.join(" ")) ? usual : undefined;
+  const ofUsual = found.filter((line) => usual.includes(line));
+  // "Entro quando?" is asked of what usually holds.
+  if (telling.length === 0 && ofUsual.length > 0) return ofUsual;
+  const [first, ...others] = fittingBest(question, cases);
+  // "Stesso numero?" is asked of the case that is called so, not of what was told already.
+  const isNew = first && found.length === ofUsual.length && wordsOf(first.label).some((word) => telling.includes(word));
+  if (!first || !(isNew || found.includes(lineOf(first)))) return found.slice(0, 3);
+  // "E all'albergo?" after a repair isn't asked of his rooms.
+  const named = [first, ...others.filter((one) => found.includes(lineOf(one)))];
+  const [best = first] = fittingBest(`${question} ${spokenOf}`, named);
+  return [lineOf(best)];
 }
 
 const lineOf = ({ label, text }: Case) => `- **${label}**: ${text}`;
@@ -130,26 +175,20 @@ const isSaidIn = ({ label, text }: Case) => {
   return (word: string) => words.some((other) => areAlike(word, other));
 };
 
-/** The lines that speak most of what is asked, and how much of it they have between 0 and 1. */
-export function linesOn(content: string, question: string, isLike: Likeness): { lines: string[]; share: number } {
-  const lines = content.split("\n").flatMap((line) => (line ? { line, words: answersOf(line), score: 0 } : []));
+/** The lines that speak most of what is asked. */
+function linesOn(all: readonly string[], question: string, isLike: Likeness): string[] {
+  const lines = all.map((line) => ({ line, words: answersOf(line), score: 0 }));
   const said = [...new Set(withVat(question))].filter((word) => !saysNothing.test(word));
   const isNew = said.some((word) => !saysLittle.has(word));
   const asked = said.filter((word) => !isNew || word === "quando" || !saysLittle.has(word));
-  const signs = asked.map((word) => {
+  for (const word of asked) {
     const holders = lines.filter((one) => one.words.some((other) => word === other || isLike(word, other)));
-    return { holders, worth: Math.log((lines.length + 1) / Math.max(1, holders.length)) };
-  });
-  // "Benzina" itself says more than what is like it.
-  for (const [place, { holders, worth }] of signs.entries())
-    for (const holder of holders) holder.score += worth * (holder.words.includes(asked[place]!) ? 1.5 : 1);
+    const worth = Math.log((lines.length + 1) / Math.max(1, holders.length));
+    // "Benzina" itself says more than what is like it.
+    for (const holder of holders) holder.score += worth * (holder.words.includes(word) ? 1.5 : 1);
+  }
   const best = Math.max(0, ...lines.map(({ score }) => score));
-  const whole = signs.reduce((sum, { worth }) => sum + worth, 0);
-  return {
-    lines: lines.flatMap(({ line, score }) => (best > 0 && score === best ? line : [])),
-    // "Di quanto?" says nothing new, but may be answered by a line.
-    share: isNew && whole > 0 ? Math.min(1, best / whole) : best > 0 || asked.length === 0 ? 1 : 0,
-  };
+  return lines.flatMap(({ line, score }) => (best > 0 && score === best ? line : []));
 }
 
 /** "Ci metto l'IVA?" asks for what the cases of a rate needn't say. */
@@ -159,15 +198,15 @@ function withVat(text: string): string[] {
 
 /** A line that names a day or a term answers "quando?", too. */
 function answersOf(line: string): string[] {
-  const isOfDay = new RegExp(`\\bentro\\b|\\b\\d+°? (?:${monthNames.join("|")})\\b`).test(line);
+  const isOfDay = new RegExp(`\\bentro\\b|\\b\\d+°? (?:${monthNames.join("|")})\\b`, "i").test(line);
   return isOfDay ? [...withVat(line), "quando"] : withVat(line);
 }
 
-const saysNothing = /^(?:poi|invece|neanche|anche|solo|lui|lei|loro|noi)$/;
+const saysNothing = /^(?:poi|invece|neanche|anche|solo|lui|lei|loro|noi|allora|quindi|adesso|uguale)$/;
 
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno avere averlo chi cifra come con cos cosa dal dalla dei del della delle deve devo dire dopo dove entro euro facciamo faccio fare gli guardo invece lei loro lui mando mese mettere mettiamo metto mia mio neanche nel nella noi non per posso prendere prendo preso qual quale quali quando quanta quanti quanto senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
+  "anche anno avere averlo chi cifra come con cos cosa dal dalla dei del della delle deve devo dire dopo dove entro euro facciamo faccio fare gli guardo invece lei loro lui mando mese mettere mettiamo metto mia mio neanche nel nella noi non per posso prendere prendo preso qual quale quali quando quanta quanti quanto quella quelle quelli quello questa queste questi questo senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
     " ",
   ),
 );

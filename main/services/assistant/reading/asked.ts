@@ -7,7 +7,16 @@ export type LatePayment = Pick<Query, "time" | "paidOn">;
 
 export type Asked =
   /** Rows to be counted, added up or named. */
-  | { is: "query"; query: Query }
+  | {
+      is: "query";
+      query: Query;
+      /** The text that may be meant, should there be no such rows. */
+      text?: string;
+      /** Words before the question that say nothing: "stamani chi devo chiamare?" It is told that they weren't understood. */
+      unread?: string[];
+      /** Where it is hardly likelier than something else: what that is, if anything. */
+      doubt?: Asked[];
+    }
   /** The law, how something is done, or what isn't in the data: a text, whom or what it is asked about, and the words before. */
   | {
       is: "section";
@@ -18,11 +27,12 @@ export type Asked =
       spokenOf?: string;
       /** The text was told just before: what is asked now is told alone. */
       isAgain?: boolean;
-      /** Another text that may be meant. */
-      other?: string;
+      doubt?: Asked[];
+      /** It is only guessed: what lies outside the trade may look like it. */
+      isGuess?: boolean;
     }
-  /** Not sure: no answer, but what was understood and what wasn't, the texts that may be meant, and the one before that doesn't tell it. */
-  | { is: "unsure"; understood?: Query; texts?: string[]; untold?: string; words: string[] };
+  /** What was understood, if anything, and the words that weren't. */
+  | { is: "unsure"; understood?: Query; words: string[] };
 
 /** An earlier question, and what its answer named, in its order: "e lui?", "quanto ci deve il primo?" */
 export interface Exchange {
@@ -30,12 +40,9 @@ export interface Exchange {
   named?: Named;
 }
 
-/** What is asked back, in its order: whoever says yes has asked the first. */
+/** What may be meant, in its order: whoever says yes has asked the first. */
 export function offersOf(asked: Asked): Asked[] {
-  if (asked.is !== "unsure") return [];
-  const { understood, texts = [] } = asked;
-  return [
-    ...(understood ? [{ is: "query", query: understood } as const] : []),
-    ...texts.map((section) => ({ is: "section", section }) as const),
-  ];
+  if (asked.is === "unsure") return asked.understood ? [{ is: "query", query: asked.understood }] : [];
+  const { doubt, ...first } = asked;
+  return doubt ? [first, ...doubt] : [];
 }

@@ -4,16 +4,12 @@ import { ascending, descending, groupBy } from "../../../../shared/lists";
 
 interface Phrase {
   words: readonly { text: string; isBeginning: boolean }[];
-  meanings: readonly string[];
+  meaning: string;
 }
 
 export interface Lexicon {
   /** By their first two letters. */
   phrases: ReadonlyMap<string, readonly Phrase[]>;
-  /** "Qnt" is "quanto", "how much" as well. */
-  instead: readonly { said: RegExp; meant: string }[];
-  /** What words ask for after an answer of some kind: "è normale?" after a sum. */
-  after: readonly { told: readonly string[]; said: RegExp; meant: string }[];
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
@@ -30,8 +26,8 @@ export interface Lexicon {
 export interface Said {
   from: number;
   to: number;
-  /** "Kind=iva" goes into the query; "late" alone, without a part, tells what is spoken of. */
-  meanings: readonly string[];
+  /** What it is: a thing, a trade, an order, or a usual word. */
+  meaning: string;
 }
 
 /** "Mi deve ancora", "e arrivato l'estratto conto": what may stand between the words of a phrase. */
@@ -46,30 +42,20 @@ function withPronouns(order: string): string[] {
 export function parseLexicon(text: string): Lexicon {
   const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
   const entries = lines.flatMap((line) => {
-    const isInstead = line.includes(" = ") && !line.startsWith("after ");
-    const [meaning, said] = isInstead ? ["instead", line] : (line.split(": ") as [string, string]);
-    return said.split(" / ").map((names) => ({ meaning, names: names.split(/, | = /) }));
+    const [meaning, said] = line.split(": ") as [string, string];
+    return said.split(" / ").map((names) => ({ meaning, names: names.split(", ") }));
   });
-  const named = (name: string) =>
-    entries.filter(({ meaning }) => meaning.split(" ")[0] === name).map(({ names }) => names);
+  const named = (name: string) => entries.filter(({ meaning }) => meaning === name).map(({ names }) => names);
   const phrases = entries
-    .filter(({ meaning }) => !/^(?:instead|alike|country|after)\b/.test(meaning))
+    .filter(({ meaning }) => meaning !== "alike" && meaning !== "country")
     .flatMap(({ meaning, names }) =>
-      (meaning.startsWith("order") ? names.flatMap(withPronouns) : names).map((phrase) => ({
+      (meaning === "order" ? names.flatMap(withPronouns) : names).map((phrase) => ({
         words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
-        meanings: meaning.split(" "),
+        meaning,
       })),
     );
-  const insteadOf = ([meant, ...said]: string[]) => ({
-    said: new RegExp(`\\b(?:${said.join("|")})\\b`, "g"),
-    meant: meant!,
-  });
   return {
     phrases: groupBy(phrases, ({ words: [first] }) => first!.text.slice(0, 2)),
-    instead: named("instead").map(insteadOf),
-    after: entries
-      .filter(({ meaning }) => meaning.startsWith("after "))
-      .map(({ meaning, names }) => ({ told: meaning.split(" "), ...insteadOf(names) })),
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
     countries: named("country"),
@@ -83,7 +69,7 @@ export function parseLexicon(text: string): Lexicon {
 export function phrasesIn(words: readonly string[], { phrases }: Lexicon): Said[] {
   const found = words.flatMap((word, from) =>
     (phrases.get(word.slice(0, 2)) ?? [])
-      .map((phrase) => ({ from, to: endOf(phrase, words, from), meanings: phrase.meanings, weight: weightOf(phrase) }))
+      .map((phrase) => ({ from, to: endOf(phrase, words, from), meaning: phrase.meaning, weight: weightOf(phrase) }))
       .filter(({ to }) => to > from),
   );
   const said: Said[] = [];

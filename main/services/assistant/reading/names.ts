@@ -17,6 +17,8 @@ export interface KnownNames {
   advisers?: readonly string[];
   /** Whether a word stands in what was sold or bought: "quanto spendo di pesce?" isn't asked of "Ortofrutta Pesce". */
   isTraded?: (word: string, cycle: InvoiceCycle) => boolean;
+  /** All those words. */
+  goods?: () => readonly string[];
   /** Whether somebody is called so who is paid wages: "quanto prende Mario?" */
   isWorker?: (word: string) => boolean;
   /** Who lives in a town or a country, by its code, or abroad ("estero"). */
@@ -30,11 +32,13 @@ export interface KnownNames {
 }
 
 /** Stand in a text for a customer, a supplier and a client of the firm. */
-export const customerMark = "xcliente";
-export const supplierMark = "xfornitore";
-export const clientMark = "xazienda";
+const customerMark = "xcliente";
+const supplierMark = "xfornitore";
+const clientMark = "xazienda";
 /** Whatever stands for a name, a time or a number: "xylella" doesn't. */
-export const isStandIn = (word: string) => /^x(?:cliente|fornitore|azienda|tempo|somma|numero|ritardo)$/.test(word);
+export const isStandIn = (word: string) =>
+  isTime(word) || /^x(?:cliente|fornitore|azienda|somma|numero|ritardo)$/.test(word);
+export const isTime = (word: string) => /^x\w+(?:passato|corrente|futuro)$/.test(word);
 export const isMark = (word: string | undefined) => /^x(?:cliente|fornitore|azienda)$/.test(word ?? "");
 
 /** What is part of many names and names nobody. */
@@ -67,7 +71,7 @@ const indexOf = remembered((items: readonly Named[]) => {
 });
 
 /** What else the words of a question may mean. */
-type Language = Pick<import("./lessons").Language, "lexicon" | "isListed" | "vocabulary">;
+type Language = Pick<import("./language").Language, "lexicon" | "isListed" | "vocabulary">;
 
 /** "Un cliente tedesco", "metto l'IVA ai tedeschi?": nobody of one's own is meant. */
 const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;

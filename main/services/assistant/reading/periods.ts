@@ -1,4 +1,4 @@
-import { addDaysIso, dateIso, daysBetween, monthsAfter, monthsBetween } from "../../../../shared/dates";
+import { addDaysIso, dateIso, daysBetween, monthsBetween, monthsFrom } from "../../../../shared/dates";
 import type { Period } from "../query";
 
 /** The time that a question is about. */
@@ -37,14 +37,6 @@ export function ofDays(from: string, to = from): AskedPeriod {
 /** Months of a year; one out of range belongs to the year beside it. */
 export function ofMonths(year: number, first: number, last = first): AskedPeriod {
   return { from: dateIso(year, first, 1), to: dateIso(year, last + 1, 0) };
-}
-
-/** The same day of another month, or its last one. */
-export function monthsFrom(date: string, count: number): string {
-  const month = monthsAfter(date, count);
-  const [year, number] = yearAndMonth(month);
-  const last = dateIso(year, number + 1, 0);
-  return last.slice(8) < date.slice(8) ? last : `${month}${date.slice(7)}`;
 }
 
 /** The same time so many months later. */

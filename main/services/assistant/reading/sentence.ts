@@ -1,14 +1,15 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
+import { todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { stemOf } from "../executor/matching";
 import type { Query } from "../query";
-import type { Language } from "./lessons";
+import type { Language, Words } from "./language";
 import { phrasesIn, type Said } from "./lexicon";
 import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, readTime } from "./times";
-import { plainText, spellOut, withoutGreeting, withWhatIsPaid, withWholeVerbs } from "./words";
+import { plainText, spellOut, withoutGreeting, withWholeVerbs } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
 
@@ -45,7 +46,12 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   due?: AskedTime;
 }
 
-export function sentenceOf(question: string, known: Known, language: Language, before?: AskedPeriod): Sentence {
+/** Whoever works for several companies and asks about none of them alone. */
+export function isFirm({ companies, chosen }: Known): boolean {
+  return companies.length > 1 && !chosen;
+}
+
+export function sentenceOf(question: string, known: Known, language: Words, before?: AskedPeriod): Sentence {
   const { lexicon, isListed, vocabulary } = language;
   const isName = (word: string) =>
     isNameWord(word, known) ||
@@ -57,17 +63,17 @@ export function sentenceOf(question: string, known: Known, language: Language, b
   const said = withoutGreeting(withWholeVerbs(question, { vocabulary, isName }));
   const isLikeKnown = (word: string) =>
     isListed(word) || lexicon.beginnings.some((beginning) => beginning.length > 3 && word.startsWith(beginning));
-  const usual = lexicon.instead.reduce((text, one) => text.replace(one.said, one.meant), plainText(said));
-  const isOfClients = known.companies.length > 1 && !known.chosen;
-  const plain = withWhatIsPaid(
-    spellOut(usual, { vocabulary, isName, isLikeKnown, beginnings: lexicon.beginnings }),
-    isOfClients,
-  );
+  const plain = spellOut(plainText(said), {
+    ...{ vocabulary, isName, isLikeKnown },
+    ...{ beginnings: lexicon.beginnings, goods: known.goods },
+  });
   const { rest, ...numbers } = readNumbers(plain);
   const named = [...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu), ...said.matchAll(afterTitle)];
   const capitals = new Set(named.map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
-  const due = readTime(rest, isOver.test(plain) && !isToDo.test(plain) ? "last" : "next", before);
+  const isPast = isOver.test(plain) && !isToDo.test(plain);
+  // "E di tasse quanto pago a dicembre?" after last year is asked of the one to come.
+  const due = isPast ? past : readTime(rest, "next", before && before.to >= todayUtc() ? before : undefined);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
   const traded = (cycle: InvoiceCycle) =>
     new Set(whom.words.filter((word) => !isListed(word) && known.isTraded?.(word, cycle)));
@@ -80,7 +86,7 @@ export function sentenceOf(question: string, known: Known, language: Language, b
     ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
     plain,
-    phrases: besideOthers(phrasesIn(whom.words, lexicon), whom.words),
+    phrases: phrasesIn(whom.words, lexicon),
     bought: traded("passiva"),
     sold: traded("attiva"),
     workers,
@@ -100,7 +106,11 @@ const isOfAnyPaper = /^(?:fattur|document|client|mes[ei]\b)/;
  * "La ricevuta INPS l'ha mandata?" Two words of its title tell which paper is meant, one of them what it is about; a word
  * that means nothing else does alone.
  */
-function paperIn(words: readonly string[], { papers = [] }: Known, { isListed }: Language): string | undefined {
+function paperIn(
+  words: readonly string[],
+  { papers = [] }: Known,
+  { isListed }: Pick<Language, "isListed">,
+): string | undefined {
   const said = new Set(words.filter((word) => word.length > 3).map(stemOf));
   const named = papers.map((title) =>
     plainText(title)
@@ -119,27 +129,6 @@ const namedBySum =
 
 const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 
-/** What a phrase means where others or a mark stand beside it. */
-const besides: [beside: RegExp, meaning: string, instead: string][] = [
-  // "Di chi è la 12?" asks for a name, "di chi è il fatturato più alto?" for the first of several.
-  [/\b(?:late|first=(?:most|least|worst))\b/, "field=party", "per=party"],
-  // "Quanto ho fatto ieri in cassa?" is what the till took, not what is in it.
-  [/^(?=.*\bcassa\b).*\(sell deed\)/, "bank", "sell till"],
-  // "Perché gli abbiamo fatto una nota di credito?"
-  [/\bkind=creditNote\b/, "ask=why", "of-row field=purpose"],
-  [/\(of=days|\bask=(?:amount|number)\b/, "usual", "- ask=average"],
-  // Months are closed; with a customer, a supplier or an invoice one settles.
-  [/\bx(?:cliente|fornitore|numero)\b/, "closing", "give"],
-];
-
-function besideOthers(phrases: readonly Said[], words: readonly string[]): readonly Said[] {
-  const all = [...words, ...phrases.map(({ meanings }) => `(${meanings.join(" ")})`)].join(" ");
-  return phrases.map((one) => {
-    const [, , instead] = besides.find(([beside, meaning]) => one.meanings.includes(meaning) && beside.test(all)) ?? [];
-    return instead ? { ...one, meanings: instead.split(" ") } : one;
-  });
-}
-
 const isOver =
   /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
 
@@ -147,13 +136,12 @@ const isOver =
 const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
-const ofTrade = new Set(["buy", "costs", "sell", "give", "owe"]);
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;
 
 /** "L'arrotino ha pagato?" is asked of somebody, and nobody knows of whom. */
-export const ofPayer = /^(?:(?:mi|ci|non|gli|l) )*(?:ha|hanno|paga(?:no)?|dev(?:e|ono))\b/;
+const ofPayer = /^(?:(?:mi|ci|non|gli|l) )*(?:ha|hanno|paga(?:no)?|dev(?:e|ono))\b/;
 
 /** Words that no list knows. After a "di" they are what it is about: "quanto ho speso di siringhe?" */
 export function unknownWords({
@@ -165,8 +153,7 @@ export function unknownWords({
   sold,
   workers,
 }: Sentence): { word: string; place: number; isThing: boolean }[] {
-  const isOfTrade = phrases.some(({ meanings }) => meanings.some((meaning) => ofTrade.has(meaning)));
-  let isAfterThing = phrases.some(({ meanings }) => meanings[0] === "matter");
+  let isAfterThing = phrases.some(({ meaning }) => meaning === "matter");
   return words.flatMap((word, place) => {
     if (phrases.some(({ from, to }) => place >= from && place < to)) return [];
     // "Il teatro dei Pupi", but not "la manutenzione di Rossi" where that was sold or bought
@@ -183,8 +170,7 @@ export function unknownWords({
       // "La poltrona restaurata"
       (bought.has(before) && /[aiu]t[aeio]$/.test(word)) ||
       sold.has(word) ||
-      (isOfTrade &&
-        (article.test(before) || /^ultim/.test(before)) &&
+      ((article.test(before) || /^ultim/.test(before)) &&
         (parties.length > 0 || !ofPayer.test(words.slice(place + 1).join(" ")))) ||
       (isAfterThing && !saysIs && /^[eo]$/.test(before)) ||
       // "E insegne?", "e la potatura?"

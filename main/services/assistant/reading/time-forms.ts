@@ -1,4 +1,4 @@
-import { addDaysIso, mondayOf, monthNames } from "../../../../shared/dates";
+import { addDaysIso, mondayOf, monthNames, monthsFrom } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import {
   type AskedPeriod,
@@ -6,7 +6,6 @@ import {
   isOfMonths,
   isYear,
   joined,
-  monthsFrom,
   monthsOf,
   moved,
   ofDays,
@@ -28,6 +27,8 @@ export interface Moment {
   isBeside?: boolean;
   /** Whether times are held against each other: only whole months can be. */
   isCompared: boolean;
+  /** "Ottobre finora": the one that runs. */
+  isRunning: boolean;
   today: string;
 }
 
@@ -44,7 +45,7 @@ const days: Record<string, number> = {
 };
 
 const side =
-  "quest[oaie]?|corrente|scors[oaie]|passat[oaie]|ultim[oaie]|altr[oaie]?|precedent[ei]|prossim[oaie]|entrante|successiv[oaie]|seguent[ei]";
+  "(?:que)?st[oaie]|quest|corrente|scors[oaie]|passat[oaie]|ultim[oaie]|altr[oaie]?|precedent[ei]|prossim[oaie]|entrante|successiv[oaie]|seguent[ei]";
 
 /** What stands in braces in a form. */
 const words = {
@@ -67,7 +68,7 @@ const words = {
   year: "(?:(?:del|dell|di|l|nel|nell) )?(?:20[0-4]\\d|2[4-9](?=$| (?:quant|ho|abbiamo|rispetto))|quest anno|altro? anno|anno (?:scorso|passato|prima|precedente|prossimo))|scors[oa]|passat[oa]|precedente|prima(?= |$)(?! d)|prossim[oa]",
   edge: "(?:fine(?! settimana)|inizio) (?:del |dell |di )?",
   nowadays:
-    "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:quest[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento|mese|trimestre)|oggi|ora|adesso)|stess[oa] (?:periodo|mese|trimestre)",
+    "(?:in|nello|nella|a|di|al|alla|allo|fino a|fino al|fino allo) (?:(?:que)?st[oi]? (?:periodo|epoca|ora|tempi|punto)|stess[oa] (?:data|punto|giorno|periodo|momento|mese|trimestre)|oggi|ora|adesso)|stess[oa] (?:periodo|mese|trimestre)",
   limit: "entro|prima d\\w+|dopo|dal?l?a?|fino all?a?|qui all?a?",
   of: "di |del ",
 };
@@ -133,7 +134,8 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   const spoken = { ...moment, before: before ?? ofDays(today), isBeside: true };
   if (said.includes("anno")) return at(yearAndMonth(besideOf("anno", said, spoken).from)[0]);
   // After "quanto ho fatturato nel 2025?" "e a marzo?" is one of that year.
-  const isOfSpoken = before && !before.isAssumed && before.to < (isYear(before) ? today : monthsFrom(today, -12));
+  const isOfSpoken =
+    !moment.isRunning && before && !before.isAssumed && before.to < (isYear(before) ? today : monthsFrom(today, -12));
   if (isOfSpoken && !said) return at(yearAndMonth(before.to)[0]);
   const [year] = yearAndMonth(today);
   // What falls due may be three months late.
@@ -163,7 +165,7 @@ function daySaid(said: Said, moment: Moment): AskedPeriod {
 
 /** After October "l'anno scorso" and "un anno fa" are the October before, and then "quest'anno" is this October. */
 function inOtherYear(count: number, unit: string, { before, isBeside, today }: Moment): AskedPeriod | undefined {
-  const isPart = before && !isYear(before) && before.to <= around(before.from, "anno").to;
+  const isPart = before && before.from < before.to && !isYear(before) && before.to <= around(before.from, "anno").to;
   if (!isPart || isBeside || monthsIn(unit) !== 12) return undefined;
   const years = count || yearAndMonth(today)[0] - yearAndMonth(before.from)[0];
   const other = moved(before, 12 * years);
@@ -260,6 +262,8 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   },
   "(?:ultimo|all|in un) (?<unit>anno)(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )(?<unit>annu(?:o|a|ale|almente))":
     ({ unit }, moment) => besideUnits({ unit, count: "1" }, moment),
+  "ultimi {count} mesi {year}": ({ count, year }, moment) =>
+    eachYear(13 - countOf(count), countOf(count), year, moment),
   "[{edge}]{side} ?[{count} ]{unit} / [{edge}][{count} ]{unit} {beside}": besideUnits,
   "{count} (?<beside>prima|precedenti)": (said, moment) => moment.before && besideUnits(said, moment),
   "di recente / recentemente / ultimamente / ultimi tempi": besideUnits,
@@ -269,7 +273,11 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   // "E quello prima?", "e la prossima quanto viene?"
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
     ({ beside }, { before, today }) => {
-      if (!before || isBack(beside!) || isOn(beside!)) return before && shifted(before, isBack(beside!) ? -1 : 1);
+      if (!before) return undefined;
+      // "L'estate e andata meglio dell'altra?" A season returns after a year.
+      const isSeason = isOfMonths(before) && monthsOf(before).length === 3 && yearAndMonth(before.from)[1] % 3 !== 1;
+      const turn = isBack(beside!) ? -1 : isOn(beside!) ? 1 : 0;
+      if (turn !== 0) return isSeason ? moved(before, 12 * turn) : shifted(before, turn);
       // "Quanto ho incassato il mese scorso?" - "e questo?"
       const units: Record<number, string> = { 1: "mese", 3: "trimestre", 6: "semestre", 12: "anno" };
       return around(today, (isOfMonths(before) && units[monthsOf(before).length]) || "settimana");
@@ -282,6 +290,11 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
   [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month} / {number}/{digits}`]:
     monthSaid,
+  // "Quanto ho fatturato nel primo semestre?" - "e nel 2025?"
+  "(?<=^(?:e |ma )?(?:nel |il )?){digits}(?=$| invece)": ({ digits }, moment) => {
+    const years = Number(digits) - yearAndMonth(moment.before?.from ?? moment.today)[0];
+    return years === 0 ? undefined : inOtherYear(years, "anno", moment);
+  },
   "[anno |esercizio ]{digits} / (?<=\\bnel )2\\d": ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12),
   // "Cosa scade a fine mese?" is asked of its last days, "entro fine mese" of all until then.
   "(?<=\\b(?:a|di) )fine mese": (_, { before, today, direction }) => {
@@ -331,5 +344,8 @@ export function mentionsIn(text: string, moment: Moment): Mention[] {
       break;
     }
   }
-  return found;
+  // "L'anno scorso ottobre invece": what speaks of another time in the same question goes on from none before it.
+  const isOfYear =
+    found.length > 1 && moment.before && /^(?:l )?anno (?:scors|passat|prima)/.test(text.slice(found[0]!.start));
+  return isOfYear ? mentionsIn(text, { ...moment, before: undefined }) : found;
 }

@@ -1,5 +1,5 @@
-import { addDaysIso, daysBetween, todayUtc, yearStart } from "../../../../shared/dates";
-import { type AskedPeriod, asOne, isOfMonths, isYear, joined, monthsFrom, moved, ofDays, shifted } from "./periods";
+import { addDaysIso, daysBetween, monthsFrom, todayUtc, yearStart } from "../../../../shared/dates";
+import { type AskedPeriod, asOne, isOfMonths, isYear, joined, monthsOf, moved, ofDays, shifted } from "./periods";
 import { around, type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
 
 // What a question as a whole says of time: one, several, from one to another, or one held against another.
@@ -16,20 +16,33 @@ export interface AskedTime {
   isUntil: boolean;
 }
 
-/** Stands in a text for the time that it names. */
-const timeMark = "xtempo";
+const lengths = [
+  ["giorno", 1],
+  ["settimana", 7],
+  ["mese", 31],
+  ["trimestre", 92],
+] as const;
 
+/** Stands in a text for the time that it names: a month that is over, or the quarter that runs. */
+function timeMark({ from, to }: AskedPeriod): string {
+  const today = todayUtc();
+  const [length = "anno"] = lengths.find(([, days]) => daysBetween(from, to) < days) ?? [];
+  return `x${length}${to < today ? "passato" : from > today ? "futuro" : "corrente"}`;
+}
+
+const runs = /\b(?:finora|fin (?:qui|ora)|fino (?:a |ad )?(?:oggi|ora|adesso|qui))\b/;
 const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
 /** "Questo mese", "l'anno scorso": what is called from today needs no preposition. */
-const fromToday = /^(?:quest|(?:mese|trimestre|anno) (?:scors|passat|prossim|corrent|in cors))/;
+const fromToday = /^(?:quest|st[oaie] |(?:mese|trimestre|anno) (?:scors|passat|prossim|corrent|in cors))/;
 const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? *$/;
 
 /** What a plain text says of time, and the text with a mark in its place. */
-export function readTime(text: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
-  const moment = { direction, before, isCompared: compares.test(text), today: todayUtc() };
-  const said = mentionsIn(text, moment);
+export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
+  const text = said.replace(/\bprima d\w+ (?=fine\b)/, "entro ");
+  const moment = { direction, before, isCompared: compares.test(text), isRunning: runs.test(text), today: todayUtc() };
+  const named = mentionsIn(text, moment);
   // "A novembre chi versa l'IVA del trimestre?" Beside another time that is only how often it is paid.
-  const mentions = said.filter(({ end }) => said.length === 1 || !/\bdel trimestre$/.test(text.slice(0, end)));
+  const mentions = named.filter(({ end }) => named.length === 1 || !/\bdel trimestre$/.test(text.slice(0, end)));
   // "Se verso oggi l'IVA di agosto" is asked of August.
   const first = mentions.find(({ period }) => isOfMonths(period)) ?? mentions[0];
   const opening = text.slice(0, first?.start ?? 0);
@@ -42,7 +55,7 @@ export function readTime(text: string, direction: Direction, before?: AskedPerio
       preposition: (isNow ? shortBefore : wordBefore).exec(opening)?.[1] ?? (isNow ? "questo" : ""),
       isUntil: /\b(?:entro|fino a\w*|prima d\w+)(?: \w{1,2})? *$/.test(opening),
     },
-    rest: withMarks(text, mentions, () => timeMark),
+    rest: withMarks(text, mentions, (place) => timeMark(mentions[place]!.period)),
   };
 }
 
@@ -101,7 +114,7 @@ const compares =
   /\b(?:rispetto|confront\w*|contro|vs|versus|paragon\w*|differenz\w*|scostament\w*|meglio|peggio|piu|meno|(?:miglior|peggior|superior|inferior|maggior|minor)\w*)\b/;
 /** Neither is held against the other: "agosto contro settembre", "di piu a maggio o a giugno?" The later one stands first. */
 const isEven =
-  /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ )?#|#\d+ o(?:ppure)? (?:\w+ )?#.*\b(?:piu|meno|meglio|peggio)\b|\b(?:tra|fra)\b.*#.*#.*\b(?:cresc|aument|cal(?:at|and)|diminu|sal(?:it|end)|scend|sces|cambi|variat)/;
+  /(?<!\bin )\b(?:confront|paragon|differenz|scostament|contro\b|vs\b|versus\b)|#\d+ su\w* #|\b(?:piu|meno|meglio|peggio|miglior\w|peggior\w)\b.*#\d+ o(?:ppure)? (?:\w+ ){0,2}#|#\d+ o(?:ppure)? (?:\w+ ){0,2}#.*\b(?:piu|meno|meglio|peggio)\b|\b(?:tra|fra)\b.*#.*#.*\b(?:cresc|aument|cal(?:at|and)|diminu|sal(?:it|end)|scend|sces|cambi|variat)/;
 
 const than = "(?:di|del|dell|della|dello|dei|degli|delle|che)(?: (?:a|ad|al|in|nel|nell))?(?: quell\\w+ d\\w+)?";
 /** What stands right before the time that another is held against. */
@@ -122,7 +135,7 @@ const grows =
   /\b(?:(?:aument(?:at|and)|rincarat|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|^(?:\w+ )?differenza$|^(?:di )?quanto in (?:piu|meno)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|in|con|mes[ei]|client\w+|fornitor\w+)\b).*\b(?:cost|spend|incass|guadagn|fattur|vend)\w+ di (?:piu|meno)(?: di \w+)?$|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
-  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di(?! \w+(?: #\d+)?$)|a|che|per)\b)|(?:va|andat\w|andando) (?:meglio|peggio)(?: (?:a |ad |nel |in )?#\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
+  /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di(?! \w+(?: #\d+)?$)|a|che|per)\b)|(?:va|e|era|stat\w|andat\w|andando) (?:meglio|peggio|(?:miglior|peggior)e)(?: (?:a |ad |nel |in )?#\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
 
 type Held = Pick<AskedTime, "period" | "comparedWith" | "isGuess">;
 
@@ -150,7 +163,9 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
   const period = joined(inTheirYear(all));
   if (period.parts || !(grows.test(text) || thanBefore.test(text))) return { period };
   // "Da gennaio a oggi siamo sopra?" is held against the same days a year earlier.
-  return held(period, isOfMonths(period) ? (spokenLike(period, moment) ?? shifted(period, -1)) : moved(period, -12));
+  // A month against the one before, but a season or half a year against the same of the year before.
+  const usual = monthsOf(period).length > 1 ? moved(period, -12) : shifted(period, -1);
+  return held(period, isOfMonths(period) ? (spokenLike(period, moment) ?? usual) : moved(period, -12));
 }
 
 /** "Nel 2025 a marzo e ad aprile": a year beside other times is theirs. */
@@ -179,7 +194,9 @@ function spokenLike(other: AskedPeriod, { before }: Moment): AskedPeriod | undef
 
 /** "Meglio di ottobre?" is asked of what was spoken of, or of the month that runs, "meglio di luglio 2025?" of this July. */
 function like(other: AskedPeriod, moment: Moment): AskedPeriod {
-  const { before, today } = moment;
+  const { today } = moment;
+  // After yesterday "meglio dell'anno scorso?" is asked of this year.
+  const before = moment.before && moment.before.from < moment.before.to ? moment.before : undefined;
   // After April of last year "rispetto al 2025" holds this one against it.
   if (before && (isYear(other) || spokenLike(other, moment)))
     return before.from >= other.from && before.to <= other.to ? moved(before, 12) : before;

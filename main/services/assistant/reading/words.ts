@@ -8,9 +8,30 @@ const monthOrDate = `(?:${shortMonths})[a-z]*|\\d\\d?/\\d\\d?(?:/\\d+)?`;
 /** "Gen-mar", "1/10 - 31/10". */
 const fromOneToAnother = new RegExp(`\\b(${monthOrDate}) ?- ?(?=(?:${monthOrDate})\\b)`, "g");
 
+/** As one writes in a hurry. */
+const short: [short: RegExp, whole: string][] = [
+  [/\bgg\b/g, "giorni"],
+  [/\bnn\b/g, "non"],
+  [/\b(?:x|per)[ck]h?e\b/g, "perche"],
+  [/\bx(?= [a-z])/g, "per"],
+  [/\bqnt\b/g, "quanto"],
+  [/\bqnt(?=[aei]\b)/g, "quant"],
+  [/\bqnd\b/g, "quando"],
+  [/\bqst\b/g, "questo"],
+  [/\bquant(?=er[ao]\b)/g, "quant "],
+  // "Ke", "kiesto"
+  [/\bk(?=(?:e|i|iest\w+|iam\w+|ied\w+)\b)/g, "ch"],
+  // "Me lha pagato"
+  [/\bl(?=h(?:o|a|anno)\b)/g, "l "],
+  [/\bprox\b/g, "prossima"],
+  [/(?<=\b(?:quest\w?|sta|st|in|prossima|scorsa|la) )sett\b/g, "settimana"],
+  [/(?<=\b(?:\d|[iv]+|prim\w|second\w|terz\w|quart\w|quest\w|scors\w) )trim\b/g, "trimestre"],
+  [/\btrim(?= (?:\d|iva))/g, "trimestre"],
+];
+
 /** A question in small letters without accents, with punctuation only inside numbers: "16/12", "1.200,50". */
 export function plainText(question: string): string {
-  return withoutAccents(question)
+  const text = withoutAccents(question)
     .toLowerCase()
     .replaceAll("€", " euro ")
     .replaceAll("%", " per cento ")
@@ -20,7 +41,10 @@ export function plainText(question: string): string {
     .replace(/[^a-z0-9.,/-]+/g, " ")
     .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
     .replace(/ +/g, " ")
+    // "Fattture"; only "iii" is a number.
+    .replace(/([a-hj-z])\1{2,}/g, "$1$1")
     .trim();
+  return short.reduce((all, [form, whole]) => all.replace(form, whole), text);
 }
 
 const cutShort =
@@ -55,7 +79,10 @@ export function isSlipOf(should: string, typed: string): boolean {
   );
 }
 
-export interface Spelling {
+/** So many times the examples say a word that is said all the time. */
+const often = 240;
+
+interface Spelling {
   /** How often a word is used. */
   vocabulary: ReadonlyMap<string, number>;
   /** Whether somebody or something is called so. */
@@ -63,25 +90,29 @@ export interface Spelling {
   /** Whether it begins like a word that means something: "pagmaenti" does, too. */
   isLikeKnown: (word: string) => boolean;
   beginnings: readonly string[];
+  /** The words for what is sold and bought. */
+  goods?: () => readonly string[];
 }
 
 /** A plain text without slips: "fattrue" as "fatture", "dellaffitto" as "dell affitto". Known words and names stay. */
-export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginnings }: Spelling): string {
+export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginnings, goods }: Spelling): string {
   const isKnown = (word: string) => vocabulary.has(word) || isName(word);
   return text.replace(/(?<![\d/-])[a-z]+(?![\d/-])/g, (word) => {
     if (isKnown(word) || (word.length < 6 && isLikeKnown(word))) return word;
     const [, article, noun] = /^((?:d?e?l|al|dal|nel|sul)?l|un|quest)([aeiouf]\w{3,})$/.exec(word) ?? [];
     if (noun && !isLikeKnown(word) && (isKnown(noun) || isLikeKnown(noun))) return `${article} ${noun}`;
-    if (word.length < 6) return word;
+    if (word.length < 3) return word;
     const alike = [...vocabulary].filter(([known]) => known[0] === word[0] && isSlipOf(known, word));
     // "Entarti" begins like "entrat…".
     const beginning = beginnings.find((one) => one.length > 4 && isSwapped(one, word.slice(0, one.length)));
     if (beginning && !isLikeKnown(word)) return beginning + word.slice(beginning.length);
     // Two letters that have changed places are a slip, however seldom the word is.
-    const swapped = alike.filter(([known]) => isSwapped(known, word));
-    const usual = alike.filter(([, count]) => count > 2);
-    const meant = swapped.length > 0 ? swapped : isLikeKnown(word) ? [] : usual;
-    return meant.sort(([, one], [, other]) => other - one)[0]?.[0] ?? word;
+    const swapped = alike.filter(([known, count]) => isSwapped(known, word) && (word.length > 5 || count > often));
+    // A short word is like many others: "fne" is a slip only because "fine" is said all the time.
+    const least = word.length < 6 || isLikeKnown(word) ? often : 2;
+    const meant = swapped.length > 0 ? swapped : alike.filter(([, count]) => count > least);
+    const [[usualOne] = []] = meant.sort(([, one], [, other]) => other - one);
+    return usualOne ?? goods?.().find((one) => one[0] === word[0] && isSlipOf(one, word)) ?? word;
   });
 }
 
@@ -126,16 +157,4 @@ const corrected =
 export function withoutGreeting(asked: string): string {
   const said = asked.replace(corrected, "e ").replace(besides, "").replace(opening, "");
   return withoutAsking(said) || said || asked;
-}
-
-const taxTime = `(?:(?:${monthNames.join("|")})\\b|(?:il )?\\w+ trimestre)`;
-const paidTime = new RegExp(
-  `(?:(?<!\\bquant\\w\\b.*)(?<=\\b(?:pag|sald)at[oaie](?: gia| tutto)? )|(?<=\\bversat[oaie](?: gia)? ))(?=${taxTime})`,
-);
-const timePaid = new RegExp(`^(?=${taxTime} (?:\\w+ ){1,3}versat)`);
-
-/** "Il comune ha pagato luglio?" is asked of the invoice of that month, "il terzo trimestre l'ho versato?" of its VAT. */
-export function withWhatIsPaid(plain: string, isOfClients: boolean): string {
-  const what = isOfClients || /\bversat/.test(plain) ? "l iva di " : "la fattura di ";
-  return plain.replace(paidTime, what).replace(timePaid, what);
 }

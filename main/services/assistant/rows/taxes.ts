@@ -1,5 +1,13 @@
+import { invoiceAccountingSign, vatPaidByBuyer } from "../../../../shared/amounts";
 import { isFlatRate, paysCorporateTax } from "../../../../shared/companies";
-import type { CashLedgerDocument, Company, FiscalDeadline, TaxAccount, VatPeriod } from "../../../../shared/contracts";
+import type {
+  CashLedgerDocument,
+  Company,
+  FiscalDeadline,
+  Invoice,
+  TaxAccount,
+  VatPeriod,
+} from "../../../../shared/contracts";
 import {
   isValidPeriod,
   monthLabel,
@@ -14,7 +22,15 @@ import { roundMoney, sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
 import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
-import { isFlatRatePeriod, vatAdvanceDate, vatDueDate, vatPeriodEnd, vatPeriodMonths } from "../../../../shared/vat";
+import {
+  isFlatRatePeriod,
+  vatAdvanceDate,
+  vatDueDate,
+  vatLeft,
+  vatPeriodEnd,
+  vatPeriodMonths,
+} from "../../../../shared/vat";
+import { vatSoFar } from "../../taxes/periods";
 import { paidWithLast } from "../../taxes/small-amounts";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
@@ -40,39 +56,83 @@ function madeUp({ salesVat, purchaseVat, earlierCredit, interest }: VatPeriod): 
   return `${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti${credit}${quarterly}`;
 }
 
-function vatRow(vatPeriod: VatPeriod, account: TaxAccount | undefined, company: Company): Row {
-  const { companyId, period, owed, paid, toPay, balance, remainingCredit, advance, missedAdvance } = vatPeriod;
-  const { interestToPay = 0 } = vatPeriod;
-  const { dueDate } = advance ?? vatPeriod;
+/** The advance of December is due before the month is over. */
+function advanceRow({ companyId, period, paid, advance, dueDate: restDue }: VatPeriod, company: Company): Row {
+  const { amount, dueDate } = advance!;
   const months = vatPeriodMonths(company, period);
-  const quarter = quarterLabel(period);
-  // The advance of December is due before the month is over.
-  const isRunning = !advance && period >= todayUtc().slice(0, 7);
-  const left = advance ? advance.amount : toPay;
+  const total = amount === undefined ? 0 : roundMoney(amount + paid);
+  return {
+    rows: "taxes",
+    id: `iva-${companyId}-${period}-acconto`,
+    title: `Acconto IVA ${months.length > 1 ? quarterLabel(period) : monthLabel(period)}`,
+    companyId,
+    matter: [],
+    kind: ["iva", "f24"],
+    date: dueDate,
+    dueDate,
+    restDue,
+    taxPeriod: monthsPeriod(months),
+    net: total,
+    total,
+    left: amount,
+    paid,
+    states: standing(amount, dueDate),
+  };
+}
+
+/** The VAT of a time on what was sold and has still to be sent: until then no register has it. */
+export function unsentVat(invoices: readonly Invoice[], companyId: string, months: readonly string[]): number {
+  const unsent = invoices.filter(
+    (invoice) =>
+      invoice.companyId === companyId &&
+      invoice.cycle === "attiva" &&
+      invoice.sdiState === "non_inviata" &&
+      !["bozza", "scartata", "archiviata"].includes(invoice.state) &&
+      months.includes(invoice.issueDate.slice(0, 7)),
+  );
+  return sumMoney(unsent, (invoice) => invoiceAccountingSign(invoice) * (invoice.imposta - vatPaidByBuyer(invoice)));
+}
+
+/** All VAT of a period: of one that still runs what there is of it so far, and what its advance will leave of that. */
+function vatRow(
+  vatPeriod: VatPeriod,
+  account: TaxAccount | undefined,
+  company: Company,
+  { invoices }: AiContext,
+  advance = vatPeriod.advance,
+): Row {
+  const { companyId, period, dueDate, paid, balance, remainingCredit, missedAdvance, interestToPay = 0 } = vatPeriod;
+  const months = vatPeriodMonths(company, period);
+  const isRunning = period >= todayUtc().slice(0, 7);
+  const ahead = advance?.amount ?? 0;
+  const { owed, toPay: left } = ahead > 0 ? vatSoFar(company, vatPeriod, { advance: ahead }) : vatPeriod;
+  const paidAhead = isRunning ? roundMoney(paid + ahead) : 0;
+  const more = isRunning ? unsentVat(invoices, companyId, months) : 0;
   const missed = missedAdvance
     ? `, acconto di ${formatEuro(missedAdvance)} in ritardo dal ${formatIsoDate(vatAdvanceDate(period))}`
     : "";
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
-    title: `${advance ? "Acconto IVA" : "IVA"} ${months.length > 1 ? quarter : monthLabel(period)}${missed}`,
+    title: `IVA ${months.length > 1 ? quarterLabel(period) : monthLabel(period)}${missed}`,
     companyId,
     matter: [],
     kind: ["iva", "f24"],
     date: dueDate,
     dueDate,
-    restDue: advance && vatPeriod.dueDate,
     paidDate: left === 0 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
     // A quarter is paid with its interest.
     net: roundMoney(balance + interestToPay),
-    total: account?.owed ?? owed,
+    total: advance ? owed : (account?.owed ?? owed),
     left,
     paid,
-    states: isRunning ? [] : owed > 0 || advance ? standing(left, dueDate) : ["done"],
+    ...(paidAhead > 0 && { paidAhead }),
+    ...(more !== 0 && { leftWithUnsent: vatLeft(vatSoFar(company, vatPeriod, { advance: ahead, more })) }),
+    states: isRunning ? [] : owed > 0 ? standing(left, dueDate) : ["done"],
     isApart: isRunning,
     credit: remainingCredit,
-    reason: advance ? undefined : madeUp(vatPeriod),
+    reason: madeUp(vatPeriod),
   };
 }
 
@@ -156,7 +216,9 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     isApart: isDoubtful,
     ...(fees.length > 0 && {
       fees,
-      reason: fees.map(({ partyName, withheld }) => `${formatEuro(withheld!)} a ${partyName}`).join(", "),
+      reason: fees
+        .map(({ partyName, withheld, title }) => `${formatEuro(withheld!)} a ${partyName} (${title})`)
+        .join(", "),
       fields: { party: fees.map(({ partyName }) => partyName).join(", ") },
     }),
   };
@@ -271,16 +333,19 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
   const { vatPeriods, comingVatAdvances, taxes, deadlines, companies } = context;
   const keyOf = ({ companyId, period }: { companyId: string; period: string }) => `${companyId} ${period}`;
   const vat = new Map(taxes.filter(({ tax }) => tax === "iva").map((account) => [keyOf(account), account]));
+  const coming = new Map(comingVatAdvances.map((one) => [keyOf(one), one.advance]));
+  const companyOf = ({ companyId }: VatPeriod) => companies.get(companyId)!;
   return [
     ...[...groupBy(vatPeriods, ({ companyId }) => companyId).values()].flatMap((periods) =>
-      withWaited(periods.map((one) => vatRow(one, vat.get(keyOf(one)), companies.get(one.companyId)!))),
+      withWaited(
+        periods.map((one) =>
+          vatRow(one, vat.get(keyOf(one)), companyOf(one), context, one.advance ?? coming.get(keyOf(one))),
+        ),
+      ),
     ),
+    ...vatPeriods.filter(({ advance }) => advance).map((one) => advanceRow(one, companyOf(one))),
     // It is added up only where its time, or the advance itself, is asked for.
-    ...comingVatAdvances.map((one) => ({
-      ...vatRow(one, undefined, companies.get(one.companyId)!),
-      isApart: true,
-      credit: undefined,
-    })),
+    ...comingVatAdvances.map((one) => ({ ...advanceRow(one, companyOf(one)), isApart: true })),
     ...(vatPeriods.length > 0 ? [...companies.values()].flatMap(comingVatRows) : []),
     ...taxes
       .filter(({ tax }) => tax !== "iva")

@@ -99,7 +99,7 @@ function figureOf(given: readonly Row[], query: Query): string {
     const others = rows.filter((row) => !duties.includes(row));
     return `${figureOf(others, query)} e ${countText(duties, query)}`;
   }
-  if (query.value === "days") return `${daysText(rows)} (${count})`;
+  if (query.value === "days") return rows.length > 0 ? `${daysText(rows)} (${count})` : "non risulta nulla";
   if (!query.value && rows.length > 0 && rows.every(isNothing)) {
     const credit = sumMoney(rows, (row) => row.credit ?? 0);
     return `nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}`;
@@ -130,10 +130,17 @@ function figureOf(given: readonly Row[], query: Query): string {
   }
   if (query.value === "withheld") return `${amount} (${count})`;
   if (query.value === "vat") return `${amount} di IVA (${count})`;
+  if (rows.length > 0 && rows.every(isOfRunningTime) && !exceeds(sumOf(rows, query), 0)) {
+    const credit = asksForRest(query) ? 0 : sumMoney(rows, (row) => row.credit ?? 0);
+    const more = sumMoney(rows, ({ leftWithUnsent = 0 }) => Math.max(0, leftWithUnsent));
+    const unsent = more > 0 ? `, ${formatEuro(more)} con le fatture ancora da inviare` : "";
+    return `finora nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}${unsent}`;
+  }
   if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${runningText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
-  return isWithVat ? `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})` : `${amount} (${count})`;
+  if (!isWithVat) return `${amount} (${count})${runningText(rows, query)}`;
+  return `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})`;
 }
 
 function daysText(rows: readonly Row[]): string {
@@ -143,7 +150,8 @@ function daysText(rows: readonly Row[]): string {
   const waited = sumMoney(billed, ({ billedOn, paidDate }) => daysBetween(billedOn!, paidDate!)) / billed.length;
   const sinceBilled =
     billed.length === rows.length ? `${counted(Math.round(waited), "giorno", "giorni")} dalla fattura, ` : "";
-  return `${rows.length > 1 ? "in media " : ""}${sinceBilled}${days} ${mean < 0 ? "prima della" : "dopo la"} scadenza`;
+  const due = mean === 0 ? "alla scadenza" : `${days} ${mean < 0 ? "prima della" : "dopo la"} scadenza`;
+  return `${rows.length > 1 ? "in media " : ""}${sinceBilled}${due}`;
 }
 
 function lateText(rows: readonly Row[], query: Query): string {
@@ -162,7 +170,9 @@ export function isOfRunningTime({ rows, isApart, left, states }: Row): boolean {
 function runningText(rows: readonly Row[], query: Query): string {
   const running = rows.filter(isOfRunningTime);
   if (running.length === 0) return "";
-  return running.length === rows.length ? ", finora" : `, di cui ${formatEuro(sumOf(running, query))} finora`;
+  if (running.length === rows.length) return ", finora";
+  const amount = sumOf(running, query);
+  return exceeds(amount, 0) ? `, di cui ${formatEuro(amount)} finora` : "";
 }
 
 /** Of a tax that is owed nobody knows yet how much it is. */

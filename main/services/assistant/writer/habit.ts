@@ -1,18 +1,25 @@
-import { todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthLabel, monthsAfter, nextBusinessDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { descending } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
-import { daysOf } from "../executor/worth";
-import { ever, type Query } from "../query";
+import { ever, movedFor, type Query, type Row } from "../query";
+import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
-import { listed, partyName, periodLabel } from "./labels";
+import { listed, partyName, periodLabel, whatWasRead } from "./labels";
+import { regularOf } from "./price";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./tell";
 
-/** A transfer takes a day or two. */
+/** A transfer takes a day or two: whoever was never later than that pays in time. */
 const graceDays = 3;
+
+/** Nobody pays on a Sunday. */
+function daysLate({ dueDate = "", paidDate = "" }: Row): number {
+  return daysBetween(nextBusinessDate(dueDate), paidDate);
+}
 
 /** "Rossi paga sempre tardi?", "paga puntuale?" is told by how he has paid so far, and then by what is late today. */
 export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
@@ -32,17 +39,17 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   };
   const paid = run(moved, rowsOf).rows.filter(({ dueDate }) => dueDate);
   if (paid.length === 0) return undefined;
-  const late = paid.filter((row) => daysOf(row) > graceDays);
+  const wasLate = paid.some((row) => daysLate(row) > graceDays);
+  const late = wasLate ? paid.filter((row) => daysLate(row) > 0) : [];
   const bills = period ? [] : run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
   const open = bills.filter(({ states }) => states.includes("late"));
   const now = `ora no: in ritardo ${formatEuro(sumMoney(open, ({ left = 0 }) => left))}`;
   const always = period ? "Sempre in tempo" : "Finora sempre in tempo";
   const soFar = open.length > 0 ? `${always}, ${now}` : always;
   const times = `${counted(late.length, "volta", "volte")} su ${paid.length}`;
-  // "Paga tardi?" and "non paga mai puntuale?" ask the same: yes or no would answer only one of them. "L'anno scorso
-  // pagava?" He did, but late.
-  const isSo = late.length + open.length === 0 ? "Si. " : late.length > 0 && !period ? "No. " : "";
-  const verdict = state === "inTime" && ask === "whether" ? isSo : "";
+  // "Paga puntuale?" and "era in ritardo, vero?" ask the same: yes or no would answer only one of them.
+  const isUsual = open.length === 0 && late.length * 2 < paid.length;
+  const verdict = ask === "whether" && late.length > 0 && !period && isUsual ? "Di solito in tempo. " : "";
   const whom = listed([...new Set(only.party.map((id) => partyName(id, context)))]);
   const names = period ? `${whom}, ${periodLabel(period)}` : whom;
   return {
@@ -53,4 +60,59 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
     named: namedIn(open.length > 0 ? open : paid),
     actions: [],
   };
+}
+
+/** "Quando paga di solito?", "di solito quando lo paghiamo?", "quando arrivano i soldi?" */
+export function usualDelay(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, state, ask, value, only, time, per, first, against } = query;
+  const [kind, ...others] = rows.map((one) => movedFor[one] ?? one);
+  const isOfSome = (only?.party ?? only?.matter) !== undefined && !only?.document;
+  const isAsked = value === "days" && (ask === "average" || ask === "when") && !state && !per && !first && !against;
+  if (!kind || others.length > 0 || !isAsked || !isOfSome) return undefined;
+  const moved: Query = { rows: [kind], only, ask: "average", value, time: time ?? ever };
+  const found = run(moved, rowsOf);
+  const paid = found.rows.filter(({ billedOn, date }) => billedOn && date);
+  if (paid.length === 0) return undefined;
+  const waits = paid.map(({ billedOn, date }) => daysBetween(billedOn!, date!));
+  const mean = Math.round(waits.reduce((sum, days) => sum + days, 0) / waits.length);
+  const [least, most] = [Math.min(...waits), Math.max(...waits)];
+  const read = whatWasRead({ ...moved, time }, context);
+  const range = least < most ? `: da ${least} a ${most} giorni` : "";
+  const billedAs = kind === "collections" ? "sales" : "purchases";
+  const open = run({ rows: [billedAs], only, state: "open", ask: "amount" }, rowsOf).rows;
+  const expected = open
+    .filter(({ date, kind: kinds }) => date && !kinds.includes("creditNote"))
+    .map(
+      (row) => `${rowLine(row, context)}; con i soliti tempi verso il ${formatIsoDate(addDaysIso(row.date!, mean))}`,
+    );
+  return {
+    text: [
+      `${kind === "payments" ? dayOfMonth(paid) : ""}${read}: ${figureText(paid, moved)}${range}.`,
+      ...listOf(expected, (line) => line, 3),
+    ].join("\n"),
+    named: namedIn(open.length > 0 ? open : paid),
+    actions: [],
+  };
+}
+
+/** A rent is paid around the same day. */
+function dayOfMonth(paid: readonly Row[]): string {
+  const days = paid.map(({ date }) => Number(date!.slice(8))).sort((one, other) => one - other);
+  const isSteady = days.length > 2 && days.at(-1)! - days[0]! <= 6;
+  return isSteady ? `Verso il ${days[days.length >> 1]} del mese. ` : "";
+}
+
+/** "L'assicurazione quando si rinnova?" Nothing is open, but it comes every year. */
+export function nextOfRegular(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, state, ask, only, time } = query;
+  const isOfSome = (only?.party ?? only?.matter) !== undefined && !only?.document;
+  if (rows.join() !== "purchases" || ask !== "when" || (state && state !== "open") || time || !isOfSome)
+    return undefined;
+  const billed = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
+  const regular = regularOf(billed);
+  const [last] = billed.toSorted(descending(({ date = "" }) => date));
+  const next = regular && last ? monthsAfter(last.date!, regular.every) : "";
+  if (!last || next < todayUtc().slice(0, 7)) return undefined;
+  const text = `La prossima verso ${monthLabel(next)}. L'ultima: ${rowLine(last, context)}.`;
+  return { text, named: namedIn([last]), actions: [] };
 }

@@ -124,7 +124,7 @@ function timeLabel({ rows, time }: Query): string | undefined {
   return time && `${byDate[time.by]}${listed(time.periods.map(periodLabel))}`;
 }
 
-export function partyName(id: string, { customers }: AiContext): string {
+export function partyName(id: string, { customers }: Pick<AiContext, "customers">): string {
   return customers.find((party) => party.id === id)?.denominazione ?? id;
 }
 
@@ -160,7 +160,8 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
   const kinds = kindsBeside(said, [...new Set(known)]);
   if (value === "credit") return "Credito IVA";
-  if (value === "withheld") return rows === "purchases" ? "Ritenute sulle fatture dei fornitori" : "Ritenute subite";
+  if (value === "withheld")
+    return rows === "purchases" || rows === "payments" ? "Ritenute sulle fatture dei fornitori" : "Ritenute subite";
   return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
 }
 

@@ -1,46 +1,30 @@
 import type { AiContext } from "../context";
-import { type Asked, offersOf } from "../reading/asked";
+import type { Query } from "../query";
 import { asQuestion, listed, whatWasRead } from "./labels";
 
-type Unsure = Extract<Asked, { is: "unsure" }>;
+export function quoted(words: readonly string[]): string {
+  return listed(words.map((word) => `"${word}"`));
+}
 
-/** What may be meant: questions on the data, and texts by their titles. */
-export function offered(asked: Unsure, context: AiContext): string[] {
-  const offers = offersOf(asked).map((one) =>
-    one.is === "query" ? asQuestion(one.query, context) : one.is === "section" ? titleOf(one.section) : "",
-  );
-  if (offers.length === 0) return [];
-  const isOfTexts = asked.texts !== undefined;
+/** No answer that may be about something else: what was understood and what wasn't, and what may be meant. */
+export function tellUnsure(understood: Query, words: readonly string[], context: AiContext): string {
   return [
+    "Non sono sicuro di aver capito la domanda, quindi non ti do cifre che potrebbero riguardare altro.",
+    `Ho capito: ${whatWasRead(understood, context)}.`,
+    `Non ho capito: ${quoted(words)}.`,
     "Intendi:",
-    ...offers.map((offer) => `- ${offer}`),
-    ...(isOfTexts
-      ? [`Rispondi ${offers.length > 1 ? '"la prima" o "la seconda"' : '"sì"'}, oppure chiedimelo con altre parole.`]
-      : []),
-  ];
+    `- ${asQuestion(understood, context)}`,
+  ].join("\n");
 }
 
-/** "legge-incassi/Contanti" */
-function titleOf(section: string): string {
-  return section.slice(section.indexOf("/") + 1);
+/** What was read, and the figure or the first of what was found. */
+export function beginningOf(text: string): string {
+  const [first, second = ""] = text.split("\n");
+  return first!.endsWith(":") ? `${first} ${second.replace(/^- /, "")}` : first!;
 }
 
-/** No answer that may be about something else: what was understood, what wasn't, and what may be meant. */
-export function tellUnsure(asked: Unsure, context: AiContext): string {
-  const { understood, untold, words } = asked;
-  const offers = offered(asked, context);
-  return [
-    understood
-      ? "Non sono sicuro di aver capito la domanda, quindi non ti do cifre che potrebbero riguardare altro."
-      : untold
-        ? `In "${titleOf(untold)}" non trovo la risposta.`
-        : "Non sono sicuro di aver capito la domanda.",
-    understood && `Ho capito: ${whatWasRead(understood, context)}.`,
-    understood && words.length > 0 && `Non ho capito: ${listed(words.map((word) => `"${word}"`))}.`,
-    ...offers,
-    offers.length === 0 &&
-      `Chiedimelo con altre parole${untold?.startsWith("legge") ? ", o senti il commercialista" : ""}.`,
-  ]
-    .filter(Boolean)
-    .join("\n");
+/** What is likeliest, and below it the beginning of what else may be meant: nobody has to ask again. */
+export function tellDoubtful(first: string, others: readonly string[]): string {
+  const distinct = others.filter((one) => one !== beginningOf(first));
+  return ["Se ho capito bene:", first, ...distinct.map((one) => `Se invece chiedi altro: ${one}`)].join("\n");
 }

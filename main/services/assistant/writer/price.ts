@@ -1,52 +1,146 @@
-import { monthsAfter } from "../../../../shared/dates";
+import { monthLabel, monthsBetween } from "../../../../shared/dates";
+import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
 import { ascending, groupBy } from "../../../../shared/lists";
-import { sumMoney } from "../../../../shared/money";
-import type { Row } from "../query";
+import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
+import type { Period, Row } from "../query";
+import { formatIsoDate } from "../text";
 
-/** What is paid month by month, like a rent or wages. */
-export interface Price {
+// What comes regularly, like a rent, a bill or an insurance: what one of them costs, and since when.
+
+/** All of one month. */
+interface Bill {
+  date: string;
   net: number;
   total: number;
-  /** The first month with this price, and how many have it, one after the other. */
+}
+
+/** One after the other with the same amount. */
+export interface Price extends Bill {
+  /** The day of the first. */
   since: string;
-  months: number;
+  times: number;
 }
 
-/** What a thing cost from when on; a month without a bill, or with another one, ends a price. */
-function pricesOf(rows: readonly Row[]): Price[] {
+export interface Regular {
+  /** How many months there are from one to the next. */
+  every: number;
+  bills: Bill[];
+  /** Where the amount stays the same for a while, like that of a rent: today's and the one before it. */
+  price?: Price;
+  before?: Price;
+  /** Several may come in a month: flour from two mills. */
+  areSingle: boolean;
+}
+
+const yearly = 11;
+
+function monthsFrom(one: Bill, next: Bill): number {
+  return monthsBetween(one.date, next.date).length - 1;
+}
+
+export function regularOf(rows: readonly Row[]): Regular | undefined {
+  const billed = rows.filter(({ kind, date }) => date && !kind.includes("creditNote"));
+  const bills = [...groupBy(billed, ({ date }) => date!.slice(0, 7)).values()]
+    .map((own) => ({
+      date: own.map(({ date }) => date!).sort()[0]!,
+      net: sumMoney(own, ({ net }) => net),
+      total: sumMoney(own, ({ total }) => total),
+    }))
+    .toSorted(ascending(({ date }) => date));
+  const gaps = bills.slice(1).map((bill, place) => monthsFrom(bills[place]!, bill));
+  const every = gaps.toSorted(ascending((gap) => gap))[gaps.length >> 1] ?? 0;
+  const isOther = (gap: number) => Math.abs(gap - every) > (every > 2 ? 1 : 0);
+  const isRegular = (bills.length > 2 || every >= yearly) && gaps.filter(isOther).length * 4 <= gaps.length;
+  if (!isRegular || every === 0) return undefined;
+  return { every, bills, areSingle: billed.length === bills.length, ...pricesOf(bills, every) };
+}
+
+function pricesOf(bills: readonly Bill[], every: number): Pick<Regular, "price" | "before"> {
   const prices: Price[] = [];
-  for (const [since, own] of [...groupBy(rows, ({ date = "" }) => date.slice(0, 7))].toSorted(
-    ascending(([one]) => one),
-  )) {
-    const [net, total] = [sumMoney(own, (row) => row.net), sumMoney(own, (row) => row.total)];
+  for (const bill of bills) {
     const last = prices.at(-1);
-    if (last?.net === net && since === monthsAfter(last.since, last.months)) last.months += 1;
-    else prices.push({ since, net, total, months: 1 });
+    if (last?.net === bill.net) Object.assign(last, bill, { times: last.times + 1 });
+    else prices.push({ ...bill, since: bill.date, times: 1 });
   }
-  return prices;
-}
-
-const isPaid = ({ rows }: Row) => rows === "purchases" || rows === "payments";
-const isSteady = ({ months }: Price) => months > 2;
-
-/** What the last months cost one by one: three that are the same, or all, or so many after another such price. */
-export function monthlyPrice(rows: readonly Row[], fewest = 1): Price | undefined {
-  const prices = rows.every(isPaid) ? pricesOf(rows) : [];
-  const [last, before] = prices.toReversed();
-  if (!last?.since) return undefined;
-  const isRaised = !before || (isSteady(before) && last.since === monthsAfter(before.since, before.months));
-  return isSteady(last) || (isRaised && last.months >= fewest) ? last : undefined;
-}
-
-/** "L'affitto è aumentato?" One month is held against another, or the bill of a year against the one before. */
-export function priceChange(rows: readonly Row[]): { now: Price; before?: Price; isYearly?: boolean } | undefined {
-  const prices = pricesOf(rows);
-  const now = monthlyPrice(rows);
-  const place = prices.findLastIndex((one) => isSteady(one) && one.net !== now?.net);
+  const [price, before, ...earlier] = prices.toReversed();
   // Electricity may cost more each winter.
-  const isOfSeason = prices.slice(0, Math.max(0, place)).some(({ net }) => net === now?.net);
-  if (now && prices.length + now.months > 2) return isOfSeason ? undefined : { now, before: prices[place] };
-  const [last, before] = prices.toReversed();
-  const isYearly = prices.every(({ since }, at) => at === 0 || since >= monthsAfter(prices[at - 1]!.since, 11));
-  return last && before && isYearly && rows.every(isPaid) ? { now: last, before, isYearly } : undefined;
+  const isOfSeason = earlier.some(({ net }) => net === price!.net);
+  const isSteady = every >= yearly || (prices.length * 2 <= bills.length && !isOfSeason);
+  return isSteady ? { price, before } : {};
+}
+
+/** "A trimestre". */
+export function rhythmText({ every }: Regular): string {
+  if (every >= yearly) return "all'anno";
+  return { 1: "al mese", 3: "a trimestre" }[every] ?? `ogni ${every} mesi`;
+}
+
+export function priceText({ net, total }: Pick<Bill, "net" | "total">): string {
+  return exceeds(total, net) ? `${formatEuro(net)} senza IVA, ${formatEuro(total)} con IVA` : formatEuro(net);
+}
+
+/** "30,00 € di piu al mese (+3,2%)". */
+export function differenceText(now: number, then: number, unit = ""): string {
+  const difference = roundMoney(now - then);
+  if (difference === 0) return "Differenza nulla, lo stesso";
+  const sign = difference > 0 ? "+" : "";
+  const share = then === 0 ? "" : ` (${sign}${formatPercentOneDecimal((difference / Math.abs(then)) * 100)})`;
+  return `${formatEuro(Math.abs(difference))} di ${difference > 0 ? "piu" : "meno"}${unit}${share}`;
+}
+
+/** That of a year before. */
+function yearBefore({ bills, every }: Regular, bill: Bill): Bill | undefined {
+  const distance = (one: Bill) => Math.abs(monthsFrom(one, bill) - 12);
+  const [nearest] = bills.filter((one) => one.date < bill.date).toSorted(ascending(distance));
+  return nearest && distance(nearest) <= (every > 1 ? 1 : 0) ? nearest : undefined;
+}
+
+/** "È aumentato?", "quant'era prima dell'aumento?", "l'anno scorso era meno?" */
+export function steadyChange(regular: Regular, isOfLastYear: boolean): string | undefined {
+  const { price, before, every, bills } = regular;
+  if (!price) return undefined;
+  const then = (isOfLastYear && yearBefore(regular, bills.at(-1)!)) || before;
+  const unit = every >= yearly ? "" : ` ${rhythmText(regular)}`;
+  const since = `da ${monthLabel(price.since)}`;
+  if (!then || then.net === price.net) return `Sempre lo stesso: ${priceText(price)}${unit} ${since}`;
+  const withVat = exceeds(price.total, price.net)
+    ? `, senza IVA; con IVA ${formatEuro(price.total)}, prima ${formatEuro(then.total)}`
+    : "";
+  const amounts = `${formatEuro(price.net)}, prima ${formatEuro(then.net)}`;
+  return `${differenceText(price.net, then.net, unit)} ${since}: ${amounts}${withVat}`;
+}
+
+/** Electricity costs something else each time: the last bill is held against that of a year before, and the one before it. */
+export function lastChange(regular: Regular): string | undefined {
+  const { bills, areSingle } = regular;
+  const [last, previous] = bills.toReversed();
+  const then = yearBefore(regular, last!);
+  if (!areSingle) return undefined;
+  const told = [
+    `l'ultima volta ${formatEuro(last!.net)} il ${formatIsoDate(last!.date)}`,
+    then !== previous && `quella prima ${formatEuro(previous!.net)}`,
+    then && `un anno prima ${formatEuro(then.net)}`,
+  ].filter(Boolean);
+  const withVat = exceeds(last!.total, last!.net) ? ", senza IVA" : "";
+  const against = then ? "rispetto a un anno prima" : "rispetto alla volta prima";
+  return `${differenceText(last!.net, (then ?? previous!).net)} ${against}: ${told.join(", ")}${withVat}`;
+}
+
+export interface SameBills {
+  now: number;
+  before: number;
+  times: number;
+}
+
+/**
+ * What came in a time, and the same bills of the year before: one that comes next week is missing in neither. Nothing where
+ * one has no such bill, as with goods that are bought when they are needed.
+ */
+export function sameBills(regular: Regular, { from, to }: Period): SameBills | undefined {
+  const [first] = regular.bills;
+  const inTime = regular.bills.filter((bill) => bill.date >= from && bill.date <= to && monthsFrom(first!, bill) >= 12);
+  const earlier = inTime.flatMap((bill) => yearBefore(regular, bill) ?? []);
+  if (new Set(earlier).size < inTime.length) return undefined;
+  const sum = (bills: readonly Bill[]) => sumMoney(bills, ({ net }) => net);
+  return { now: sum(inTime), before: sum(earlier), times: inTime.length };
 }

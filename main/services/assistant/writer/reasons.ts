@@ -109,7 +109,9 @@ function lowerFirst(text: string): string {
 }
 
 export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: RowsOf, context: AiContext): Told {
-  const among = (whose: Query["only"]) => run({ rows, only: whose, ask: "number", time: ever }, rowsOf).rows;
+  // Amounts may be those of a bill as well as of an invoice.
+  const sides: Query["rows"] = said.length > 0 ? ["sales", "purchases"] : rows;
+  const among = (whose: Query["only"]) => run({ rows: sides, only: whose, ask: "number", time: ever }, rowsOf).rows;
   const own = only ? among(only) : [];
   const reasoned = (found: Row[]) => found.flatMap((row) => reasonedOf(row, context));
   const all = reasoned(own);

@@ -1,7 +1,9 @@
+import { vatPaidByBuyer } from "../../../../shared/amounts";
 import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
+import { recordsById } from "../../../storage/remember";
 import type { AiContext } from "../context";
 import { daysOf } from "../executor/worth";
 import type { Row } from "../query";
@@ -11,9 +13,13 @@ import { companyName } from "./labels";
 
 // One row in a line.
 
+/** What our own log says of every refusal: its reason stands in the notice alone. */
+const ofAnyRefusal = "Fattura scartata dallo SDI: e come se";
+
 /** Of a refusal only what the exchange system says of its reason. */
-function reasonOf({ reason = "" }: Row): string | undefined {
-  return /Errore (.*?)\.?$/s.exec(reason)?.[1] ?? (reason.replace(/\.$/, "") || undefined);
+export function refusalOf({ reason = "" }: Row): string | undefined {
+  const [, error] = /Errore (.*?)\.?$/s.exec(reason) ?? [];
+  return error ?? (reason.startsWith(ofAnyRefusal) ? undefined : reason.replace(/\.$/, "") || undefined);
 }
 
 const toPay: Partial<Record<Row["rows"], string>> = {
@@ -24,8 +30,9 @@ const toPay: Partial<Record<Row["rows"], string>> = {
 const wasPaid: Partial<Record<Row["rows"], string>> = { sales: "incassata", purchases: "pagata", taxes: "versata" };
 
 function dueText(row: Row): string {
-  const { dueDate } = row;
-  if (!dueDate) return "";
+  const { dueDate, left = 0 } = row;
+  // For what is to be paid back no day was agreed.
+  if (!dueDate || left < 0) return "";
   const days = daysOf(row);
   if (dueDate >= todayUtc()) return `entro il ${formatIsoDate(dueDate)}`;
   return `scadenza ${formatIsoDate(dueDate)}, in ritardo di ${counted(days, "giorno", "giorni")}`;
@@ -77,7 +84,7 @@ function standingText(row: Row): string {
   const is = (state: Row["states"][number]) => states.includes(state);
   const sending = sendingText(row);
   if (is("refused"))
-    return [["scartata dallo SDI", reasonOf(row)].filter(Boolean).join(", errore "), sending]
+    return [["scartata dallo SDI", refusalOf(row)].filter(Boolean).join(", errore "), sending]
       .filter(Boolean)
       .join(", ");
   if (is("draft")) return "in bozza, non ancora emessa";
@@ -108,21 +115,48 @@ function standingText(row: Row): string {
     return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ");
   }
   if (is("paid")) return [wasPaid[rows], paidText(row)].filter(Boolean).join(" ");
+  if (rows === "taxes" && is("done") && row.credit) return `a credito di ${formatEuro(row.credit)}`;
   return exchange || (is("done") ? "a posto" : "");
 }
 
+/** "Perché 3.800 e non 4.636?" A public body pays the VAT to the State. */
+function vatOfBuyer({ rows, id, documentId = id, states }: Row, { invoices }: AiContext): string {
+  const invoice = rows === "sales" && states.includes("open") && recordsById(invoices).get(documentId);
+  return invoice && exceeds(vatPaidByBuyer(invoice), 0) ? ", l'IVA la versa il cliente allo Stato" : "";
+}
+
+/** VAT of a time that still runs, and what its advance leaves of it. */
+function soFar({ total, left = 0, credit = 0, paidAhead = 0, leftWithUnsent, dueDate }: Row): string {
+  const then = leftWithUnsent === undefined || leftWithUnsent > 0 ? "" : "a credito di ";
+  const more =
+    leftWithUnsent === undefined || leftWithUnsent === left
+      ? ""
+      : `, con le fatture ancora da inviare ${then}${formatEuro(Math.abs(leftWithUnsent))}${then ? "" : " da versare"}`;
+  if (total === 0 && credit > 0) return `a credito di ${formatEuro(credit)}${more}`;
+  if (paidAhead === 0) return `${formatEuro(total)}${more}`;
+  const rest = exceeds(left, 0) ? `restano ${formatEuro(left)}` : "non resta nulla";
+  return `${formatEuro(total)}; tolto l'acconto di ${formatEuro(paidAhead)} ${rest} da versare entro il ${formatIsoDate(dueDate!)}${more}`;
+}
+
+/** "Di chi sono le ritenute?" */
+function payees({ partyName, fees = [] }: Row): string | undefined {
+  const names = [...new Set(fees.map((fee) => fee.partyName))];
+  return partyName ?? (names.length > 0 && names.length <= mostPayees ? names.join(", ") : undefined);
+}
+
+const mostPayees = 3;
+
 /** "Fattura 8/2026 del 22/04/2026, Hotel Miramare Srl, 9.028,00 €: da incassare 5.028,00 €, ..." */
 export function rowLine(row: Row, context: AiContext, isOfOne = context.companyCount === 1): string {
-  const { title, partyName, companyId, rows, total, left } = row;
+  const { title, companyId, rows, total } = row;
   const owner = !isOfOne && rows !== "companies" ? companyName(companyId, context) : undefined;
   const isNote = row.kind.includes("creditNote") && total < 0;
   const amount = exceeds(Math.abs(total), 0) && rows !== "taxes" ? formatEuro(isNote ? -total : total) : undefined;
-  const { credit = 0 } = row;
-  const soFar = left === 0 && credit > 0 ? `a credito di ${formatEuro(credit)}` : formatEuro(left ?? 0);
   const standing = isOfRunningTime(row)
-    ? `periodo ancora in corso, finora ${soFar}`
-    : (openOn(row) ?? paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row)));
-  return [[owner, title, rows !== "parties" && partyName, amount].filter(Boolean).join(", "), standing]
+    ? `periodo ancora in corso, finora ${soFar(row)}`
+    : (openOn(row) ??
+      paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row)) + vatOfBuyer(row, context));
+  return [[owner, title, rows !== "parties" && payees(row), amount].filter(Boolean).join(", "), standing]
     .filter(Boolean)
     .join(": ");
 }

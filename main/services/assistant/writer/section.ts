@@ -4,7 +4,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { everydayAnswer, isIntent, isOpenTo } from "../everyday/answers";
-import { type Likeness, textFor } from "../knowledge/cases";
+import { type Likeness, nothingMore, textFor } from "../knowledge/cases";
 import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
@@ -12,6 +12,7 @@ import type { Query, QueryFilter } from "../query";
 import type { LatePayment } from "../reading/asked";
 import { formatIsoDate } from "../text";
 import { earnedBeforeTaxes, flatRateTaxes } from "./flat-rate";
+import { lateInterest } from "./late-interest";
 import { movedDay } from "./moved-day";
 import { reminderLetter } from "./reminder";
 import { stampDuty } from "./stamp-duty";
@@ -35,6 +36,7 @@ export const figures: Record<
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
   openInvoices: { rows: ["sales"], state: "open", ask: "amount" },
   lateInvoices: { rows: ["sales"], state: "late", ask: "amount" },
+  lateInterest,
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
   invoicesToSend,
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
@@ -46,12 +48,16 @@ export const figures: Record<
 };
 
 /** What a text tells how to work out, and when to pay: whoever asks how much or when it is hears that first. */
-const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "vatAdvance", "stampDuty"];
+const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "lateInterest", "vatAdvance", "stampDuty"];
 const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions"];
 
 /** "Entro quando la devo mandare?", "quando scade?", "sono in tempo?", but not "entro quando si manda una fattura?" */
 const ofThatInvoice =
   /^(?:e )?(?:(?:per )?quando(?: (?:scade|è))?|scad\w+(?: quando)?|.*\bin tempo)\W*$|^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bv(?:a|anno) \w+[aiu]t[ae]\W*$|\bl[ae] (?:dev|(?:ri)?mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
+
+const ofOtherInterest = /\b(?:privat|condomin|percent|per cento|tasso\b|(?:di|a) quant)/i;
+
+const ofRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i;
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 function asksForOwn(
@@ -69,14 +75,15 @@ function asksForOwn(
   const isOfNamed = about.document?.length || (about.party?.length && !/\d/.test(question));
   if (isOfNamed && /\b(?:quant\w+|quando|entro)\b/i.test(question)) return true;
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
+  // "Quanti interessi chiedo a un privato?" One's own figures leave him out. "Quanto per cento?" asks for the rate.
+  if (beside.includes("lateInterest") && ofOtherInterest.test(question)) return false;
   if (/\bcodic[ei]\b/i.test(`${spokenOf} ${question}`) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
-  const isOfRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i.test(question);
   const asked = isOfDay
     ? days
-    : /\bquant[oaie]\b|\bche multa\b|\ba che punto\b|\b(?:io|noi)\W*$/i.test(question)
+    : /\bquant[oaie]\b|\bche (?:multa|sanzione)\b|\ba che punto\b|\b(?:io|noi)\W*$/i.test(question)
       ? [...sums, "suffered"]
-      : isOfRule
+      : ofRule.test(question)
         ? []
         : [...sums, "nextContributions"];
   return beside.some((name) => asked.includes(name));
@@ -120,6 +127,7 @@ export function tellSection(
   // "Quanto paga di tasse un forfettario?" is asked of others by whoever is none.
   const isOfOthers = accountingRegime !== "forfettario" && /\bforfett/i.test(question);
   const isOwnFirst = !isOfOthers && asksForOwn(question, section, about, spokenOf);
+  const rule = isOwnFirst && told.length > 0 ? content.replace(`${nothingMore}\n`, "") : content;
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const waits = !other && place && waitsForClient(place, context);
@@ -128,8 +136,9 @@ export function tellSection(
     ...(isOwnFirst ? told : []),
     `${section.title}:`,
     validityOf(section),
-    other && `- ${other}`,
-    other ? content : withOwnNames(content, context),
+    other && !isAgain && `- ${other}`,
+    other ? rule : withOwnNames(rule, context),
+    toAccountant(rule, section, context),
     waits && "- Scegli prima il cliente nel selettore in alto.",
     ...(isOwnFirst || isAgain ? [] : told),
     intent && !isAgain && everydayAnswer(intent, context).text,
@@ -144,16 +153,37 @@ export function tellSection(
   return { text: text.filter(Boolean).join("\n"), named: about, actions };
 }
 
+/** "Chiedi al commercialista" is no answer to one: he is shown where it stands. */
+function toAccountant(rule: string, { sources: [page] }: KnowledgeSection<string>, { profile }: AiContext) {
+  const isAsked = profile === "commercialista" && /\bcommercialista\b/.test(rule.split("\n")[0]!);
+  return isAsked && page && `Per lo studio: la regola completa non è tra i miei testi, controlla qui: ${page.url}`;
+}
+
 /** What another text says first, for whoever meant that. */
 export function tellBriefly(section: KnowledgeSection<string>, question: string, { accountingRegime }: AiContext) {
   const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario");
-  return `Se invece chiedi di altro, "${section.title}": ${content.split("\n")[0]!.replace(/^- /, "")}`;
+  return `${section.title}: ${content.split("\n")[0]!.replace(/^- /, "")}`;
 }
 
-/** What it says first, and what is overdue. */
+/** "Toce con lo storico quanto viene?" Where the text has no answer to what is asked of a client, his figures may have it. */
+export function tellOwnFigures(
+  section: KnowledgeSection<string>,
+  { about = {}, late, question, spokenOf = "" }: Asking,
+  context: AiContext,
+): Told | undefined {
+  const isOfClient = about.company?.length && !ofRule.test(question);
+  if (!isOfClient || !asksForOwn(question, section, about, spokenOf)) return undefined;
+  const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
+  if (own.length === 0) return undefined;
+  return { text: own.map(firstOf).join("\n"), named: about, actions: own.flatMap(({ actions }) => actions) };
+}
+
+const besideFirst = /^(?:Gia scaduti|Con lo storico)/;
+
+/** What it says first, what is overdue, and how it is worked out. */
 function firstOf({ text }: Told): string {
-  const [first, second = ""] = text.split("\n");
-  return second.startsWith("Gia scaduti") ? `${first} ${second}` : first!;
+  const [first, ...others] = text.split("\n");
+  return [first, ...others.filter((line) => besideFirst.test(line))].join(" ");
 }
 
 function ownFigure(

@@ -1,22 +1,34 @@
 import type { AiAction } from "../../../../shared/contracts";
-import { addDaysIso, daysBetween, latest, monthLabel, todayUtc } from "../../../../shared/dates";
-import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
-import { ascending, descending } from "../../../../shared/lists";
+import { addDaysIso, daysBetween, latest, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { ascending, descending, groupBy } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
+import { isWithin } from "../executor/matching";
 import { type Found, type Group, isForgotten, isNothing, isOfSomebody } from "../executor/run";
 import { asksForRest, countOf, daysOf, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
-import type { Kind, Named, Query, Row, RowField, RowKind, RowState } from "../query";
+import type { Kind, Named, Period, Query, Row, RowField, RowKind, RowState } from "../query";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
-import { monthlyPrice, type Price, priceChange } from "./price";
-import { listOf, rowLine } from "./rows";
+import {
+  differenceText,
+  lastChange,
+  priceText,
+  type Regular,
+  regularOf,
+  rhythmText,
+  type SameBills,
+  sameBills,
+  steadyChange,
+} from "./price";
+import { listOf, refusalOf, rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
+import { vatAdvanceWays } from "./vat-advance";
 
 // Words what was found. The first line says what was read, then the figure.
 
@@ -29,6 +41,8 @@ export interface Told {
   isEmpty?: boolean;
 }
 
+const fewDues = 6;
+
 export function tell(found: Found, context: AiContext): Told {
   const { query, rows, closed, before } = found;
   const read = whatWasRead(query, context);
@@ -40,7 +54,10 @@ export function tell(found: Found, context: AiContext): Told {
   const [first, ...others] = isNothing ? nothing(found, read, context) : bodyOf(found, read, context);
   // Whoever asks what he has to pay hears first of what is overdue.
   const next = found.coming ? [`Il prossimo: ${rowLine(found.coming, context)}.`] : [];
-  const lines = [first, ...overdue(found), ...next, ...others, ...remarks(found, context)];
+  const beside = [...overdue(found), ...next];
+  // "Scadenze di ottobre?" What falls due then comes first, unless the list is so long that nobody would see what is overdue.
+  const isOfTime = query.time?.by === "due" && others.length <= fewDues;
+  const lines = [first, ...(isOfTime ? [...others, ...beside] : [...beside, ...others]), ...remarks(found, context)];
   return {
     text: lines.join("\n"),
     // "Ha pagato?" - "quando scade?" is asked of what comes next.
@@ -79,13 +96,38 @@ function yesOrNo({ holds, query, apart, coming, rows }: Found): string {
   // "Ha pagato tutto?" What isn't due yet is still open.
   // "Quindi non devo pagare niente?" A bare yes would say so.
   const isOfAnything = query.state === "open" && !query.only && query.rows.every((one) => toPay.has(one));
-  // "Li devo versare adesso?" What is due in months is no yes.
+  // "Li devo versare adesso?" What is due in months is no yes, unless that time is asked for; a supplier's bill is to be
+  // paid all the same.
   const soon = addDaysIso(todayUtc(), 31);
   const isFar =
-    query.state === "open" && rows.length > 0 && rows.every((row) => toPay.has(row.rows) && (row.dueDate ?? "") > soon);
+    query.state === "open" &&
+    !query.time &&
+    rows.length > 0 &&
+    rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
   const yes = isFar ? "Adesso no. " : isOfAnything ? "Si, qualcosa da pagare c'è. " : "Si. ";
   return holds ? (coming?.rows === "sales" ? "Finora si. " : yes) : "No. ";
 }
+
+const isPaid = ({ states }: Row) => states.includes("paid");
+const isOpen = ({ states }: Row) => states.includes("open");
+
+/** "È pagata?", "è da pagare?", "è in pari?" Yes and no would each be wrong for one of them. */
+function paidOrNot({ query, rows, coming }: Found): string | undefined {
+  const { state, ask, only, first } = query;
+  const isOfSome = state === "paid" || (state === "open" && (only ?? first) !== undefined);
+  const isOfTrade = rows.every((row) => toBeBilled.has(row.rows) && (isPaid(row) || isOpen(row)));
+  if (ask !== "whether" || !isOfSome || !isOfTrade || rows.length === 0) return undefined;
+  const isOfOne = rows.length === 1;
+  const open = rows.filter(isOpen);
+  if (open.length === 0) return coming ? "Finora tutto pagato. " : isOfOne ? "Gia pagata. " : "Tutto pagato. ";
+  if (rows.every(({ states }) => states.includes("inPart"))) return "Pagata solo in parte. ";
+  const isLate = open.some(({ states }) => states.includes("late"));
+  return isOfOne
+    ? `Non ancora pagata${isLate ? "" : ", ma non è scaduta"}. `
+    : `Non tutto pagato${isLate ? "" : ", ma niente è scaduto"}. `;
+}
+
+const toBeBilled: ReadonlySet<RowKind> = new Set(["sales", "purchases"]);
 
 /** Of what is overdue without an amount nobody knows whether it was paid. Fixed contributions are owed in any case. */
 function noDelay(apart: readonly Row[]): string {
@@ -164,17 +206,26 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }
 
+const whereReasonIs =
+  "Il motivo non è registrato qui: è scritto nella ricevuta di scarto dello SDI, arrivata per PEC o sul portale Fatture e Corrispettivi.";
+
 function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const { query, groups, before, holds } = found;
   const { ask, first } = query;
   if (Array.isArray(ask)) return fieldLines(found, ask, read, context);
   // "Come mai cosi tanta IVA?"
   const explained = ask === "why" ? found.rows.filter(({ rows, reason }) => rows === "taxes" && reason) : [];
-  if (explained.length > 0 && explained.length === found.rows.length && explained.length < 4) {
+  // A month to come, of which no amount is known, has nothing to explain.
+  const isExplained = found.rows.every((row) => explained.includes(row) || isUnknown(row));
+  if (explained.length > 0 && isExplained && explained.length < 4) {
     return explained.flatMap((row) => [`${row.title}: ${row.reason}.`, `- ${rowLine(row, context)}`]);
   }
+  // "Perché è stata scartata?"
+  if (ask === "why" && query.state === "refused" && holds && !found.rows.some(refusalOf))
+    return [whereReasonIs, ...listOf(found.rows, (row) => rowLine(row, context))];
   if (holds !== undefined) return verdict(found, read, context);
   if (isOfNewest(found)) return lastOfThem(found, read, context);
+  if (found.unknownBefore) return besideUnknown(found, read, context);
   if (before) return query.per ? changesOf(found, read, context) : comparison(found, read);
   if (ask === "average")
     return [average(found, read), ...(query.per === "day" || query.per === "week" ? [] : groupLines(found, context))];
@@ -185,12 +236,18 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const figure = figureText(found.rows, query);
   const isCounted = ask === "number" && query.value !== "withheld" && number !== "" && !figure.startsWith(number);
   // "Quanto pago di affitto?"
-  const price = found.isOfAnyTime && query.only?.matter && !query.state ? monthlyPrice(found.rows) : undefined;
-  const ofMonth = price && price.months > 2 ? `${priceText(price)} al mese. In tutto ` : "";
-  const total = `${read}: ${ofMonth}${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}.${ofLastYear(found)}`;
+  const price = priceOf(found);
+  const amount = `${isCounted ? `${number}, ${figure.replace(` (${number})`, "")}` : figure}${restOfOne(found)}`;
+  // A single bill of this year is the price.
+  const sum =
+    price && found.rows.length === 1 && ask === "amount" ? price : price ? `${price}. In tutto ${amount}` : amount;
+  const total = `${read}: ${sum}.${ofLastYear(found)}`;
   // "Chi paga puntuale?" isn't asked for an amount.
   if (query.per && query.state === "inTime") return [`${read}: ${number}.`, ...groupLines(found, context)];
-  if (query.per) return [total, ...groupLines(found, context)];
+  if (query.per) return [total, ...groupLines(found, context), ...differenceOfTwo(found)];
+  // "Quant'è la bolletta della luce?" is asked of the last one, what they come to stands below.
+  const [last, ...earlier] = rowsOfBill(found);
+  if (last) return [`${rowLine(last, context)}.`, total, ...listOf(earlier, (row) => rowLine(row, context))];
   // "Qual e la fattura piu alta?" is answered by that one.
   if (first?.of === "amount" && found.rows.length > 1) {
     return [
@@ -207,7 +264,41 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   const isShort = found.rows.length <= 40 && query.value !== "credit" && !isResult;
   // Of what is to be paid until the end of the year nothing is left out.
   const most = query.time?.by === "due" ? 20 : 10;
-  return [delay + total, ...(isShort ? listOf(found.rows, (row) => rowLine(row, context), most) : [])];
+  const rows = isShort ? listOf(found.rows, (row) => rowLine(row, context), most) : [];
+  return [delay + total, ...timesOf(found), ...rows];
+}
+
+function rowsOfBill({ query, rows, isOfLastBill }: Found): readonly Row[] {
+  const { ask, state, value, first } = query;
+  const isOfBills = query.rows.join() === "purchases" && ask === "amount" && !state && !value && !first;
+  return isOfLastBill && isOfBills && rows.length > 1 ? rows : [];
+}
+
+/** "Rossi o Bianchi?" - "di quanto?" */
+function differenceOfTwo({ query, groups }: Found): string[] {
+  const { only, per, rows } = query;
+  const isNamed = (per === "party" && only?.party) || (per === "account" && only?.things);
+  const [one, other, ...others] = groups;
+  if (!isNamed || !other || others.length > 0 || !isOfMoney(query) || agree(one!.amount, other.amount)) return [];
+  const hasVat = groups.some((group) => group.rows.some(({ net, total }) => exceeds(total, net)));
+  const isNet = hasVat && !asksForRest(query) && rows.every((kind) => toBeBilled.has(kind));
+  return [`Differenza: ${formatEuro(Math.abs(roundMoney(one!.amount - other.amount)))}${isNet ? " senza IVA" : ""}.`];
+}
+
+/** "Quest'anno e l'anno scorso?" Each is told by itself, and the sum. */
+function timesOf({ query, rows }: Found): string[] {
+  const { periods = [], by } = query.time ?? {};
+  if (periods.length < 2 || (by !== "own" && by !== "due")) return [];
+  const isIn = (period: Period) => (row: Row) => isWithin(period, by === "due" ? row.dueDate : row.date);
+  return periods.map((period) => `- ${periodLabel(period)}: ${figureText(rows.filter(isIn(period)), query)}`);
+}
+
+/** "Quanto manca sulla 13?" Of a single invoice what is left is told beside what it comes to. */
+function restOfOne({ query, rows }: Found): string {
+  const [row, ...others] = rows;
+  const isOfOne = query.only?.document?.length === 1 && others.length === 0 && !query.state && !query.value;
+  if (!isOfOne || !row?.states.includes("open") || !exceeds(row.total, row.left ?? row.total)) return "";
+  return `, ${row.rows === "sales" ? "da incassare" : "da pagare"} ancora ${formatEuro(row.left!)}`;
 }
 
 const dated = new Set<Row["rows"]>(["sales", "purchases", "collections", "payments"]);
@@ -306,21 +397,21 @@ function isAwaited({ states }: Row): boolean {
 /** What decides it is told at once. */
 function verdict(found: Found, asked: string, context: AiContext): string[] {
   const { rows, holds } = found;
-  // "Mi ha dato qualcosa?" He has paid it all.
-  const isPaid = found.query.state === "inPart" && rows.every(({ states }) => states.includes("paid"));
-  const query: Query = isPaid ? { ...found.query, state: "paid" } : found.query;
-  const label = isPaid ? whatWasRead(query, context) : asked;
+  // "Mi ha dato qualcosa?", "mi deve qualcosa?" He has paid it all.
+  const isAllPaid = ["inPart", "open"].includes(found.query.state ?? "") && rows.length > 0 && rows.every(isPaid);
+  const query: Query = isAllPaid ? { ...found.query, state: "paid" } : found.query;
+  const label = isAllPaid ? whatWasRead(query, context) : asked;
   const isOfMoneyOwed = query.state !== "posted" && query.state !== "sent";
-  const isOpen = isOfMoneyOwed && rows.some(({ states }) => states.includes("open"));
+  const isOwed = isOfMoneyOwed && rows.some(isOpen);
   // What isn't late is not told under that name.
   const isOther =
     !holds &&
     (asksForDelay(query) ||
       query.state === "sent" ||
-      (isOpen && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
-  const read = isOther ? whatWasRead({ ...query, state: isOpen ? "open" : undefined }, context) : label;
+      (isOwed && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
+  const read = isOther ? whatWasRead({ ...query, state: isOwed ? "open" : undefined }, context) : label;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
-  const isAsSaid = isOpen || query.state === "refused" || (query.state === "sent" && !holds);
+  const isAsSaid = isOwed || query.state === "refused" || (query.state === "sent" && !holds);
   // Of a tax that nobody owed "yes, paid" would be untrue.
   if (rows.every(isNothing)) {
     const lines = rows.map((row) => rowLine(row, context));
@@ -332,12 +423,9 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   }
   // "Ha fatto il bonifico?" A first instalment is no "no".
   const [paidDues] = rows.flatMap(({ duesPaid }) => duesPaid || []);
-  const isInPart = query.state === "paid" && !holds && rows.every(({ states }) => states.includes("inPart"));
-  const isLate = rows.some(({ states }) => states.includes("late"));
   const ofInvoice = paidDues === 1 ? "Solo la prima rata. " : `Solo le prime ${paidDues} rate. `;
   const ofDues = rows.length === 1 ? ofInvoice : "Solo in parte. ";
-  const ofWhole = isInPart ? (isLate ? "No, solo in parte. " : "Solo in parte. ") : undefined;
-  const ofPart = query.state === "paid" && !holds && paidDues ? ofDues : ofWhole;
+  const ofPart = query.state === "paid" && !holds && paidDues ? ofDues : paidOrNot(found);
   const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(found));
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
@@ -347,15 +435,15 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     const inOrder = [...arrived, ...rows.filter(isAwaited)];
     return [`${asked}: ${arrived.length} su ${rows.length}.`, ...listOf(inOrder, (row) => rowLine(row, context))];
   }
-  const figure = figureText(rows, { ...query, state: isOpen ? "open" : query.state });
-  if (query.ask === "amount" && isOpen) {
+  const figure = figureText(rows, { ...query, state: isOwed ? "open" : query.state });
+  if (query.ask === "amount" && isOwed) {
     return [
       `${read}: ${isOfMoney(query) ? "nulla per intero" : "ancora nessuna"}, restano ${figure}.`,
       ...listOf(rows, (row) => rowLine(row, context)),
     ];
   }
   return [
-    `${said}${read}: ${isOpen && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
+    `${said}${read}: ${isOwed && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
     ...listOf(rows, (row) => rowLine(row, context)),
   ];
 }
@@ -368,7 +456,21 @@ function inTimeText({ paidDate, dueDate }: Row, query: Query): string {
     : "";
 }
 
-function comparison({ query, rows, before, bills = [] }: Found, read: string): string[] {
+/** "Sto andando meglio?" Of a time before all books nobody knows anything. */
+function besideUnknown(found: Found, read: string, context: AiContext): string[] {
+  const { time, later } = found.unknownBefore!;
+  const none = `Del periodo ${periodLabel(time)} non c'è nulla nei dati.`;
+  const own = `${read}: ${figureText(found.rows, found.query)}.`;
+  if (!later?.before || later.rows.length === 0) return [own, none];
+  const label = whatWasRead(later.query, context);
+  return later.query.per
+    ? [...changesOf(later, label, context), none]
+    : [own, `Un anno dopo: ${comparison(later, label)[0]}`, none];
+}
+
+const knownMonths = ", solo i mesi che ci sono in entrambi";
+
+function comparison({ query, rows, before, bills = [], ofKnownMonths }: Found, read: string): string[] {
   // "Pagano piu tardi dell'anno scorso?" Days don't add up to anything.
   if (query.value === "days") {
     const { rows: earlier, query: then } = before!.whole;
@@ -379,44 +481,61 @@ function comparison({ query, rows, before, bills = [] }: Found, read: string): s
   }
   const { whole, sameDays } = before!;
   const all = `${read}: ${figureText(rows, query)}.`;
-  // "L'affitto e aumentato?" is asked of what it costs a month.
-  const risen = risenText(bills);
-  if (risen) return [`${risen}.`, all];
-  const [now, then] = [sumOf(rows, query), sumOf((sameDays ?? whole).rows, query)];
-  const [price, earlier] = [rows, (sameDays ?? whole).rows].map((own) => monthlyPrice(own));
-  const isMonthly = (monthlyPrice(whole.rows)?.months ?? 0) > 2;
-  const ofMonth =
-    price && earlier && isMonthly && price.net !== earlier.net
-      ? `${differenceText(price.net, earlier.net, " al mese")}: ${formatEuro(price.net)}, prima ${formatEuro(earlier.net)}. In tutto `
-      : "";
   const label = periodLabel(whole.query.time!.periods[0]!);
+  const regular = regularOf(bills);
+  const isGuess = query.against && "time" in query.against && query.against.isGuess;
+  // "L'affitto e aumentato?" is asked of what it costs each time.
+  const steady = regular && steadyChange(regular, !isGuess);
+  if (steady) return [`${steady}.`, all];
+  const isBought = rows.every(({ rows: kind }) => kind !== "sales");
+  // "L'ultima bolletta è piu cara?" is asked of no time.
+  const [period] = query.time?.periods ?? [];
+  const same = regular && isBought && period ? sameBills(regular, period) : undefined;
+  const last = regular && isBought && (same || !period) ? lastChange(regular) : undefined;
+  if (last) {
+    const isSum = same && same.times > 1 && period!.to >= todayUtc();
+    const total = isSum ? `${differenceText(same.now, same.before)} ${sumsOf(same)}. ${all}` : all;
+    return [
+      ...(isSum && !isGuess ? [total, `${last}.`] : [`${last}.`, total]),
+      `Nel periodo ${label}: ${figureText(whole.rows, query)}.`,
+    ];
+  }
+  const [now, then] = [sumOf(ofKnownMonths ?? rows, query), sumOf((sameDays ?? whole).rows, query)];
+  const inMonths = ofKnownMonths ? `${knownMonths} (${formatEuro(now)} contro ${formatEuro(then)})` : "";
   return [
-    `${ofMonth}${differenceText(now, then)}${sameDays ? " allo stesso giorno" : ""}. ${all}`,
+    `${differenceText(now, then)}${sameDays ? " allo stesso giorno" : ""}${inMonths}. ${all}`,
     `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
   ];
 }
 
-function differenceText(now: number, then: number, unit = ""): string {
-  const difference = roundMoney(now - then);
-  if (difference === 0) return "Differenza nulla, lo stesso";
-  const sign = difference > 0 ? "+" : "";
-  const share = then === 0 ? "" : ` (${sign}${formatPercentOneDecimal((difference / Math.abs(then)) * 100)})`;
-  return `${formatEuro(Math.abs(difference))}${unit} di ${difference > 0 ? "piu" : "meno"}${share}`;
+function sumsOf({ now, before, times }: SameBills): string {
+  return `nelle stesse ${times} volte dell'anno prima (${formatEuro(now)} contro ${formatEuro(before)})`;
 }
 
-/** What a month of a rent costs more than before, or the bill of a year. */
-function risenText(bills: readonly Row[]): string | undefined {
-  const { now, before, isYearly } = priceChange(bills) ?? {};
-  if (!now) return undefined;
-  const unit = isYearly ? "" : " al mese";
-  const since = `da ${monthLabel(now.since)}`;
-  return before
-    ? `${differenceText(now.net, before.net, unit)} ${since}: ${formatEuro(now.net)}, prima ${formatEuro(before.net)}`
-    : `${differenceText(0, 0)}: ${formatEuro(now.net)}${unit} ${since}`;
+/** "Quanto pago di affitto?", "Fastweb ogni quanto arriva?" */
+function priceOf({ bills = [] }: Found): string | undefined {
+  const regular = regularOf(bills);
+  return regular?.price && isUsual(regular) ? eachTime(regular) : undefined;
+}
+
+/** "1.200,00 € a trimestre da luglio 2026, prima 1.140,00 €". */
+function eachTime(regular: Regular, isDated = regular.before !== undefined): string {
+  const { price, before } = regular;
+  const since = isDated ? ` da ${monthLabel(price!.since)}` : "";
+  return `${priceText(price!)} ${rhythmText(regular)}${since}${before ? `, prima ${formatEuro(before.net)}` : ""}`;
+}
+
+/** What comes once a year is told by its year. */
+function isUsual(regular: Regular): boolean {
+  return regular.every < 11 && !isOver(regular);
+}
+
+function isOver({ every, bills }: Regular): boolean {
+  return monthsAfter(bills.at(-1)!.date, every + 1) < todayUtc().slice(0, 7);
 }
 
 /** "Chi ha comprato meno dell'anno scorso?" */
-function changesOf({ query, groups, before }: Found, read: string, context: AiContext): string[] {
+function changesOf({ query, groups, before, ofKnownMonths }: Found, read: string, context: AiContext): string[] {
   const { whole, sameDays = whole } = before!;
   const all = new Map([...sameDays.groups, ...groups].map((group) => [group.key, group]));
   const amountIn = (own: readonly Group[], key: string) => own.find((group) => group.key === key)?.amount ?? 0;
@@ -435,14 +554,11 @@ function changesOf({ query, groups, before }: Found, read: string, context: AiCo
   const [first] = changes;
   const isSo = first && exceeds(isOfLess ? -first.more : first.more, 0);
   const none = `${query.per === "account" ? "Niente" : "Nessuno"} in ${isOfLess ? "calo" : "aumento"}`;
-  return [`${isSo ? line(first) : none}.`, `${read}, contro ${label}:`, ...listOf(changes, line)];
+  const months = ofKnownMonths ? knownMonths : "";
+  return [`${isSo ? line(first) : none}.`, `${read}, contro ${label}${months}:`, ...listOf(changes, line)];
 }
 
-function priceText({ net, total }: Price): string {
-  return exceeds(total, net) ? `${formatEuro(net)} senza IVA, ${formatEuro(total)} con IVA` : formatEuro(net);
-}
-
-function average({ query, rows, groups }: Found, read: string): string {
+function average({ query, rows, groups, bills = rows }: Found, read: string): string {
   if (query.value === "days") return `${read}: ${figureText(rows, query)}.`;
   const parts = query.per ? groups.map(({ rows: own }) => own) : rows.map((row) => [row]);
   const counted_ = parts.flat();
@@ -454,18 +570,30 @@ function average({ query, rows, groups }: Found, read: string): string {
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, count));
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
   const unit =
-    { month: "al mese", quarter: "a trimestre", week: "a settimana", day: "al giorno" }[query.per as string] ?? "l'uno";
+    { month: "al mese", quarter: "a trimestre", week: "a settimana", day: "al giorno" }[query.per as string] ??
+    (rows.every(({ kind }) => kind.includes("invoice")) ? "a fattura" : "l'uno");
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
   const number = String(Math.round((countOf(rows) / count) * 10) / 10).replace(".", ",");
   const each = isOfSales ? ` (${number === "1" ? "1 documento" : `${number} documenti`})` : "";
   // Of a rent, or of wages, nobody pays the mean.
-  const price = query.per === "month" ? monthlyPrice(rows, 2) : undefined;
-  const now = price && !agree(price.net, mean) ? `${priceText(price)} al mese da ${monthLabel(price.since)}, ` : "";
+  const regular = length ? undefined : regularOf(bills);
+  // What comes every quarter is paid for three months, whatever months the time has.
+  if (query.per === "month" && regular?.price && regular.every > 1 && !isOver(regular)) {
+    const ofMonth = (amount: number) => roundMoney(amount / regular.every);
+    const { net, total } = regular.price;
+    return `${priceText({ net: ofMonth(net), total: ofMonth(total) })} al mese. ${read}: ${eachTime(regular, true)}.`;
+  }
+  const now = regular?.price && !agree(regular.price.net, mean) ? `${eachTime(regular, true)}, ` : "";
   return `${read}: ${now}in media ${formatEuro(mean)} ${unit}${vat}${each}.`;
 }
 
-function dates({ query, rows }: Found, read: string, context: AiContext): string[] {
+function dates({ query, rows: found }: Found, read: string, context: AiContext): string[] {
+  // "Scadenze da qui a fine anno?" What is ahead comes first, what is overdue stands below.
+  const today = todayUtc();
+  const isOver = ({ dueDate = "" }: Row) => (dueDate < today ? 1 : 0);
+  const isOfDue = query.time?.by === "due" && found.some((row) => !isOver(row));
+  const rows = isOfDue ? found.toSorted(ascending(isOver, ({ dueDate = "" }) => dueDate)) : found;
   const [first] = rows;
   // The advance of a time is a part of its VAT, and the rest of that is due later: the two are never added.
   const advance = query.time?.by === "taxPeriod" ? rows.find(({ restDue }) => restDue) : undefined;
@@ -481,8 +609,8 @@ function dates({ query, rows }: Found, read: string, context: AiContext): string
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const ofState = query.state === "unsent" ? first!.sendBy : query.state === "paid" && first!.paidDate;
   const day = ofState || (isDue ? first!.dueDate : first!.date) || first!.dueDate;
-  const isOver = isDue && day !== undefined && day < todayUtc() && first!.states.includes("open");
-  const said = day ? `${isOver ? "Scaduto il " : ""}${formatIsoDate(day)}` : "Senza una data";
+  const isLate = isDue && day !== undefined && day < today && first!.states.includes("open");
+  const said = day ? `${isLate ? "Scaduto il " : ""}${formatIsoDate(day)}` : "Senza una data";
   return rows.length === 1
     ? [`${said}: ${rowLine(first!, context)}.`]
     : [`${said}. ${read}: ${figureText(rows, query)}.`, ...listOf(rows, (row) => rowLine(row, context))];
@@ -494,7 +622,8 @@ const fewest = 3;
 function groupFigure({ rows, days }: Group, query: Query, context: AiContext): string {
   if (!isOfMoney(query) && rows.length <= fewest)
     return rows.map((row) => rowLine(row, context, query.per === "company")).join("; ");
-  const isOfDays = query.first?.of === "days" && days > 0;
+  // "Il più vecchio da quanto è fermo?"
+  const isOfDays = days > 0 && (query.first?.of === "days" || (query.first?.of === "date" && asksForRest(query)));
   const last = query.first?.of === "date" && !asksForRest(query) && latest(rows.map(({ date = "" }) => date));
   if (last) return `l'ultima volta il ${formatIsoDate(last)}, ${figureText(rows, query)}`;
   return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${figureText(rows, query)}`;
@@ -504,7 +633,24 @@ function ranking(found: Found, read: string, context: AiContext): string[] {
   const { query, groups } = found;
   const [best] = groups;
   const name = groupName(best!.key, query, best!.rows, context);
-  return [`${name}: ${groupFigure(best!, query, context)}.`, `${read}:`, ...groupLines(found, context)];
+  return [
+    `${name}: ${groupFigure(best!, query, context)}.`,
+    ...differenceOfTwo(found),
+    ...mostOf(best!, query),
+    `${read}:`,
+    ...groupLines(found, context),
+  ];
+}
+
+/** "Cosa mi è costato di più?" An account may be called "Costi generali": who was paid for what tells more. */
+function mostOf({ rows }: Group, { per, first, rows: kinds }: Query): string[] {
+  const isOfThings = per === "account" && first?.which === "most" && kinds.join() === "purchases";
+  const net = (own: readonly Row[]) => sumMoney(own, (row) => row.net);
+  const sellers = [...groupBy(isOfThings ? rows : [], ({ partyName }) => partyName)];
+  const [[name, own] = []] = sellers.toSorted(descending(([, ofOne]) => net(ofOne)));
+  const [largest] = own?.toSorted(descending((row) => row.net)) ?? [];
+  const purpose = largest?.fields?.purpose;
+  return name && own && purpose ? [`Soprattutto ${name}, ${formatEuro(net(own))}: ${purpose}.`] : [];
 }
 
 function groupLines({ query, groups }: Found, context: AiContext): string[] {
@@ -565,6 +711,7 @@ function remarks(found: Found, context: AiContext): string[] {
       "Contano solo i documenti: quello che sta solo in prima nota, come gli stipendi, con il tuo ruolo non lo vedi.",
     running.length > 0 &&
       value !== "credit" &&
+      value !== "lateCost" &&
       (context.companyCount === 1 || (query.time && running.length <= mostRunning)) &&
       `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
     query.rows.includes("taxes") &&
@@ -573,6 +720,10 @@ function remarks(found: Found, context: AiContext): string[] {
       !query.only &&
       !value &&
       stampDutyIn(query.time.periods[0]!, context),
+    state !== "paid" &&
+      query.only?.matter?.includes("acconto") &&
+      found.rows.some(({ restDue }) => restDue) &&
+      vatAdvanceWays(context),
     value === "lateCost" &&
       found.rows.some(({ kind }) => kind.includes("inps")) &&
       "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.",

@@ -1,0 +1,135 @@
+import type { Kind, Query, RowKind } from "../main/services/assistant/query";
+import { type Before, featuresOf } from "../main/services/assistant/reading/features";
+import type { Words } from "../main/services/assistant/reading/language";
+import { isTime } from "../main/services/assistant/reading/names";
+import type { Part } from "../main/services/assistant/reading/net";
+import { type Known, type Sentence, sentenceOf } from "../main/services/assistant/reading/sentence";
+import { thingsIn } from "../main/services/assistant/reading/things";
+import type { Company, Counterparty } from "../shared/contracts";
+import type { Example } from "./train";
+
+// The examples as they are written: conversations, each line a question in several words, then what it asks for.
+//
+//   = quanto mi deve xcliente / xcliente ha qualcosa da saldare | sales/open
+//   > e da quando / da molto? | sales/late when party=spoken
+//
+// "=" begins a conversation, ">" goes on from the line above, "+" from the last "=". "@studio" and "@azienda" say who asks
+// from there on: an accountant about all his clients, or somebody about his own company.
+
+type Labels = Partial<Record<Part, string>>;
+
+const counterparty = (kind: Counterparty["kind"], denominazione: string) =>
+  ({ id: denominazione, kind, denominazione, companyId: "own" }) as Counterparty;
+const people = [counterparty("cliente", "Xcliente"), counterparty("fornitore", "Xfornitore")];
+const own = { id: "own", ragioneSociale: "Propria" } as Company;
+const clients = [own, { id: "client", ragioneSociale: "Xazienda" } as Company];
+const known: Known = { companies: [own], partiesOf: () => [people], documentsCalled: () => [] };
+
+const usual = { what: "text", ask: "amount", per: "-", first: "-", kind: "-", against: "none" } as const;
+
+/** "Sales/open when party=spoken": what isn't written is as the words have it, or not there; "?" is unknown. */
+function labelsOf(written: string): Labels {
+  const [what, ...others] = written.trim().split(" ");
+  if (what!.startsWith("text=") || what === "text" || what === "elsewhere") {
+    const text = written.trim().slice(5);
+    return { what: what === "elsewhere" ? what : "text", ...(text && { text }) };
+  }
+  const labels: Labels = { ...usual, what: [...what!.split("/"), "-", "-"].slice(0, 3).join("/") };
+  for (const one of others) {
+    const [part, label] = one.includes("=") ? one.split("=") : ["ask", one];
+    labels[part as Part] = label;
+  }
+  return labels;
+}
+
+/** "Spoken" is whoever was named before, unless the question names somebody itself. */
+function whomOr(written: string | undefined, isNamed: boolean): string {
+  return isNamed && (written ?? "spoken") === "spoken" ? "said" : (written ?? "none");
+}
+
+/** "Senza contare xcliente" */
+const isExcept = /\b(?:togli\w*|senza|tranne|esclu\w+|lasci\w* fuori|a parte|eccetto)\b/;
+
+const saidTimes = new Set(["own", "due", "untilDue", "tax", "standing"]);
+
+/** All labels of a question: what isn't written is as its words have it, or unknown. */
+function allOf(written: Labels, sentence: Sentence, things: readonly string[][]): Labels {
+  if (written.what === "text" || written.what === "elsewhere") return written;
+  const has = (...marks: string[]) => marks.some((mark) => sentence.words.includes(mark));
+  const isOfTime = sentence.words.some(isTime);
+  const time = written.time ?? (isOfTime ? "?" : "none");
+  const isOfThing = thingsIn(sentence, things).length > 0;
+  const ofThing = /purchases|payments/.test(written.what!) ? "said" : "?";
+  const isOfOthers = /\baltr[ie]\b/.test(sentence.plain) || isExcept.test(sentence.plain);
+  const isNamed = has("xcliente", "xfornitore");
+  if (isNamed && isExcept.test(sentence.plain) && !written.party)
+    return { ...allOf({ ...written, party: "none" }, sentence, things), without: "said" };
+  return {
+    ...written,
+    party: whomOr(written.party, isNamed),
+    company: whomOr(written.company, has("xazienda")),
+    document: whomOr(written.document, has("xnumero")),
+    without: written.without ?? (isOfOthers ? "?" : "none"),
+    matter: written.matter ?? (isOfThing ? ofThing : "none"),
+    time: saidTimes.has(time) && !isOfTime ? "?" : time,
+    against: written.against === "vs" ? (sentence.past?.comparedWith ? "said" : "year") : written.against,
+    bounds: written.bounds ?? (has("xritardo") ? "said" : has("xsomma") ? "?" : "none"),
+  };
+}
+
+/** What is spoken of once a question was answered. */
+function after(labels: Labels, before: Before): Before {
+  const { what, text, ask, per, first, kind, time, against } = labels;
+  if (what === "text" || what === "elsewhere")
+    return { query: before.query, section: text === "again" ? before.section : (text ?? "?") };
+  const [rows, state, value] = what!.split("/");
+  const isSaid = (part: Part) => labels[part] !== undefined && labels[part] !== "none";
+  const some = ["x"];
+  const by = /^tax/.test(time!) ? "taxPeriod" : time === "standing" ? time : /^due|^until/.test(time!) ? "due" : "own";
+  const query = {
+    rows: rows!.split("+") as RowKind[],
+    state: state === "-" ? undefined : state,
+    value: value === "-" ? undefined : value,
+    ask,
+    per: per === "-" ? undefined : per,
+    first: first === "-" ? undefined : { which: first!.split("-")[0], of: "amount" },
+    only: {
+      ...(isSaid("party") && { party: some }),
+      ...(isSaid("company") && { company: some }),
+      ...(isSaid("matter") && { matter: some }),
+      ...(isSaid("document") && { document: some }),
+      ...(kind !== "-" && { kind: kind!.split("+") as Kind[] }),
+    },
+    ...(isSaid("time") && { time: time === "kept" ? before.query?.time : { periods: [], by } }),
+    ...(against !== "none" && { against: { limit: 0 } }),
+  };
+  return { query: query as unknown as Query };
+}
+
+export function examplesIn(text: string, language: Words): Example[] {
+  const examples: Example[] = [];
+  let isOfFirm = false;
+  let [first, last]: Before[] = [{}, {}];
+  for (const line of text.split("\n")) {
+    if (line.startsWith("@")) isOfFirm = line === "@studio";
+    const [, sign, questions, written] = /^([=>+]) (.*)\| (.+)$/.exec(line) ?? [];
+    if (!sign) continue;
+    const before = sign === "=" ? {} : sign === "+" ? first! : last!;
+    const labels = labelsOf(written!);
+    const said: Labels = {};
+    for (const question of questions!.split(" / ").filter((one) => one.trim())) {
+      const sentence = sentenceOf(question, isOfFirm ? { ...known, companies: clients } : known, language);
+      const all = allOf(labels, sentence, language.lexicon.things);
+      for (const part of ["party", "company", "document", "matter", "time"] as const)
+        if (all[part] && all[part] !== "none") said[part] ??= all[part];
+      const isKnown = ([, label]: [string, string]) => label !== "?";
+      examples.push({
+        features: featuresOf(sentence.words, isOfFirm, before),
+        labels: Object.fromEntries(Object.entries(all).filter(isKnown)),
+      });
+    }
+    last = after({ ...said, ...labels }, before);
+    if (sign === "=") first = last;
+  }
+  return examples;
+}

@@ -1,0 +1,141 @@
+import { descending } from "../../../../shared/lists";
+
+// A small net that has learnt from examples what questions ask for: each feature has a vector, their sum goes through one layer,
+// and every part of a query has its own choice of labels. Rows are chosen first; the other parts know them.
+
+/** The parts of a query that are chosen, the rows first. */
+export const parts = [
+  ...(["what", "ask", "per", "first", "party", "company", "document", "without"] as const),
+  ...(["matter", "kind", "time", "against", "bounds", "text"] as const),
+] as const;
+export type Part = (typeof parts)[number];
+
+export interface Net {
+  /** Of the lessons that it has learnt from. */
+  mark?: string;
+  size: number;
+  /** How often the examples use a word. */
+  words: readonly (readonly [string, number])[];
+  features: ReadonlyMap<string, number>;
+  labels: Record<Part, readonly string[]>;
+  /** For each feature its vector. */
+  vectors: Float32Array | Int8Array;
+  scale: number;
+  bias: Float32Array;
+  /** One layer, and what the rows that were chosen add to it. */
+  layer: Float32Array;
+  layerBias: Float32Array;
+  ofRows: Float32Array;
+  choices: Record<Part, { weights: Float32Array; bias: Float32Array }>;
+}
+
+export interface Guess {
+  label: string;
+  /** Between 0 and 1; all labels of a part together make up 1. */
+  sureness: number;
+}
+
+/** All that a net makes of a question. */
+export interface Guesses {
+  /** The rows that may be meant, the likeliest first. */
+  rows: Guess[];
+  /** The labels of another part where these rows are meant, the likeliest first. */
+  of: (part: Part, rows: string) => Guess[];
+}
+
+/** The sum of the vectors of some features, by their places. */
+export function sumOf({ size, vectors, scale, bias }: Net, places: readonly number[]): Float32Array {
+  const sum = Float32Array.from(bias);
+  const share = scale / Math.sqrt(places.length || 1);
+  for (const place of places)
+    for (let at = 0, from = place * size; at < size; at++, from++) sum[at]! += vectors[from]! * share;
+  for (let at = 0; at < size; at++) sum[at] = Math.tanh(sum[at]!);
+  return sum;
+}
+
+/** The sum, and beside it what the layer makes of it. */
+export function throughLayer({ size, layer, layerBias, ofRows }: Net, sum: Float32Array, rows?: number): Float32Array {
+  const both = new Float32Array(2 * size);
+  both.set(sum);
+  for (let to = 0; to < size; to++) {
+    let value = layerBias[to]! + (rows === undefined ? 0 : ofRows[rows * size + to]!);
+    for (let from = 0; from < size; from++) value += layer[to * size + from]! * sum[from]!;
+    both[size + to] = Math.tanh(value);
+  }
+  return both;
+}
+
+export function sharesOf({ choices }: Net, part: Part, inner: Float32Array): Float32Array {
+  const { weights, bias } = choices[part];
+  const shares = Float32Array.from(bias);
+  let highest = -Infinity;
+  for (let label = 0; label < shares.length; label++) {
+    for (let at = 0; at < inner.length; at++) shares[label]! += weights[label * inner.length + at]! * inner[at]!;
+    highest = Math.max(highest, shares[label]!);
+  }
+  let all = 0;
+  for (let label = 0; label < shares.length; label++) all += shares[label] = Math.exp(shares[label]! - highest);
+  for (let label = 0; label < shares.length; label++) shares[label]! /= all;
+  return shares;
+}
+
+export function guess(net: Net, found: readonly string[]): Guesses {
+  const sum = sumOf(
+    net,
+    found.flatMap((name) => net.features.get(name) ?? []),
+  );
+  const sorted = (part: Part, inner: Float32Array): Guess[] => {
+    const shares = sharesOf(net, part, inner);
+    return net.labels[part]
+      .map((label, at) => ({ label, sureness: shares[at]! }))
+      .sort(descending(({ sureness }) => sureness));
+  };
+  return {
+    rows: sorted("what", throughLayer(net, sum)),
+    of: (part, rows) => sorted(part, throughLayer(net, sum, net.labels.what.indexOf(rows))),
+  };
+}
+
+// As a file: what it is made of in one line, then the vectors in bytes, then the rest.
+
+interface Head extends Pick<Net, "mark" | "size" | "words" | "labels" | "scale"> {
+  features: string[];
+}
+
+export function pack({ mark, size, words, labels, features, vectors, scale, ...rest }: Net): Buffer {
+  const head: Head = { mark, size, words, labels, scale, features: [...features.keys()] };
+  const text = Buffer.from(`${JSON.stringify(head)}\n`);
+  const { bias, layer, layerBias, ofRows, choices } = rest;
+  const numbers = [
+    bias,
+    layer,
+    layerBias,
+    ofRows,
+    ...parts.flatMap((part) => [choices[part].weights, choices[part].bias]),
+  ];
+  return Buffer.concat([text, Buffer.from(vectors as Int8Array), ...numbers.map(({ buffer }) => Buffer.from(buffer))]);
+}
+
+export function unpack(file: Buffer): Net {
+  const end = file.indexOf("\n");
+  const { features, ...head } = JSON.parse(file.toString("utf8", 0, end)) as Head;
+  const { size, labels } = head;
+  let at = end + 1;
+  const bytes = (length: number) => {
+    at += length;
+    return Uint8Array.from(file.subarray(at - length, at)).buffer;
+  };
+  const numbers = (count: number) => new Float32Array(bytes(4 * count));
+  const vectors = new Int8Array(bytes(features.length * size));
+  const [bias, layer, layerBias, ofRows] = [size, size * size, size, labels.what.length * size].map(numbers);
+  const choices = parts.map((part) => {
+    const { length } = labels[part];
+    return [part, { weights: numbers(length * 2 * size), bias: numbers(length) }];
+  });
+  return {
+    ...head,
+    features: new Map(features.map((name, place) => [name, place])),
+    ...{ vectors, bias: bias!, layer: layer!, layerBias: layerBias!, ofRows: ofRows! },
+    choices: Object.fromEntries(choices) as Net["choices"],
+  };
+}

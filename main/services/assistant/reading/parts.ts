@@ -1,0 +1,360 @@
+import { flatRateLimit } from "../../../../shared/companies";
+import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { descending } from "../../../../shared/lists";
+import { spokenNumber } from "../claims";
+import { ever, type Kind, type Period, type Query, type QueryFilter, type RowField, type RowKind } from "../query";
+import type { LatePayment } from "./asked";
+import type { Lexicon } from "./lexicon";
+import type { Guess, Guesses, Part } from "./net";
+import { moved, shifted } from "./periods";
+import { type Known, type Sentence, unknownWords } from "./sentence";
+import type { Spoken } from "./spoken";
+import { thingsIn } from "./things";
+import { around } from "./time-forms";
+import type { AskedTime } from "./times";
+
+// Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
+// meant is chosen by what was learnt.
+
+/** By the name of each: what isn't there can't be meant. */
+type Values<Value> = Record<string, Value | undefined>;
+
+const some = <Item>(items: readonly Item[] | undefined): Item[] | undefined => (items?.length ? [...items] : undefined);
+
+function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoken): Values<string[]> {
+  const listed = spoken.listed[key] ?? [];
+  return {
+    said: some(said),
+    spoken: some(spoken.query?.only?.[key] ?? spoken.named[key]?.slice(0, 1)) ?? some(spoken[key]),
+    second: some(listed.slice(1, 2)),
+    third: some(listed.slice(2, 3)),
+    last: some(listed.slice(1).slice(-1)),
+    all: some(listed),
+  };
+}
+
+function periodsOf({ period }: AskedTime): Period[] {
+  return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
+}
+
+function timesIn({ past, due }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
+  const kept = query?.time;
+  const [month] = named.month ?? [];
+  const spoken: Values<Query["time"]> = {
+    kept,
+    keptOwn: kept && { ...kept, by: "own" },
+    keptDue: kept && { ...kept, by: "due" },
+    keptTax: kept && { ...kept, by: "taxPeriod" },
+    month: month ? { periods: [around(`${month}-01`, "mese")], by: "own" } : undefined,
+    ever,
+  };
+  if (!past || !due) return spoken;
+  return {
+    ...spoken,
+    own: { periods: periodsOf(past), by: "own" },
+    due: { periods: periodsOf(due), by: "due" },
+    untilDue: { periods: [{ from: "", to: due.period.to }], by: "due" },
+    tax: { periods: periodsOf(past), by: "taxPeriod" },
+    taxBefore: { periods: [shifted(past.period, -1)], by: "taxPeriod" },
+    taxNext: { periods: periodsOf(due), by: "taxPeriod" },
+    standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },
+    duePast: { periods: periodsOf(past), by: "due" },
+    untilPast: { periods: [{ from: "", to: past.period.to }], by: "due" },
+    ownNext: { periods: [moved(past.period, 12)], by: "own" },
+    dueBack: { periods: [moved(due.period, -12)], by: "due" },
+    both: past.comparedWith && {
+      periods: [...periodsOf(past), { from: past.comparedWith.from, to: past.comparedWith.to }],
+      by: "own",
+    },
+  };
+}
+
+/** What a time is held against; without one it is this year. */
+function othersOf({ past }: Sentence, time: Query["time"], { query }: Spoken): Values<Query["against"]> {
+  const { comparedWith, isGuess } = past ?? {};
+  const [first = around(todayUtc(), "anno"), ...others] = time?.periods ?? [];
+  const period = { from: first.from, to: others.at(-1)?.to ?? first.to };
+  const at = ({ from, to }: Period): Query["against"] => ({ time: { from, to } });
+  return {
+    said: comparedWith && { ...at(comparedWith)!, ...(isGuess && { isGuess }) },
+    year: comparedWith ? at(comparedWith) : period.from ? at(moved(period, -12)) : undefined,
+    before: comparedWith ? at(comparedWith) : period.from ? at(shifted(period, -1)) : undefined,
+    kept: query?.against,
+    limit: { limit: flatRateLimit },
+    limit100: { limit: 100_000 },
+  };
+}
+
+function boundsIn({ atLeast, atMost, amount }: Sentence, { query }: Spoken): Values<Pick<Query, "atLeast" | "atMost">> {
+  return {
+    said: atLeast || atMost ? { atLeast, atMost } : undefined,
+    exact: amount === undefined ? undefined : { atLeast: { amount }, atMost: { amount } },
+    kept: query?.atLeast || query?.atMost ? { atLeast: query.atLeast, atMost: query.atMost } : undefined,
+  };
+}
+
+function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly string[][]): Values<string[]> {
+  const { workers, phrases, words, paper } = sentence;
+  const textsOf = (meaning: string) =>
+    phrases.filter((one) => one.meaning === meaning).map(({ from, to }) => words.slice(from, to).join(" "));
+  const ofTax = phrases.filter(({ meaning }) => meaning.startsWith("tax-part="));
+  const named = thingsIn(sentence, things).flat();
+  // "Vernici, quanto ho speso?" A word that isn't usual may be a thing wherever it stands.
+  const unusual = unknownWords(sentence).map(({ word }) => word);
+  return {
+    said: some(workers.length > 0 ? workers : named.length > 0 ? named : unusual),
+    paper: paper ? [paper] : undefined,
+    called: some(textsOf("called")),
+    part: some(ofTax.map(({ meaning }) => meaning.slice("tax-part=".length))),
+    adviser: ["contabilita", "commercialista"],
+    // "E le vernici?" takes the place of what was spoken of.
+    kept: some(named) ?? query?.only?.matter,
+  };
+}
+
+/** The values that the parts of a query may have after a question. */
+export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { things }: Pick<Lexicon, "things">) {
+  const { parties, companies, documents } = sentence;
+  const party = parties.flat().map(({ id }) => id);
+  const company = companies.map(({ id }) => id);
+  const numbers = documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number);
+  const { query, named, listed } = spoken;
+  const told = named.document ?? [];
+  return {
+    party: whomIn("party", party, spoken),
+    company: whomIn("company", company, spoken),
+    document: {
+      said: some(numbers),
+      spoken: some(query?.only?.document ?? told.slice(0, 1)),
+      second: some(listed.document?.slice(1, 2)),
+      third: some(listed.document?.slice(2, 3)),
+      last: some(told.slice(1).slice(-1)),
+      all: some(told),
+    },
+    without: {
+      said: some(party),
+      kept: query?.only?.without,
+      party: query?.only?.party ?? (named.party?.length === 1 ? named.party : undefined),
+      company: query?.only?.company,
+      clients: some(named.company),
+      documents: some(told),
+    },
+    matter: mattersIn(sentence, spoken, things),
+    time: timesIn(sentence, spoken),
+    bounds: boundsIn(sentence, spoken),
+  } satisfies Partial<Record<Part, Values<unknown>>>;
+}
+
+type ValuesIn = ReturnType<typeof valuesIn>;
+
+/** What may be meant by each part, the likeliest first. */
+type Choices = Record<Exclude<Part, "text">, readonly Guess[]>;
+
+const none = new Set(["none", "-"]);
+
+/** Times that a question doesn't name itself. */
+const notSaid = {
+  kept: undefined,
+  keptOwn: undefined,
+  keptDue: undefined,
+  keptTax: undefined,
+  month: undefined,
+  ever: undefined,
+};
+
+const groups = {
+  ...{ cliente: "party", fornitore: "party", azienda: "company", mese: "month", trimestre: "quarter", anno: "year" },
+  ...{ conto: "account", voce: "account", categoria: "account" },
+} as const;
+
+/** "Spese per fornitore" says by what they are grouped, but "per cliente Rossi" doesn't. */
+function groupIn({ words }: Sentence): string | undefined {
+  const said = new RegExp(`\\bper (${Object.keys(groups).join("|")})\\b(?! (?:xcliente|xfornitore|xazienda|\\d))`);
+  const [, name] = said.exec(words.join(" ")) ?? [];
+  return groups[name as keyof typeof groups];
+}
+
+/** What may be meant where these rows are: values that aren't there can't be. */
+export function choicesFor(
+  guesses: Guesses,
+  what: Guess,
+  values: ValuesIn,
+  sentence: Sentence,
+  spoken: Spoken,
+): Choices {
+  const among = (part: Part, own?: Values<unknown>) =>
+    guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
+  // "Rossi non paga, chi altro mi deve soldi?"
+  const isOfOthers = values.without.said !== undefined && /\bchi altr[oi]\b/.test(sentence.plain);
+  const without = among("without", values.without).filter(({ label }) => !isOfOthers || label === "said");
+  const isExcept = without[0]!.label === "said";
+  /** Who is named is meant, and nobody who was spoken of before. */
+  const named = (part: "party" | "company" | "document") => {
+    const all = among(part, values[part]);
+    if (!values[part].said) return all;
+    return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
+  };
+  const per = groupIn(sentence);
+  const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
+  return {
+    what: [what],
+    ask: among("ask"),
+    per: per ? [{ label: per, sureness: 1 }] : among("per"),
+    first: among("first"),
+    kind: among("kind"),
+    party: named("party"),
+    company: named("company"),
+    document: named("document"),
+    without,
+    matter: among("matter", values.matter),
+    time,
+    against: among("against", othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken)),
+    bounds: among("bounds", values.bounds),
+  };
+}
+
+/** Whatever else may be meant, the likeliest first: each differs from the choices in one part. */
+export function othersThan(choices: Choices, least: number): Choices[] {
+  return Object.entries(choices)
+    .flatMap(([part, [first, ...others]]) =>
+      others.map((one) => ({ choices: { ...choices, [part]: [one] }, share: one.sureness / first!.sureness })),
+    )
+    .filter(({ share }) => share > least)
+    .sort(descending(({ share }) => share))
+    .map((one) => one.choices);
+}
+
+const fields = new Set<string>(
+  "pec email phone address vatNumber taxCode sdiCode iban regime vatRhythm account party number purpose date dueDate".split(
+    " ",
+  ),
+);
+
+/** "Number" is how many there are, "numberOf" the number of a document. */
+function askOf(label: string): Query["ask"] {
+  const all = label.split("+").map((one) => (one === "numberOf" ? "number" : one));
+  return label !== "number" && all.every((one) => fields.has(one))
+    ? (all as RowField[])
+    : (label as Exclude<Query["ask"], RowField[]>);
+}
+
+/** The query that was chosen. */
+export function queryOf(
+  choices: Choices,
+  values: ValuesIn,
+  sentence: Sentence,
+  spoken: Spoken,
+  lexicon: Pick<Lexicon, "things">,
+): Query {
+  const labelOf = (part: keyof Choices) => {
+    const { label } = choices[part][0]!;
+    return none.has(label) ? undefined : label;
+  };
+  const chosen = <Value>(own: Values<Value>, part: keyof Choices): Value | undefined => own[labelOf(part) ?? ""];
+  const [rows = "", state, value] = choices.what[0]!.label.split("/");
+  const [order, after] = (labelOf("first") ?? "").split("+");
+  const [which, of] = order!.split("-") as [NonNullable<Query["first"]>["which"], NonNullable<Query["first"]>["of"]];
+  const per = labelOf("per") as Query["per"];
+  const time = chosen(values.time, "time");
+  const things = thingsIn(sentence, lexicon.things);
+  const said = sentence.workers.length > 0 ? sentence.workers : things.map(([first]) => first!);
+  const areSeveral = labelOf("matter") === "said" && said.length > 1;
+  const only: QueryFilter = {
+    party: chosen(values.party, "party"),
+    company: chosen(values.company, "company"),
+    document: chosen(values.document, "document"),
+    without: chosen(values.without, "without"),
+    matter: chosen(values.matter, "matter"),
+    things: areSeveral ? [...said] : undefined,
+    kind: labelOf("kind")?.split("+") as Kind[] | undefined,
+  };
+  const query: Query = {
+    rows: rows.split("+") as RowKind[],
+    state: none.has(state!) ? undefined : (state as Query["state"]),
+    value: none.has(value!) ? undefined : (value as Query["value"]),
+    ask: askOf(choices.ask[0]!.label),
+    only: Object.values(only).some((one) => one !== undefined) ? only : undefined,
+    per,
+    first: order
+      ? { which, of, count: of === "date" ? countIn(sentence) : undefined, after: after ? Number(after) : undefined }
+      : undefined,
+    time,
+    against: chosen(othersOf(sentence, time, spoken), "against"),
+    ...chosen(values.bounds, "bounds"),
+  };
+  query.time = settled(time, query, sentence);
+  // A certificate is written for the year before.
+  if (query.value === "withheld" && only.kind?.includes("cu"))
+    query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
+  // What is late costs by the day on which it would be paid.
+  if (query.value === "lateCost") Object.assign(query, latePayment(sentence));
+  // Why a document's money isn't its total.
+  const isOfMoney = query.rows.every((one) => one === "sales" || one === "purchases");
+  const amounts = amountsIn(sentence);
+  const isOfAmounts = amounts.length > 0 || !query.state;
+  if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
+    Object.assign(query, { amounts, state: undefined });
+  return JSON.parse(JSON.stringify(query)) as Query;
+}
+
+/** "Gli ultimi cinque incassi". */
+function countIn({ plain }: Sentence): number | undefined {
+  const [, said] = /\bultim[ie] (\w+) (?!mes|giorn|settiman|ann|trimestr|volt)/.exec(plain) ?? [];
+  const count = said ? (spokenNumber(said) ?? Number(said)) : 0;
+  return count > 1 ? count : undefined;
+}
+
+/** "L'IVA di aprile, se pago il 10": the day is no period of a tax. */
+export function latePayment({ past, due }: Pick<Sentence, "past" | "due">): LatePayment {
+  const isDay = ({ from, to }: Period) => from === to;
+  const periods = past ? periodsOf(past).filter((one) => !isDay(one)) : [];
+  return {
+    paidOn: due && periodsOf(due).find(isDay)?.to,
+    time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
+  };
+}
+
+const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
+
+/** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
+function settled(
+  time: Query["time"],
+  { rows, state, only, ask, per, first, against }: Query,
+  { past, plain, workers }: Sentence,
+): Query["time"] {
+  const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
+  if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
+  // "Come mai così tanto?" holds this year against the last one.
+  if (against && "time" in against && !time) return { periods: [around(todayUtc(), "anno")], by: "own" };
+  // All that there ever was is told only to whoever says so.
+  const isOfAny = time?.periods[0]?.from === "" && time.periods[0].to === "";
+  if (isOfAny) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
+  const [month, ...others] = time?.periods ?? [];
+  if (!month || others.length > 0 || !isAMonth(month)) return time;
+  // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
+  if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };
+  if (per === "month") {
+    // "Ottobre o settembre?", "ottobre è stato il migliore?", "mese per mese?"
+    const { comparedWith } = past ?? {};
+    if (comparedWith) return { ...time!, periods: [month, { from: comparedWith.from, to: comparedWith.to }] };
+    return first && past ? undefined : { ...time!, periods: [around(month.from, "anno")] };
+  }
+  // "L'IVA del mese" is the one that is paid in it, until its day.
+  const isRunning = month.from <= todayUtc() && month.to >= todayUtc() && Number(todayUtc().slice(8)) <= 16;
+  if (isRunning && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
+    return { ...time!, by: "due" };
+  // In November "l'affitto di dicembre l'ho pagato?" and "quando pago l'IVA di dicembre?" are asked of the one to come.
+  const next = moved(month, 12);
+  const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
+  const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
+  return isNext ? { ...time!, periods: [next] } : time;
+}
+
+/** Amounts that are spoken of, without numbers of documents, days and years. */
+function amountsIn({ plain, documents }: Sentence): number[] {
+  const said = plain.match(/(?<![\w/.,])\d[\d.]*(?:,\d{1,2})?(?![\w/])/g) ?? [];
+  return said
+    .filter((one) => !documents.includes(one) && !/^20[12]\d$/.test(one))
+    .map((one) => Number(one.replace(/\.(?=\d{3})/g, "").replace(",", ".")))
+    .filter((amount) => amount > 31);
+}

@@ -1,0 +1,65 @@
+import type { Named, Query, QueryFilter } from "../query";
+import { type Asked, offersOf } from "./asked";
+import type { Before } from "./features";
+
+/** What a conversation has come to: a question may go on from it. */
+export interface Spoken extends Before {
+  query?: Query;
+  /** The words of the last question. */
+  text: string;
+  /** Who was asked about last, whatever was asked since. */
+  party?: string[];
+  company?: string[];
+  /** What the last answer has named, and the last one that named several. */
+  named: Named;
+  listed: QueryFilter;
+  /** What was asked for in a row, the latest first: "quanto mi deve Rossi?" - "e Bianchi?" */
+  series: readonly Query[];
+  /** What was asked back. */
+  offers: Asked[];
+}
+
+export const nothing: Spoken = { text: "", named: {}, listed: {}, series: [], offers: [] };
+
+/** What is spoken of once a question was answered. */
+export function spokenAfter(asked: Asked, text: string, named: Named = {}, before: Spoken = nothing): Spoken {
+  const query = asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
+  const about = query?.only ?? (asked.is === "section" ? asked.about : undefined);
+  // "Chi mi deve di più?" is whoever comes first.
+  const isOfOne = (ids: readonly string[] = []) => ids.length === 1 || (query?.first !== undefined && ids.length > 0);
+  const whom = (key: "party" | "company") =>
+    about?.[key] ?? (isOfOne(named[key]) ? named[key]!.slice(0, 1) : before[key]);
+  return {
+    query: query ?? before.query,
+    section: asked.is === "section" ? asked.section : undefined,
+    text,
+    party: whom("party"),
+    company: whom("company"),
+    named,
+    listed: { ...before.listed, ...Object.fromEntries(Object.entries(named).filter(([, ids]) => ids.length > 1)) },
+    series: query
+      ? [query, ...(String(query.rows) === String(before.query?.rows) ? before.series : [])]
+      : before.series,
+    offers: offersOf(asked),
+  };
+}
+
+const union = <Item>(lists: readonly (readonly Item[])[]) => [...new Set(lists.flat())];
+
+/** Whatever was asked for in a row, at once: "e insieme?", "chi dei due?" */
+export function together(series: readonly Query[]): Pick<Query, "only" | "time"> {
+  const [last = { only: {}, time: undefined }] = series;
+  const filters = series.map(({ only = {} }) => only);
+  const only: QueryFilter = { ...last.only };
+  for (const key of ["party", "company", "matter", "kind"] as const) {
+    if (filters.every((one) => one[key])) Object.assign(only, { [key]: union(filters.map((one) => one[key]!)) });
+  }
+  // What each thing is called first.
+  const things = union(filters.map(({ matter = [], things: own = matter.slice(0, 1) }) => own));
+  const times = series.flatMap(({ time }) => time ?? []);
+  const periods = new Map(times.flatMap((one) => one.periods).map((one) => [one.from + one.to, one]));
+  return {
+    only: { ...only, ...(things.length > 1 && { things }) },
+    time: times.length === series.length && last.time ? { ...last.time, periods: [...periods.values()] } : last.time,
+  };
+}

@@ -1,0 +1,168 @@
+import { expect, test } from "vitest";
+import { answerQuery } from "../../../main/services/assistant/answering";
+import { allSections } from "../../../main/services/assistant/knowledge/guidance";
+import type { Query } from "../../../main/services/assistant/query";
+import { tellOwnFigures, tellSection } from "../../../main/services/assistant/writer/section";
+import type { Company, Invoice, Snapshot } from "../../../shared/contracts";
+import { contextOf } from "../../support/assistant";
+import { invoice } from "../../support/books";
+import { firmOn } from "../../support/firm";
+
+/** Somebody who sells on a day, or buys: the VAT is 22 %. */
+function bill(issueDate: string, unitPrice: number, more: Partial<Invoice> = {}): Invoice {
+  const lines = [{ id: "l1", description: "Merce", quantity: 1, unitPrice, vatRate: 22 }];
+  return invoice({ id: `${issueDate} ${unitPrice}`, issueDate, lines, imposta: unitPrice * 0.22, ...more });
+}
+
+/** What alfa is told of its VAT. */
+function told(day: string, invoices: Invoice[], query: Partial<Query>, own: Partial<Company> = {}) {
+  const firm = firmOn(day);
+  const companies = firm.companies.map((one) => (one.id === "alfa" ? { ...one, ...own } : one));
+  const data = { ...firm, companies, invoices, cashLedgerDocuments: [] } as unknown as Snapshot;
+  const asked: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] }, ...query };
+  return answerQuery(asked, contextOf(data, "partner", "alfa")).text.replaceAll("\u00a0", " ");
+}
+
+const within = (from: string, to: string, by: "due" | "taxPeriod") => ({ periods: [{ from, to }], by });
+
+const december = within("2026-12-01", "2026-12-31", "taxPeriod");
+const inJanuary = within("2027-01-01", "2027-01-31", "due");
+const againstLast = { time: { from: "2025-12-01", to: "2025-12-31" } };
+
+// December 2025 came to 220: 193.60 of them are paid ahead. This one has 330 so far.
+test.each<[what: string, query: Partial<Query>, told: RegExp]>([
+  ["its VAT", { time: december }, /: 330,00 € \(1 versamento\), finora\.\n.* 193,60 € restano 136,40 € .*18\/01\/2027/],
+  ["and what is left of it", { time: december, state: "open" }, /: 330,00 € \(2 versamenti\), di cui 136,40 € finora/],
+  ["what is due in January", { time: inJanuary }, /: 136,40 € \(1 versamento\), finora/],
+  ["and all taxes then", { time: inJanuary, ask: "when", only: undefined }, /^18\/01\/2027\. .*\n- IVA dicembre 2026/],
+  ["a year ago", { time: december, against: againstLast }, /^110,00 € di piu \(\+50,0%\)\. .*\n.*: 220,00 € \(1 vers/],
+])("while December runs: %s", (_what, query, expected) => {
+  expect(told("2026-12-20", [bill("2025-12-10", 1000), bill("2026-12-10", 1500)], query)).toMatch(expected);
+});
+
+test("of the last quarter the advance leaves less, and the surcharge on that alone", () => {
+  const quarter = within("2026-10-01", "2026-12-31", "taxPeriod");
+  const quarterly: Partial<Company> = { ivaPeriodicity: "trimestrale" };
+  const invoices = [bill("2025-12-10", 1000), bill("2026-11-10", 1500)];
+  const line = /tolto l'acconto di 193,60 € restano 137,76 € da versare entro il 16\/03\/2027/;
+  expect(told("2026-12-20", invoices, { time: quarter }, quarterly)).toMatch(line);
+  // Its December is no time of its own; in November the advance is known as well, and isn't VAT yet.
+  expect(told("2026-12-20", invoices, { time: december }, quarterly)).toMatch(/: 331,36 € \(1 versamento\), finora/);
+  expect(told("2026-11-20", invoices, { time: quarter }, quarterly)).toMatch(line);
+});
+
+test.each([
+  [500, /finora 330,00 €, con le fatture ancora da inviare 440,00 € da versare/],
+  [-2000, /finora 330,00 €, con le fatture ancora da inviare a credito di 110,00 €/],
+])("what a running month comes to with an invoice of %s that has still to be sent", (price, expected) => {
+  const unsent = bill("2026-05-12", price, { state: "emessa", sdiState: "non_inviata" });
+  const time = within("2026-05-01", "2026-05-31", "taxPeriod");
+  expect(told("2026-05-15", [bill("2026-05-10", 1500), unsent], { time })).toMatch(expected);
+});
+
+const bought = { cycle: "passiva", supplierName: "Serre Nord", sdiState: "consegnata" } as const;
+const repaired = [{ id: "l1", description: "Riparazione serra", quantity: 1, unitPrice: 3000, vatRate: 22 }];
+
+const reverse = { description: "Pulizie", quantity: 1, vatRate: 0, vatNature: "N6.7" };
+
+// March has left 440 of 660, April has taken 220 of them.
+const sold = [bill("2026-03-10", 1000), bill("2026-04-10", 1000)];
+const repair = bill("2026-03-20", 3000, { ...bought, lines: repaired });
+const without = bill("2026-03-12", 4000, { imposta: 0, lines: [{ ...reverse, id: "l1", unitPrice: 4000 }] });
+
+test.each<[what: string, invoices: Invoice[], query: Partial<Query>, told: RegExp]>([
+  [
+    "the purchase behind it",
+    [...sold, repair],
+    { ask: "why" },
+    /: marzo 2026 660,00 € contro 220,00 €\.\n.*Serre Nord/,
+  ],
+  ["and what it was for", [...sold, repair], { ask: "why" }, /\(Riparazione serra\) 660,00 €\n.* credito di 220,00 €/],
+  ["sales without VAT", [...sold, without, repair], { ask: "why" }, /non incassi l'IVA: 4\.000,00 € in reverse charge/],
+  [
+    "since when",
+    [bill("2026-02-10", 1000), ...sold, repair],
+    { ask: "when", first: { which: "least", of: "date" } },
+    /^Da marzo 2026\./,
+  ],
+])("where a credit comes from: %s", (_what, invoices, query, expected) => {
+  expect(told("2026-05-15", invoices, { value: "credit", ...query })).toMatch(expected);
+});
+
+const advance: Partial<Query> = { only: { kind: ["iva"], matter: ["acconto"] } };
+
+test.each([
+  // 88 % of 220, and of 330 or 110.
+  ["2026-12-20", 1500, /storico 193,60 €: 88% di 220,00 € .* previsionale 290,40 €: 88% di 330,00 € .* lo storico\./],
+  ["2026-12-20", 500, /previsionale 96,80 €: .* conviene solo se l'IVA dicembre 2026 resta sotto 220,00 €\./],
+  [
+    "2026-11-20",
+    500,
+    /storico 193,60 €: .*\(IVA dicembre 2025\)\. Il previsionale conviene solo se .* sotto 220,00 €\./,
+  ],
+])("on %s the advance by both ways, with sales of %s in this December", (day, price, expected) => {
+  const invoices = [bill("2025-12-10", 1000), ...(day > "2026-12" ? [bill("2026-12-10", price)] : [])];
+  expect(told(day, invoices, advance)).toMatch(expected);
+});
+
+// 88 % of the 220 of December 2025; its own December has 110 or 330.
+test.each<[day: string, price: number, rhythm: Company["ivaPeriodicity"], told: RegExp]>([
+  [
+    "2027-01-10",
+    500,
+    "mensile",
+    /^Acconto IVA dicembre 2026, scadenza 28\/12\/2026\. .* 193,60 €: .* bastavano 96,80 €/,
+  ],
+  ["2027-01-10", 1500, "mensile", /^Acconto IVA dicembre 2026, .* storico 193,60 €: 88% di 220,00 € \(.* 2025\)\.\n/],
+  ["2027-02-20", 1500, "trimestrale", /^Acconto IVA 4° trimestre 2026, .* storico 193,60 €/],
+  ["2027-03-20", 1500, "mensile", /\n- Acconto IVA dicembre 2027: da versare 290,40 €/],
+])(
+  "until the VAT of December is paid its advance is meant: on %s, with sales of %s",
+  (day, price, rhythm, expected) => {
+    const invoices = [bill("2025-12-10", 1000), bill("2026-12-10", price)];
+    const query: Partial<Query> = { ...advance, state: "open" };
+    expect(told(day, invoices, query, { ivaPeriodicity: rhythm })).toMatch(expected);
+  },
+);
+
+test("who owed little in the last December pays no advance", () => {
+  expect(told("2026-12-20", [bill("2025-12-10", 500)], advance)).toMatch(/^Nessun acconto IVA: .* 110,00 € da versare/);
+});
+
+test.each([
+  ["con lo storico quanto viene?", /^28\/12\/2026: Acconto IVA .* storico 193,60 €/],
+  // How it is paid is no figure.
+  ["e come lo pago?", undefined],
+])("what the text on the advance doesn't say of a client: %s", async (question, expected) => {
+  const data = { ...firmOn("2026-12-20"), invoices: [bill("2025-12-10", 1000)], cashLedgerDocuments: [] };
+  const context = contextOf(data as unknown as Snapshot, "partner", "alfa");
+  const section = (await allSections({ resourcesDir: "resources" })).find(
+    ({ title }) => title === "Acconto IVA di dicembre",
+  )!;
+  const own = tellOwnFigures(section, { question, about: { company: ["alfa"] } }, context);
+  expect(own?.text.replaceAll("\u00a0", " ")).toEqual(expected && expect.stringMatching(expected));
+});
+
+// One day late: 0,0833 % of 182,60 and interest of a cent.
+test.each(["se paga oggi che sanzione ha?", "quanto costa pagarla oggi?"])("%s", async (question) => {
+  const data = { ...firmOn("2026-05-19"), invoices: [bill("2026-04-10", 830)], cashLedgerDocuments: [] };
+  const context = contextOf(data as unknown as Snapshot, "partner", "alfa");
+  const section = (await allSections({ resourcesDir: "resources" })).find(({ beside }) =>
+    beside.includes("lateTaxes"),
+  )!;
+  const late = { time: within("2026-04-01", "2026-04-30", "taxPeriod") };
+  const { text } = tellSection(section, { question, late, about: { kind: ["iva"] } }, context);
+  expect(text.replaceAll("\u00a0", " ")).toMatch(/^Nei tuoi dati: .*: 182,76 €, di cui 0,16 € di sanzioni e interessi/);
+});
+
+test("whether paying late costs anything is told by how much", () => {
+  const query: Partial<Query> = { state: "late", value: "lateCost", ask: "whether" };
+  expect(told("2026-05-19", [bill("2026-04-10", 830)], query)).toMatch(/: 182,76 €, di cui 0,16 € di sanzioni/);
+});
+
+test("the next tax is the VAT of the month that runs, where others are due later", () => {
+  const next: Partial<Query> = { state: "open", ask: "when", first: { which: "next", of: "date" }, only: undefined };
+  expect(told("2026-07-25", [bill("2026-07-10", 1000)], next, { hasEmployees: false })).toMatch(
+    /^20\/08\/2026: IVA lug/,
+  );
+});
