@@ -79,6 +79,11 @@ export function monthsBetween(from: string, to: string): string[] {
   return months;
 }
 
+/** How many months later than one day another is; below zero where it comes first. */
+export function monthsApart(from: string, to: string): number {
+  return to < from ? 1 - monthsBetween(to, from).length : monthsBetween(from, to).length - 1;
+}
+
 /** The first and the last day of some months of a year. */
 export function monthsRange(year: number, firstMonth: number, lastMonth = firstMonth): Required<DateRange> {
   return { fromDate: dateIso(year, firstMonth, 1), toDate: dateIso(year, lastMonth + 1, 0) };

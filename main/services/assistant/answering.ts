@@ -6,7 +6,7 @@ import { remembered } from "../../../shared/remember";
 import type { AiContext } from "./context";
 import { isWithin, speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
-import { sumOf } from "./executor/worth";
+import { asksForTotal, sumOf } from "./executor/worth";
 import {
   ever,
   incomeTaxes,
@@ -29,7 +29,7 @@ import { fixedContributions } from "./writer/contributions";
 import { figureText } from "./writer/figures";
 import { earnedBeforeTaxes, flatRateTaxes } from "./writer/flat-rate";
 import { habitOf, nextOfRegular, usualDelay } from "./writer/habit";
-import { companyName, listed, partyName, periodLabel } from "./writer/labels";
+import { companyName, listed, partyNames, periodLabel } from "./writer/labels";
 import { lastVatAdvance } from "./writer/last-advance";
 import { reasonsOf, vatOn } from "./writer/reasons";
 import { listOf, rowLine } from "./writer/rows";
@@ -122,8 +122,8 @@ export function answerQuery(asked: Query, context: AiContext): Told {
 /** "Quale azienda fattura di più?" of a single one, or of somebody who is named: nobody is ranked alone. */
 function ofOneAlone({ per, first, ...query }: Query, { companies, customers }: AiContext): Query {
   const { company = [...companies.keys()], party = [] } = query.only ?? {};
-  const names = new Set(party.map((id) => partyName(id, { customers })));
-  const isAlone = per === "company" ? company.length === 1 : per === "party" && names.size === 1;
+  const isAlone =
+    per === "company" ? company.length === 1 : per === "party" && partyNames(party, { customers }).length === 1;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
   // Of whom it is asked since when he hasn't bought, the group tells it.
   if (!isAlone || isBound || first?.of === "date") return { ...query, ...(per && { per }), ...(first && { first }) };
@@ -141,20 +141,19 @@ function byPartyOf({ amounts, ...query }: Query): Query | undefined {
 /** "Luce e telefono quanto fanno?", "quanto devono Rossi e Bianchi?" Each is told by itself, and the sum. */
 function oneByOne(query: Query, rowsOf: RowsOf, context: AiContext): Query | undefined {
   const { rows, ask, only = {}, per, first, value, against } = query;
-  const isSum = (ask === "amount" || ask === "number") && !per && !first && !value && !against && !only.document;
   const isOfTrade = rows.length === 1 && rows[0] !== "result" && sources[rows[0]!].knows.includes("party");
-  const names = new Set(only.party?.map((id) => partyName(id, context)));
   const areThings = (only.things?.length ?? 0) > 1;
+  const areSeveral = areThings || partyNames(only.party ?? [], context).length > 1;
+  if (!isOfTrade || !areSeveral || only.document) return undefined;
+  const divided: Query = { ...query, per: areThings ? "account" : "party" };
   // "Ho speso di più da Rossi o da Bianchi?" Their sums are held against each other, and no single invoices.
-  const isRanked = ask === "amount" && first?.of === "amount" && !per && !only.document && !only.kind;
-  if (isRanked && isOfTrade && !value && !against && (areThings || names.size > 1))
-    return { ...query, per: areThings ? "account" : "party" };
-  if (!isSum || !isOfTrade || !(areThings || names.size > 1)) return undefined;
+  if (ask === "amount" && first?.of === "amount" && !per && !value && !against && !only.kind) return divided;
+  if (!asksForTotal(query)) return undefined;
   const { time } = run(query, rowsOf).query;
-  const divided: Query = { ...query, per: areThings ? "account" : "party", ...(time && { time }) };
-  const found = run(divided, rowsOf);
+  const ofTime: Query = { ...divided, ...(time && { time }) };
+  const found = run(ofTime, rowsOf);
   // Where each has a single invoice, those tell it.
-  return found.groups.length > 1 && found.rows.length > found.groups.length ? divided : undefined;
+  return found.groups.length > 1 && found.rows.length > found.groups.length ? ofTime : undefined;
 }
 
 /** "Come mai ho guadagnato cosi poco?" is told by what was spent most on. */
@@ -286,7 +285,7 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const isOfNotes = only.kind?.join() === "creditNote" && Array.isArray(query.ask) && !only.document;
   const notes = party && isOfNotes && !time ? answerQuery({ ...query, only: unowned }, context) : undefined;
   if (notes && !notes.isEmpty) {
-    const whom = listed([...new Set(party!.map((id) => partyName(id, context)))]);
+    const whom = listed(partyNames(party!, context));
     return { ...notes, text: `Di ${whom} non ce n'è nessuna. ${notes.text}` };
   }
   const both = besideEachOther(query, rowsOf, context);
@@ -311,10 +310,9 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
  * itself, and the sum.
  */
 function besideEachOther(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, ask, only = {}, per, first, value, against } = query;
+  const { rows, only = {} } = query;
   const { party, matter, things, ...besides } = only;
-  const isSum = (ask === "amount" || ask === "number") && !per && !first && !value && !against;
-  if (!party || !matter || !isSum || rows.join() !== "purchases") return undefined;
+  if (!party || !matter || !asksForTotal(query) || rows.join() !== "purchases") return undefined;
   const thing = run({ ...query, only: { ...besides, matter, ...(things && { things }) } }, rowsOf);
   const { time } = thing.query;
   const ofParty = run({ ...query, only: { ...besides, party }, ...(time && { time }) }, rowsOf);

@@ -172,10 +172,9 @@ async function told(asked: Asked, setting: Setting): Promise<Said> {
 
 async function toldBriefly(asked: Asked, setting: Setting): Promise<string> {
   const { question, context, installation } = setting;
-  const sections = asked.is === "section" ? await allSections(installation) : [];
-  const section = sections.find(({ id }) => asked.is === "section" && id === asked.section);
-  if (section) return tellBriefly(section, question, context);
-  return beginningOf((await toldPlainly(asked, setting)).text);
+  if (asked.is !== "section") return beginningOf((await toldPlainly(asked, setting)).text);
+  const section = (await allSections(installation)).find(({ id }) => id === asked.section)!;
+  return tellBriefly(section, question, context);
 }
 
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {

@@ -4,6 +4,7 @@ import {
   latest,
   mondayOf,
   monthsAfter,
+  monthsApart,
   monthsBetween,
   monthsFrom,
   quarterOf,
@@ -22,7 +23,7 @@ import {
   withheldFrom,
   withKnownMatter,
 } from "./matching";
-import { asksForRest, daysOf, sumOf, worthOf } from "./worth";
+import { asksForRest, asksForTotal, daysOf, sumOf, worthOf } from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
 
@@ -155,7 +156,7 @@ function comparable({ query, rows, before }: Found, rowsOf: RowsOf): Query | und
   const [since = today] = (rowsOf(query.rows[0]!) ?? [])
     .flatMap(({ date, taxPeriod }) => (isOfTax ? taxPeriod?.from : date) ?? [])
     .sort();
-  const unknown = monthsBetween(against.time.from, since).length - 1;
+  const unknown = monthsApart(against.time.from, since);
   const [period] = time.periods;
   if (unknown > 0 && before.whole.rows.length > 0 && period && !against.time.from.endsWith("01-01")) {
     const later = ({ from, to }: Period) => ({ from: `${monthsAfter(from, unknown)}-01`, to });
@@ -198,7 +199,7 @@ function againstKnown(found: Found, rowsOf: RowsOf): Found | undefined {
       : undefined;
     return { ...found, unknownBefore: { time: earlier, ...(later && { later }) } };
   }
-  const months = monthsBetween(earlier.from, period.from).length - 1;
+  const months = monthsApart(earlier.from, period.from);
   const isKnown = ({ date, companyId }: Row) =>
     !date || !isWithin(period, date) || monthsAfter(date, -months) >= (since.get(companyId) ?? "");
   const ofKnownMonths = found.rows.filter(isKnown);
@@ -450,9 +451,9 @@ function assumedYears(query: Query): Query["time"][] {
 }
 
 /** The total of one customer or supplier. */
-export function isOfSomebody({ only, ask, per, first, value, against }: Query): boolean {
-  const isTotal = (ask === "amount" || ask === "number") && !per && !first && !value && !against;
-  return isTotal && Boolean(only?.party?.length) && !only?.matter;
+export function isOfSomebody(query: Query): boolean {
+  const { only } = query;
+  return asksForTotal(query) && Boolean(only?.party?.length) && !only?.matter;
 }
 
 function quarterKey(date: string): string {
@@ -787,7 +788,7 @@ function earlier(query: Query, time: Period, rowsOf: RowsOf): Found["before"] {
   const whole = run({ ...same, time: { periods: [time], by } }, rowsOf);
   const today = todayUtc();
   const running = query.time?.periods.find((period) => isWithin(period, today) && period.to > today);
-  const months = running ? monthsBetween(time.from, running.from).length - 1 : 0;
+  const months = running ? monthsApart(time.from, running.from) : 0;
   const sameDay = `${monthsAfter(today, -months)}${today.slice(7)}`;
   if (!running || !isWithin(time, sameDay)) return { whole };
   const sameDays = run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf);

@@ -39,6 +39,11 @@ export function asksForRest({ state }: Pick<Query, "state">): boolean {
   return state === "open" || state === "late" || state === "inPart";
 }
 
+/** What all of them come to, and nothing else. */
+export function asksForTotal({ ask, per, first, value, against }: Query): boolean {
+  return (ask === "amount" || ask === "number") && !per && !first && !value && !against;
+}
+
 /** Open rows are worth what is left of them, all others their usual amount. */
 export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn">): number {
   const { value, paidOn } = query;

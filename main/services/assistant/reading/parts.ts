@@ -168,9 +168,10 @@ const groups = {
 } as const;
 
 /** "Spese per fornitore" says by what they are grouped, but "per cliente Rossi" doesn't. */
+const byGroup = new RegExp(`\\bper (${Object.keys(groups).join("|")})\\b(?! (?:xcliente|xfornitore|xazienda|\\d))`);
+
 function groupIn({ words }: Sentence): string | undefined {
-  const said = new RegExp(`\\bper (${Object.keys(groups).join("|")})\\b(?! (?:xcliente|xfornitore|xazienda|\\d))`);
-  const [, name] = said.exec(words.join(" ")) ?? [];
+  const [, name] = byGroup.exec(words.join(" ")) ?? [];
   return groups[name as keyof typeof groups];
 }
 

@@ -1,4 +1,4 @@
-import { monthsBetween } from "../../../../shared/dates";
+import { monthsApart } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind } from "../query";
@@ -164,7 +164,7 @@ function askedAgain({ words, past }: Sentence, { time }: Query, { query, section
   const { against, per, first } = query;
   // "Rispetto all'anno prima" goes along with it.
   const isHeld = against && "time" in against;
-  const held = isHeld && moved(period, distance(before, against.time));
+  const held = isHeld && moved(period, monthsApart(before.from, against.time.from));
   const isOfMonths = per && !["party", "company", "account"].includes(per) && monthsOf(period).length < 2;
   return {
     ...query,
@@ -173,13 +173,6 @@ function askedAgain({ words, past }: Sentence, { time }: Query, { query, section
     ...(held && { against: { time: { from: held.from, to: held.to } } }),
     ...(isOfMonths && { per: undefined, first: undefined }),
   };
-}
-
-/** How many months there are from one time to another. */
-function distance(one: Period, other: Period): number {
-  return other.from < one.from
-    ? 1 - monthsBetween(other.from, one.from).length
-    : monthsBetween(one.from, other.from).length - 1;
 }
 
 /** "Senza contare", "tolto" */

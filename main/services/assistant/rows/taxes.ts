@@ -8,14 +8,7 @@ import type {
   TaxAccount,
   VatPeriod,
 } from "../../../../shared/contracts";
-import {
-  isValidPeriod,
-  monthLabel,
-  monthsAfter,
-  monthsOfQuarter,
-  quarterLabel,
-  todayUtc,
-} from "../../../../shared/dates";
+import { isValidPeriod, monthLabel, monthsAfter, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
@@ -36,7 +29,7 @@ import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
 import { formatIsoDate } from "../text";
 import { invoicePayments } from "./documents";
-import { monthsPeriod } from "./months";
+import { monthsPeriod, vatPeriodName } from "./months";
 import { standing } from "./standing";
 
 // What is owed to the State, and what is only to be handed in.
@@ -64,7 +57,7 @@ function advanceRow({ companyId, period, paid, advance, dueDate: restDue }: VatP
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}-acconto`,
-    title: `Acconto IVA ${months.length > 1 ? quarterLabel(period) : monthLabel(period)}`,
+    title: `Acconto IVA ${vatPeriodName(company, period)}`,
     companyId,
     matter: [],
     kind: ["iva", "f24"],
@@ -114,7 +107,7 @@ function vatRow(
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
-    title: `IVA ${months.length > 1 ? quarterLabel(period) : monthLabel(period)}${missed}`,
+    title: `IVA ${vatPeriodName(company, period)}${missed}`,
     companyId,
     matter: [],
     kind: ["iva", "f24"],
@@ -148,7 +141,7 @@ function comingVatRows(company: Company): Row[] {
     return {
       rows: "taxes",
       id: `iva-${company.id}-${period}-da-iniziare`,
-      title: `IVA ${taxPeriod.length > 1 ? quarterLabel(period) : monthLabel(period)}`,
+      title: `IVA ${vatPeriodName(company, period)}`,
       companyId: company.id,
       matter: [],
       kind: ["iva", "f24"],

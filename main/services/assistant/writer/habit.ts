@@ -8,7 +8,7 @@ import { type RowsOf, run } from "../executor/run";
 import { ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
-import { listed, partyName, periodLabel, whatWasRead } from "./labels";
+import { listed, partyNames, periodLabel, whatWasRead } from "./labels";
 import { regularOf } from "./price";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./tell";
@@ -50,7 +50,7 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   // "Paga puntuale?" and "era in ritardo, vero?" ask the same: yes or no would answer only one of them.
   const isUsual = open.length === 0 && late.length * 2 < paid.length;
   const verdict = ask === "whether" && late.length > 0 && !period && isUsual ? "Di solito in tempo. " : "";
-  const whom = listed([...new Set(only.party.map((id) => partyName(id, context)))]);
+  const whom = listed(partyNames(only.party, context));
   const names = period ? `${whom}, ${periodLabel(period)}` : whom;
   return {
     text: [
@@ -62,13 +62,16 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   };
 }
 
+function isOfSome({ only }: Query): boolean {
+  return (only?.party ?? only?.matter) !== undefined && !only?.document;
+}
+
 /** "Quando paga di solito?", "di solito quando lo paghiamo?", "quando arrivano i soldi?" */
 export function usualDelay(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
   const { rows, state, ask, value, only, time, per, first, against } = query;
   const [kind, ...others] = rows.map((one) => movedFor[one] ?? one);
-  const isOfSome = (only?.party ?? only?.matter) !== undefined && !only?.document;
   const isAsked = value === "days" && (ask === "average" || ask === "when") && !state && !per && !first && !against;
-  if (!kind || others.length > 0 || !isAsked || !isOfSome) return undefined;
+  if (!kind || others.length > 0 || !isAsked || !isOfSome(query)) return undefined;
   const moved: Query = { rows: [kind], only, ask: "average", value, time: time ?? ever };
   const found = run(moved, rowsOf);
   const paid = found.rows.filter(({ billedOn, date }) => billedOn && date);
@@ -105,8 +108,7 @@ function dayOfMonth(paid: readonly Row[]): string {
 /** "L'assicurazione quando si rinnova?" Nothing is open, but it comes every year. */
 export function nextOfRegular(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
   const { rows, state, ask, only, time } = query;
-  const isOfSome = (only?.party ?? only?.matter) !== undefined && !only?.document;
-  if (rows.join() !== "purchases" || ask !== "when" || (state && state !== "open") || time || !isOfSome)
+  if (rows.join() !== "purchases" || ask !== "when" || (state && state !== "open") || time || !isOfSome(query))
     return undefined;
   const billed = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
   const regular = regularOf(billed);

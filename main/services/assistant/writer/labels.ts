@@ -128,6 +128,11 @@ export function partyName(id: string, { customers }: Pick<AiContext, "customers"
   return customers.find((party) => party.id === id)?.denominazione ?? id;
 }
 
+/** One may be entered as customer and as supplier. */
+export function partyNames(ids: readonly string[], context: Pick<AiContext, "customers">): string[] {
+  return [...new Set(ids.map((id) => partyName(id, context)))];
+}
+
 export function companyName(id: string, { companies }: AiContext): string {
   return companies.get(id)?.ragioneSociale ?? id;
 }
@@ -168,7 +173,6 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
 /** Of whom, of what and of when: "Hotel Miramare Srl, in scadenza settembre 2026". */
 function conditionsOf(query: Query, context: AiContext): string[] {
   const { party = [], without = [], company = [], matter = [], things = matter.slice(0, 1) } = query.only ?? {};
-  const names = (ids: string[]) => listed([...new Set(ids.map((id) => partyName(id, context)))]);
   const apart = [...new Set(without.map((id) => companyName(partyName(id, context), context)))].filter(
     (name) => !without.includes(name),
   );
@@ -176,8 +180,7 @@ function conditionsOf(query: Query, context: AiContext): string[] {
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
     things.length > 0 && listed(things.map((one) => `"${one}"`)),
-    // One may be entered as customer and as supplier.
-    party.length > 0 && names(party),
+    party.length > 0 && listed(partyNames(party, context)),
     // Of an invoice that isn't meant nobody has to hear the number.
     apart.length > 0 && `senza ${listed(apart)}`,
     apart.length === 0 && without.length > 1 && "le altre",

@@ -1,9 +1,9 @@
-import { monthLabel, monthsAfter, quarterLabel, todayUtc } from "../../../../shared/dates";
+import { monthsAfter, todayUtc } from "../../../../shared/dates";
 import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
 import type { Query } from "../query";
-import { monthsPeriod } from "../rows/months";
+import { monthsPeriod, vatPeriodName } from "../rows/months";
 import { formatIsoDate } from "../text";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./tell";
@@ -19,13 +19,13 @@ export function lastVatAdvance(query: Query, rowsOf: RowsOf, context: AiContext)
   if (!isOfAdvance || !isOfIt || isOfPayment || value || per || now >= todayUtc().slice(0, 7)) return undefined;
   const ways = vatAdvanceWays(context);
   if (!ways) return undefined;
-  const months = vatPeriodMonths([...context.companies.values()][0]!, now);
+  const [company] = context.companies.values();
+  const months = vatPeriodMonths(company!, now);
   const whole: Query = { rows, ask: "amount", only: { ...only, matter: undefined } };
   const vat = run({ ...whole, time: { periods: [monthsPeriod(months)], by: "taxPeriod" } }, rowsOf).rows;
-  const name = months.length > 1 ? quarterLabel(now) : monthLabel(now);
   return {
     text: [
-      `Acconto IVA ${name}, scadenza ${formatIsoDate(vatAdvanceDate(now))}. ${ways}`,
+      `Acconto IVA ${vatPeriodName(company!, now)}, scadenza ${formatIsoDate(vatAdvanceDate(now))}. ${ways}`,
       ...listOf(vat, (row) => rowLine(row, context)),
     ].join("\n"),
     named: namedIn(vat),

@@ -1,4 +1,4 @@
-import { monthLabel, monthsBetween } from "../../../../shared/dates";
+import { monthLabel, monthsApart } from "../../../../shared/dates";
 import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -32,11 +32,8 @@ export interface Regular {
   areSingle: boolean;
 }
 
-const yearly = 11;
-
-function monthsFrom(one: Bill, next: Bill): number {
-  return monthsBetween(one.date, next.date).length - 1;
-}
+/** What comes once a year may come a little earlier. */
+export const yearly = 11;
 
 export function regularOf(rows: readonly Row[]): Regular | undefined {
   const billed = rows.filter(({ kind, date }) => date && !kind.includes("creditNote"));
@@ -47,7 +44,7 @@ export function regularOf(rows: readonly Row[]): Regular | undefined {
       total: sumMoney(own, ({ total }) => total),
     }))
     .toSorted(ascending(({ date }) => date));
-  const gaps = bills.slice(1).map((bill, place) => monthsFrom(bills[place]!, bill));
+  const gaps = bills.slice(1).map((bill, place) => monthsApart(bills[place]!.date, bill.date));
   const every = gaps.toSorted(ascending((gap) => gap))[gaps.length >> 1] ?? 0;
   const isOther = (gap: number) => Math.abs(gap - every) > (every > 2 ? 1 : 0);
   const isRegular = (bills.length > 2 || every >= yearly) && gaps.filter(isOther).length * 4 <= gaps.length;
@@ -90,7 +87,7 @@ export function differenceText(now: number, then: number, unit = ""): string {
 
 /** That of a year before. */
 function yearBefore({ bills, every }: Regular, bill: Bill): Bill | undefined {
-  const distance = (one: Bill) => Math.abs(monthsFrom(one, bill) - 12);
+  const distance = (one: Bill) => Math.abs(monthsApart(one.date, bill.date) - 12);
   const [nearest] = bills.filter((one) => one.date < bill.date).toSorted(ascending(distance));
   return nearest && distance(nearest) <= (every > 1 ? 1 : 0) ? nearest : undefined;
 }
@@ -138,7 +135,9 @@ export interface SameBills {
  */
 export function sameBills(regular: Regular, { from, to }: Period): SameBills | undefined {
   const [first] = regular.bills;
-  const inTime = regular.bills.filter((bill) => bill.date >= from && bill.date <= to && monthsFrom(first!, bill) >= 12);
+  const inTime = regular.bills.filter(
+    (bill) => bill.date >= from && bill.date <= to && monthsApart(first!.date, bill.date) >= 12,
+  );
   const earlier = inTime.flatMap((bill) => yearBefore(regular, bill) ?? []);
   if (new Set(earlier).size < inTime.length) return undefined;
   const sum = (bills: readonly Bill[]) => sumMoney(bills, ({ net }) => net);

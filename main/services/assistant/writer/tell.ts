@@ -25,6 +25,7 @@ import {
   type SameBills,
   sameBills,
   steadyChange,
+  yearly,
 } from "./price";
 import { listOf, refusalOf, rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
@@ -527,7 +528,7 @@ function eachTime(regular: Regular, isDated = regular.before !== undefined): str
 
 /** What comes once a year is told by its year. */
 function isUsual(regular: Regular): boolean {
-  return regular.every < 11 && !isOver(regular);
+  return regular.every < yearly && !isOver(regular);
 }
 
 function isOver({ every, bills }: Regular): boolean {

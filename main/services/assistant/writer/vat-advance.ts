@@ -1,5 +1,6 @@
+import { isVatQuarterly } from "../../../../shared/companies";
 import type { VatPeriod } from "../../../../shared/contracts";
-import { monthLabel, monthsAfter, quarterLabel, todayUtc } from "../../../../shared/dates";
+import { monthsAfter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import {
   isFlatRatePeriod,
@@ -11,6 +12,7 @@ import {
 } from "../../../../shared/vat";
 import { vatSoFar } from "../../taxes/periods";
 import type { AiContext } from "../context";
+import { vatPeriodName } from "../rows/months";
 import { unsentVat } from "../rows/taxes";
 
 const share = `${100 * vatAdvanceShare}%`;
@@ -34,10 +36,9 @@ function lastYearOf({ companies, vatPeriods }: AiContext): LastYear | undefined 
   const before = monthsAfter(now, -12);
   if (!company || others.length > 0 || isFlatRatePeriod(company, now)) return undefined;
   const last = vatPeriods.find(({ period }) => period === before);
-  const { length } = vatPeriodMonths(company, now);
   // A quarter tells nothing of a month.
-  if (!last || vatPeriodMonths(company, before).length !== length) return undefined;
-  const nameOf = (period: string) => (length > 1 ? quarterLabel(period) : monthLabel(period));
+  if (!last || isVatQuarterly(company, before) !== isVatQuarterly(company, now)) return undefined;
+  const nameOf = (period: string) => vatPeriodName(company, period);
   return { before, now, base: vatAdvanceBase(last), byLastYear: vatAdvanceAfter(last), nameOf };
 }
 

@@ -1,5 +1,4 @@
 import type { VatPeriod, VatRegisterEntry } from "../../../../shared/contracts";
-import { monthLabel, quarterLabel } from "../../../../shared/dates";
 import { vatNatures } from "../../../../shared/fiscal-catalogs";
 import { formatEuro } from "../../../../shared/format";
 import { descending, groupBy } from "../../../../shared/lists";
@@ -8,6 +7,7 @@ import { vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
 import type { Query, Row } from "../query";
+import { vatPeriodName } from "../rows/months";
 import { sources } from "../rows/rows";
 import { listed } from "./labels";
 import { rowLine } from "./rows";
@@ -35,8 +35,7 @@ export function creditOrigin(query: Query, rowsOf: RowsOf, context: AiContext): 
   const company = row && context.companies.get(row.companyId);
   if (!company || others.length > 0) return undefined;
   const periods = periodsOfCredit(row, context);
-  const nameOf = ({ period }: VatPeriod) =>
-    vatPeriodMonths(company, period).length > 1 ? quarterLabel(period) : monthLabel(period);
+  const nameOf = ({ period }: VatPeriod) => vatPeriodName(company, period);
   const line = `${rowLine(row, context)}.`;
   const told = (...lines: string[]): Told => ({
     text: [...lines, line].join("\n"),
