@@ -897,7 +897,8 @@ test.each<[string[], Query]>([
   [["quanto mi deve la scuderia?", "mica male! e il canile?"], { ...owed, only: ofKennel }],
   [["quanto mi deve la scuderia?", "ahia. entro quando?"], { ...owed, ask: "when", only: { ...ofStable, ...of12 } }],
   [["quanto ho speso dal laboratorio?", "e di mangimi?"], { ...spent, only: { matter: ["mangimi"] } }],
-  // Who names nothing but another time asks the same of it.
+  // Who names nothing but another time or somebody else asks the same again.
+  [["il mese migliore della scuderia?", "e il canile?"], { ...sold, per: "month", first: most, only: ofKennel }],
   [
     ["quanto ho speso per fornitore quest'anno?", "e nel 2025?"],
     { ...spent, per: "party", time: { by: "own", periods: during("2025-01-01", "2025-12-31") } },

@@ -14,8 +14,8 @@ export type Asked =
       text?: string;
       /** Words before the question that say nothing: "stamani chi devo chiamare?" It is told that they weren't understood. */
       unread?: string[];
-      /** Where it is hardly likelier than something else: what that is, if anything. */
-      doubt?: Asked[];
+      /** Where it is hardly likelier than something else: what that is, if anything. It is looked for only if it is told. */
+      doubt?: () => Asked[];
     }
   /** The law, how something is done, or what isn't in the data: a text, whom or what it is asked about, and the words before. */
   | {
@@ -27,7 +27,7 @@ export type Asked =
       spokenOf?: string;
       /** The text was told just before: what is asked now is told alone. */
       isAgain?: boolean;
-      doubt?: Asked[];
+      doubt?: () => Asked[];
       /** It is only guessed: what lies outside the trade may look like it. */
       isGuess?: boolean;
     }
@@ -44,5 +44,5 @@ export interface Exchange {
 export function offersOf(asked: Asked): Asked[] {
   if (asked.is === "unsure") return asked.understood ? [{ is: "query", query: asked.understood }] : [];
   const { doubt, ...first } = asked;
-  return doubt ? [first, ...doubt] : [];
+  return doubt ? [first, ...doubt()] : [];
 }

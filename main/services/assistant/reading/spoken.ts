@@ -1,5 +1,5 @@
 import type { Named, Query, QueryFilter } from "../query";
-import { type Asked, offersOf } from "./asked";
+import type { Asked } from "./asked";
 import type { Before } from "./features";
 
 /** What a conversation has come to: a question may go on from it. */
@@ -15,11 +15,11 @@ export interface Spoken extends Before {
   listed: QueryFilter;
   /** What was asked for in a row, the latest first: "quanto mi deve Rossi?" - "e Bianchi?" */
   series: readonly Query[];
-  /** What was asked back. */
-  offers: Asked[];
+  /** What the last question was read as. */
+  asked?: Asked;
 }
 
-export const nothing: Spoken = { text: "", named: {}, listed: {}, series: [], offers: [] };
+export const nothing: Spoken = { text: "", named: {}, listed: {}, series: [] };
 
 /** What is spoken of once a question was answered. */
 export function spokenAfter(asked: Asked, text: string, named: Named = {}, before: Spoken = nothing): Spoken {
@@ -40,7 +40,7 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
     series: query
       ? [query, ...(String(query.rows) === String(before.query?.rows) ? before.series : [])]
       : before.series,
-    offers: offersOf(asked),
+    asked,
   };
 }
 

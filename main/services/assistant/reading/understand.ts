@@ -2,10 +2,10 @@ import { monthsApart } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind } from "../query";
-import type { Asked, Exchange } from "./asked";
+import { type Asked, type Exchange, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
-import { isTime } from "./names";
+import { isMark, isTime } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { choicesFor, latePayment, othersThan, queryOf, valuesIn } from "./parts";
 import { monthsOf, moved } from "./periods";
@@ -69,9 +69,12 @@ function timesIn(series: readonly Query[]): Period[] {
 }
 
 /** "Sì", "la prima", "l'altra": what was asked back. */
-function offerChosen(said: string, { offers: [first, second] }: Spoken): Asked | undefined {
-  if (/^(?:no )?(?:l[a ] ?)?(?:second|altr)a$/.test(said)) return second;
-  return /^(?:si|esatto|proprio|quell[oa]|ok|certo|(?:la )?prima)\b/.test(said) ? first : undefined;
+function offerChosen(said: string, { asked }: Spoken): Asked | undefined {
+  const place = [
+    /^(?:si|esatto|proprio|quell[oa]|ok|certo|(?:la )?prima)\b/,
+    /^(?:no )?(?:l[a ] ?)?(?:second|altr)a$/,
+  ].findIndex((choice) => choice.test(said));
+  return asked && offersOf(asked)[place];
 }
 
 /** Whose rows tell what they are for. */
@@ -115,7 +118,9 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     ...(sentence.past ? [] : [ofAnyTime]),
   ];
   const found = readings.find(isThere) ?? readings[0]!;
-  const again = askedAgain(sentence, found, spoken);
+  const asAgain = askedAgain(sentence, found, spoken);
+  // Of a supplier it isn't asked what was asked of a customer.
+  const again = asAgain && (sentence.past || isThere(asAgain)) ? asAgain : undefined;
   const likeliest = again ?? found;
   // "Il comune ha pagato gli scaffali?" What was bought or sold counts where it is said.
   const ofThing = { ...likeliest, only: { ...likeliest.only, matter: values.matter.said } };
@@ -143,7 +148,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     query,
     ...(text && next.sureness > possible / 2 && text.label !== notInData && { text: text.label }),
     // That not all was understood is told already.
-    ...(before.length > 0 ? { unread: before } : !isSure && { doubt: doubt() }),
+    ...(before.length > 0 ? { unread: before } : !isSure && { doubt }),
   };
 }
 
@@ -156,11 +161,17 @@ function surenessOf([first, ...others]: readonly Guess[]): number {
 const small =
   /^(?:e|ed|ma|poi|invece|anche|solo|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
-/** "E nel 2025?" Who names nothing but another time asks the same of it. */
-function askedAgain({ words, past }: Sentence, { time }: Query, { query, section }: Spoken): Query | undefined {
-  const isOfTime = past && !past.comparedWith && words.every((word) => isTime(word) || small.test(word));
-  const [before, period] = [query?.time?.periods[0], time?.periods[0]];
-  if (!isOfTime || !query || !before?.from || !period || section || query.only?.document) return undefined;
+/** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
+function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spoken): Query | undefined {
+  const { words, past } = sentence;
+  const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
+  const isAgain = words.every((word) => isTime(word) || isMark(word) || small.test(word));
+  if (!isAgain || !query || section || query.only?.document || past?.comparedWith) return undefined;
+  const only = isNamed ? ofOther(sentence, query.only) : query.only;
+  if (isNamed && !only) return undefined;
+  if (!isOfTime) return isNamed ? { ...query, only } : undefined;
+  const [before, period] = [query.time?.periods[0], time?.periods[0]];
+  if (!before?.from || !period) return undefined;
   const { against, per, first } = query;
   // "Rispetto all'anno prima" goes along with it.
   const isHeld = against && "time" in against;
@@ -168,11 +179,20 @@ function askedAgain({ words, past }: Sentence, { time }: Query, { query, section
   const isOfMonths = per && !["party", "company", "account"].includes(per) && monthsOf(period).length < 2;
   return {
     ...query,
+    only,
     first: first && { ...first, after: undefined },
     time: { periods: time!.periods, by: query.time!.by },
     ...(held && { against: { time: { from: held.from, to: held.to } } }),
     ...(isOfMonths && { per: undefined, first: undefined }),
   };
+}
+
+/** Whoever is named, in the place of who was. */
+function ofOther({ parties, companies }: Sentence, only: QueryFilter = {}): QueryFilter | undefined {
+  const ids = (named: readonly { id: string }[]) => named.map(({ id }) => id);
+  if (only.without || (companies.length > 0 && parties.length > 0)) return undefined;
+  if (companies.length > 0) return only.company && { ...only, company: ids(companies), party: undefined };
+  return only.party && { ...only, party: ids(parties.flat()) };
 }
 
 /** "Senza contare", "tolto" */
@@ -242,7 +262,7 @@ function textBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, { question
     isOrder: isOrder(sentence),
     spokenOf: spoken.text || undefined,
     isAgain: first.isAgain || undefined,
-    ...(sureness < sure && { doubt: [{ is: "section", section: second.label }] }),
+    ...(sureness < sure && { doubt: () => [{ is: "section", section: second.label }] }),
     ...(sureness < 0.5 && { isGuess: true }),
   };
 }
