@@ -340,7 +340,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     query,
   ).filter((row) => isOfDays(daysOf(row), query));
   // "Devo pagare l'IVA?" is asked of the next one, too.
-  const isOfNext = query.ask === "whether" && query.state === "open" && decisive.length === 0 && found.length > 0;
+  const isOfNext =
+    query.ask === "whether" && query.state === "open" && decisive.length === 0 && sumOf(found, query) > 0;
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
