@@ -422,6 +422,16 @@ test("who has paid lately and owes only what isn't due yet has paid until now", 
   expect(asked("2026-09-27")).toEqual([false, "next", undefined]);
 });
 
+test("what fell due in July is paid: the VAT of July isn't", () => {
+  const [june, july] = [
+    vat("june", month("2026-06"), "2026-07-16", 0, { states: ["paid"], paidDate: "2026-07-16" }),
+    vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
+  ];
+  const query: Query = { rows: ["taxes"], state: "paid", ask: "whether", time: due(month("2026-07", 31)) };
+  const { holds, coming } = run(query, () => [june, july]);
+  expect([holds, coming]).toEqual([true, july]);
+});
+
 test("a credit note is never paid late", () => {
   const note = row("sales", "note", {
     kind: ["creditNote"],

@@ -371,7 +371,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
     coming:
       holds && query.ask === "whether" && query.state === "paid"
-        ? candidates.filter((row) => isToCome(row, query)).sort(ascending(dueDay))[0]
+        ? [...candidates.filter((row) => isToCome(row, query)), ...lateSince(matching, query)].sort(
+            ascending(dueDay),
+          )[0]
         : undefined,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
@@ -384,6 +386,13 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
 const dueDay = ({ dueDate = "" }: Row) => dueDate;
 const isToCome = ({ rows, states }: Row, { first }: Query) =>
   states.includes("open") && (rows === "taxes" || (rows === "sales" && !first));
+
+/** "L'F24 di gennaio è pagato?" That of December was paid then; January's VAT fell due later, and is still open. */
+function lateSince(rows: readonly Row[], { time }: Query): Row[] {
+  const until = time?.by === "due" ? latest(time.periods.map(({ to }) => to)) : undefined;
+  const isLate = (row: Row) => row.rows === "taxes" && row.states.includes("late") && !isForgotten(row);
+  return until ? rows.filter((row) => isLate(row) && dueDay(row) > until) : [];
+}
 
 /** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
 function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
