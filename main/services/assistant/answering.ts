@@ -380,7 +380,9 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
-  const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
+  // "Che scadenze ho nei prossimi mesi?" asks for days, too.
+  const isOfDays = ask === "when" || rows.length > 1;
+  const parts = found.rows.length === 0 ? [estimate] : isOfDays ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };
 }
 

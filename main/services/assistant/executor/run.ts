@@ -80,8 +80,7 @@ const arising = new Set<RowKind>(["sales", "purchases", "result", "collections",
 /** "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed. */
 function byDueDay(asked: Query): Query {
   const { time, state, ask, only } = asked;
-  const today = todayUtc();
-  const isOfMonth = ({ from, to }: Period) => from.slice(0, 7) === today.slice(0, 7) && to > today;
+  const isOfMonth = ({ from, to }: Period) => isWithin({ from, to }, todayUtc()) && daysBetween(from, to) < 31;
   const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
   return isExpected && time.periods.every(isOfMonth) ? { ...asked, time: { ...time, by: "due" } } : asked;
 }
