@@ -216,8 +216,8 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const owed = answerQuery(ofRest, context);
     // "Ottobre, IVA a debito e a credito?"
     const [row, ...others] = run(ofRest, rowsOf).rows;
-    const madeUp = row?.reason && others.length === 0 ? `: ${row.reason}` : "";
-    return { ...owed, text: `Nessun credito IVA${madeUp}. ${owed.text}` };
+    const madeUp = row?.reason && others.length === 0 ? ` ${row.title}: ${row.reason}.` : "";
+    return { ...owed, text: `Nessun credito IVA.${madeUp} ${owed.text}` };
   }
   // "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it.
   const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;

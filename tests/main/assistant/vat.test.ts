@@ -93,7 +93,7 @@ test("where there is no credit, why: VAT on what was sold, and on what was bough
   const bills = [bill("2026-04-10", 1000), bill("2026-04-20", 500, bought)];
   const query: Partial<Query> = { value: "credit", time: within("2026-04-01", "2026-04-30", "taxPeriod") };
   expect(told("2026-05-15", bills, query)).toMatch(
-    /^Nessun credito IVA: 220,00 € sulle vendite meno 110,00 € sugli acquisti\. .*: 110,00 €/,
+    /^Nessun credito IVA\. IVA aprile 2026: 220,00 € sulle vendite meno 110,00 € sugli acquisti\. .*: 110,00 €/,
   );
 });
 
