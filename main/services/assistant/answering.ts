@@ -212,8 +212,12 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   if (none) return { ...told, text: none, isEmpty: false };
   // "Siamo a debito o a credito di IVA?"
   if (query.value === "credit") {
-    const owed = answerQuery({ ...query, value: undefined, state: "open", ask: "amount" }, context);
-    return { ...owed, text: `Nessun credito IVA. ${owed.text}` };
+    const ofRest: Query = { ...query, value: undefined, state: "open", ask: "amount" };
+    const owed = answerQuery(ofRest, context);
+    // "Ottobre, IVA a debito e a credito?"
+    const [row, ...others] = run(ofRest, rowsOf).rows;
+    const madeUp = row?.reason && others.length === 0 ? ` ${row.title}: ${row.reason}.` : "";
+    return { ...owed, text: `Nessun credito IVA.${madeUp} ${owed.text}` };
   }
   // "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it.
   const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;
@@ -376,7 +380,9 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
-  const parts = found.rows.length === 0 ? [estimate] : ask === "when" ? [told.text, estimate] : [estimate, told.text];
+  // "Che scadenze ho nei prossimi mesi?" asks for days, too.
+  const isOfDays = ask === "when" || rows.length > 1;
+  const parts = found.rows.length === 0 ? [estimate] : isOfDays ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };
 }
 

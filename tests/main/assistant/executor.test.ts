@@ -136,6 +136,12 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     1200,
   ],
   [
+    "whether anything will come in this month is asked of what falls due in it, whenever it was billed",
+    { rows: ["purchases"], state: "open", ask: "whether", time: own(month("2026-09")) },
+    ["second"],
+    150,
+  ],
+  [
     "instalments fall due one by one",
     { rows: ["purchases"], state: "open", time: due(month("2026-09")), ask: "amount" },
     ["second"],
@@ -416,6 +422,16 @@ test("who has paid lately and owes only what isn't due yet has paid until now", 
   expect(asked("2026-09-27")).toEqual([false, "next", undefined]);
 });
 
+test("what fell due in July is paid: the VAT of July isn't", () => {
+  const [june, july] = [
+    vat("june", month("2026-06"), "2026-07-16", 0, { states: ["paid"], paidDate: "2026-07-16" }),
+    vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
+  ];
+  const query: Query = { rows: ["taxes"], state: "paid", ask: "whether", time: due(month("2026-07", 31)) };
+  const { holds, coming } = run(query, () => [june, july]);
+  expect([holds, coming]).toEqual([true, july]);
+});
+
 test("a credit note is never paid late", () => {
   const note = row("sales", "note", {
     kind: ["creditNote"],
@@ -459,6 +475,7 @@ test("two words for one thing narrow it down where they can, and a name counts w
   const bills = [
     bill("fuel", "Petrolifera", "630.003 Carburante", "Gasolio"),
     bill("garage", "Officina Diesel", "630.004 Manutenzioni", "Frizione del furgone"),
+    bill("policy", "Estense", "630.008 Assicurazioni", "Polizza del furgone"),
     bill("roof", "Edile Bassi", "630.004 Manutenzioni", "Tetto"),
     bill("fish", "Ortofrutta Verdi", "600.001 Merci", "Cassette"),
   ];
@@ -467,6 +484,7 @@ test("two words for one thing narrow it down where they can, and a name counts w
   expect(found("gasolio", "diesel", "carburante")).toEqual(["fuel"]);
   expect(found("riparazioni furgone", "riparazioni", "manutenzioni")).toEqual(["garage"]);
   expect(found("riparazioni plotter", "riparazioni", "manutenzioni")).toEqual(["garage", "roof"]);
+  expect(found("furgone officina", "furgone", "camion")).toEqual(["garage"]);
   expect(found("ortofrutta")).toEqual(["fish"]);
 });
 
@@ -553,6 +571,19 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
     "a bound on the amount is one on the group",
     { state: "open", per: "party", atLeast: { amount: 850 } },
     [["rossi", 900]],
+  ],
+  [
+    "one on the days is one on what each owes: the rest doesn't count",
+    { state: "open", per: "party", atLeast: { days: 60 } },
+    [["rossi", 400]],
+  ],
+  [
+    "a tax has no customer: per client it is one of the firm's",
+    { rows: ["taxes"], only: { kind: ["iva"] }, state: "open", per: "party", time: due(month("2026-08", 31)) },
+    [
+      ["alfa", 40],
+      ["beta", 30],
+    ],
   ],
   [
     "the month that runs takes no part in the worst one, those without anything do",

@@ -116,6 +116,13 @@ test("who asks what the flat rate costs hears the estimate first, and of no INAI
   expect(told({ state: "paid", ask: "amount", time })).not.toContain("0,00");
 });
 
+test("who asks for all that falls due hears that before the estimate", () => {
+  const query: Query = { rows: ["purchases", "taxes"], state: "open", ask: "amount" };
+  const time = { by: "due" as const, periods: [{ from: "2026-11-01", to: "2026-11-30" }] };
+  const { text } = answerQuery({ ...query, time }, contextOf(firmOn("2026-10-15"), "partner", "delta"));
+  expect(text).toMatch(/^Da pagare .*entro il 30\/11\/2026.*\nStima per il 2026/s);
+});
+
 test.each([
   ["commercianti", /^Con le cifre del 2026 ogni rata fissa è di 1\.152,91\s€, 4\.611,64\s€ l'anno/],
   ["artigiani", /^Con le cifre del 2026 ogni rata fissa è di 1\.130,34\s€/],

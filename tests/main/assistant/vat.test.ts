@@ -89,6 +89,22 @@ test.each<[what: string, invoices: Invoice[], query: Partial<Query>, told: RegEx
   expect(told("2026-05-15", invoices, { value: "credit", ...query })).toMatch(expected);
 });
 
+test("where there is no credit, why: VAT on what was sold, and on what was bought", () => {
+  const bills = [bill("2026-04-10", 1000), bill("2026-04-20", 500, bought)];
+  const query: Partial<Query> = { value: "credit", time: within("2026-04-01", "2026-04-30", "taxPeriod") };
+  expect(told("2026-05-15", bills, query)).toMatch(
+    /^Nessun credito IVA\. IVA aprile 2026: 220,00 € sulle vendite meno 110,00 € sugli acquisti\. .*: 110,00 €/,
+  );
+});
+
+test("nobody has to pay the VAT of a month that has come to nothing so far", () => {
+  const time = within("2026-05-01", "2026-05-31", "taxPeriod");
+  const owed = (own: Partial<Invoice>) =>
+    told("2026-05-15", [bill("2026-05-10", 1000, own)], { state: "open", ask: "whether", time });
+  expect(owed({})).toMatch(/^Si\. /);
+  expect(owed(bought)).toMatch(/^Da versare, .*: finora nulla da versare\./);
+});
+
 const advance: Partial<Query> = { only: { kind: ["iva"], matter: ["acconto"] } };
 
 test.each([

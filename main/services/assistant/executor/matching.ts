@@ -109,19 +109,20 @@ export function asDue(row: Row): Row[] {
   return row.dues?.filter(({ left }) => left !== 0).map((due) => ({ ...row, ...due, dues: undefined })) ?? [row];
 }
 
-/** "Le riparazioni del furgone": whatever names repairs and the van. */
-function speaksOfWhole([said = "", ...names]: readonly string[], row: Row): boolean {
+/** "Le riparazioni del furgone": whatever names repairs and the van. "Il furgone in officina": the garage may name itself. */
+function speaksOfWhole([said = "", ...names]: readonly string[], row: Row, words = ownWords): boolean {
   const text = ownWords(row);
   const [name = ""] = names;
   const isPart = name !== "" && said.startsWith(`${name} `);
-  return isPart ? isIn(names, text) && isIn([said.slice(name.length + 1)], text) : isIn([said], text);
+  return isPart ? isIn(names, text) && isIn([said.slice(name.length + 1)], words(row)) : isIn([said], text);
 }
 
 /** "Il leasing dei camion": where nothing says both, it is told of the leasing. */
 export function withKnownMatter(rows: readonly Row[], query: Query): Query {
   const matter = query.only?.matter ?? [];
   const [said, ...names] = matter;
-  const isKnown = names.length === 0 || !said!.includes(" ") || rows.some((row) => speaksOfWhole(matter, row));
+  const isKnown =
+    names.length === 0 || !said!.includes(" ") || rows.some((row) => speaksOfWhole(matter, row, allWords));
   return isKnown ? query : { ...query, only: { ...query.only, matter: names } };
 }
 
@@ -145,7 +146,9 @@ function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = fals
   const ways = areSeveral
     ? [things.filter((row) => speaks(matter)(row) || isNamed(onlyNamed)(row))]
     : [
-        said.includes(" ") ? things.filter((row) => speaksOfWhole(matter, row)) : [],
+        ...(said.includes(" ") ? [ownWords, allWords] : []).map((words) =>
+          things.filter((row) => speaksOfWhole(matter, row, words)),
+        ),
         things.filter((row) => speaks([said])(row) || isBookedAs(row)),
         things.filter(isNamed(matter)),
       ];

@@ -77,7 +77,16 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 /** What arises over time: without a time that is said, this year's counts. */
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
-export function run(asked: Query, rowsOf: RowsOf): Found {
+/** "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed. */
+function byDueDay(asked: Query): Query {
+  const { time, state, ask, only } = asked;
+  const isOfMonth = ({ from, to }: Period) => isWithin({ from, to }, todayUtc()) && daysBetween(from, to) < 31;
+  const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
+  return isExpected && time.periods.every(isOfMonth) ? { ...asked, time: { ...time, by: "due" } } : asked;
+}
+
+export function run(said: Query, rowsOf: RowsOf): Found {
+  const asked = byDueDay(said);
   const found = runInTime(asked, rowsOf);
   if (!isOfPrice(asked, found)) return found;
   const { rows, only } = found.query;
@@ -282,8 +291,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const closed = asked.rows.filter((rows) => rowsOf(rows) === undefined);
   const sources = asked.rows.map((rows) => rowsOf(rows, asked.time) ?? []);
   const all = sources.length === 1 ? sources[0]! : sources.flat();
-  const query = withKnownMatter(all, asked);
-  const matching = matchingRows(all, query);
+  const known = withKnownMatter(all, asked);
+  const matching = matchingRows(all, known);
+  const query = perClient(matching, known);
   const isNamed = Boolean(query.only?.document?.length);
   // "Quando pago l'IVA di questo trimestre?" Of a firm's clients that is asked of those who pay by quarter.
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
@@ -327,9 +337,10 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     isOfLast ? decisive : nearest(latestCredit(decisive, query), query),
     isOfRunning ? timely : [],
     query,
-  );
+  ).filter((row) => isOfDays(daysOf(row), query));
   // "Devo pagare l'IVA?" is asked of the next one, too.
-  const isOfNext = query.ask === "whether" && query.state === "open" && decisive.length === 0 && found.length > 0;
+  const isOfNext =
+    query.ask === "whether" && query.state === "open" && decisive.length === 0 && sumOf(found, query) > 0;
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
@@ -359,7 +370,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
     coming:
       holds && query.ask === "whether" && query.state === "paid"
-        ? candidates.filter((row) => isToCome(row, query)).sort(ascending(dueDay))[0]
+        ? [...candidates.filter((row) => isToCome(row, query)), ...lateSince(matching, query)].sort(
+            ascending(dueDay),
+          )[0]
         : undefined,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !found.includes(row)),
@@ -372,6 +385,13 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
 const dueDay = ({ dueDate = "" }: Row) => dueDate;
 const isToCome = ({ rows, states }: Row, { first }: Query) =>
   states.includes("open") && (rows === "taxes" || (rows === "sales" && !first));
+
+/** "L'F24 di gennaio è pagato?" That of December was paid then; January's VAT fell due later, and is still open. */
+function lateSince(rows: readonly Row[], { time }: Query): Row[] {
+  const until = time?.by === "due" ? latest(time.periods.map(({ to }) => to)) : undefined;
+  const isLate = (row: Row) => row.rows === "taxes" && row.states.includes("late") && !isForgotten(row);
+  return until ? rows.filter((row) => isLate(row) && dueDay(row) > until) : [];
+}
 
 /** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
 function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
@@ -696,6 +716,13 @@ function byPayee(row: Row): Row[] {
   return payees.length > 0 ? payees.map((partyId) => ({ ...withheldFrom(row, [partyId]), partyId, kind })) : [row];
 }
 
+/** "L'IVA, importi per cliente": what has no customer is asked for by a firm, whose clients are companies. */
+function perClient(rows: readonly Row[], query: Query): Query {
+  const isOfFirm = query.per === "party" && new Set(rows.map(({ companyId }) => companyId)).size > 1;
+  const isOfThem = isOfFirm && !rows.some((row) => byPayee(row).some((one) => keyOf(one, query)));
+  return isOfThem ? { ...query, per: "company" } : query;
+}
+
 const times = new Set(["day", "week", "month", "quarter", "year"]);
 
 /** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
@@ -710,7 +737,7 @@ function groupsOf(rows: Row[], query: Query): Group[] {
     ([key, own]): Group[] => {
       if (!key) return [];
       const group = { key, rows: own, amount: sumOf(own, query), days: Math.max(...own.map(daysOf)) };
-      return isWithinBounds(group.amount, group.days, query) ? [group] : [];
+      return isOfAmount(group.amount, query) ? [group] : [];
     },
   );
   const isOfTime = times.has(per!);
@@ -755,20 +782,22 @@ function isBounded(row: Row, groups: readonly Group[], query: Query): boolean {
   if (query.per) return groups.some(({ rows }) => rows.some(({ id }) => id === row.id));
   // "Quella da 610 euro" is told with its VAT or without.
   const amounts = isExact(query) ? [worthOf(row, query), row.net, row.total] : [worthOf(row, query)];
-  return amounts.some((amount) => isWithinBounds(amount, daysOf(row), query));
+  return amounts.some((amount) => isOfAmount(amount, query));
 }
 
 function isExact({ atLeast, atMost }: Query): boolean {
   return atLeast?.amount !== undefined && atLeast.amount === atMost?.amount;
 }
 
-function isWithinBounds(amount: number, days: number, { atLeast, atMost }: Query): boolean {
+function isOfAmount(amount: number, { atLeast, atMost }: Query): boolean {
   return (
-    amount >= (atLeast?.amount ?? Number.NEGATIVE_INFINITY) &&
-    amount <= (atMost?.amount ?? Number.POSITIVE_INFINITY) &&
-    days >= (atLeast?.days ?? Number.NEGATIVE_INFINITY) &&
-    days <= (atMost?.days ?? Number.POSITIVE_INFINITY)
+    amount >= (atLeast?.amount ?? Number.NEGATIVE_INFINITY) && amount <= (atMost?.amount ?? Number.POSITIVE_INFINITY)
   );
+}
+
+/** "Chi ha scaduti da oltre 60 giorni?" is asked of these alone, whatever else he owes. */
+function isOfDays(days: number, { atLeast, atMost }: Query): boolean {
+  return days >= (atLeast?.days ?? Number.NEGATIVE_INFINITY) && days <= (atMost?.days ?? Number.POSITIVE_INFINITY);
 }
 
 // Beside what was asked

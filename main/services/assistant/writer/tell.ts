@@ -54,7 +54,10 @@ export function tell(found: Found, context: AiContext): Told {
   const isNothing = rows.length === 0 && !before?.whole.rows.length;
   const [first, ...others] = isNothing ? nothing(found, read, context) : bodyOf(found, read, context);
   // Whoever asks what he has to pay hears first of what is overdue.
-  const next = found.coming ? [`Il prossimo: ${rowLine(found.coming, context)}.`] : [];
+  const { coming } = found;
+  const next = coming
+    ? [`${coming.states.includes("late") ? "Manca ancora" : "Il prossimo"}: ${rowLine(coming, context)}.`]
+    : [];
   const beside = [...overdue(found), ...next];
   // "Scadenze di ottobre?" What falls due then comes first, unless the list is so long that nobody would see what is overdue.
   const isOfTime = query.time?.by === "due" && others.length <= fewDues;
