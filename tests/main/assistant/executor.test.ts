@@ -136,12 +136,6 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     1200,
   ],
   [
-    "whether anything will come in this month is asked of what falls due in it, whenever it was billed",
-    { rows: ["purchases"], state: "open", ask: "whether", time: own(month("2026-09")) },
-    ["second"],
-    150,
-  ],
-  [
     "instalments fall due one by one",
     { rows: ["purchases"], state: "open", time: due(month("2026-09")), ask: "amount" },
     ["second"],

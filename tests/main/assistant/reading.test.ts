@@ -898,6 +898,10 @@ test.each<[string[], Query]>([
   [["quanto mi deve la scuderia?", "ahia. entro quando?"], { ...owed, ask: "when", only: { ...ofStable, ...of12 } }],
   [["quanto ho speso dal laboratorio?", "e di mangimi?"], { ...spent, only: { matter: ["mangimi"] } }],
   // Who names nothing but another time or somebody else asks the same again.
+  [
+    ["questo mese deve ancora entrare qualcosa?", "e a dicembre?"],
+    { ...owed, ask: "whether", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+  ],
   [["il mese migliore della scuderia?", "e il canile?"], { ...sold, per: "month", first: most, only: ofKennel }],
   [
     ["quanto ho speso per fornitore quest'anno?", "e nel 2025?"],

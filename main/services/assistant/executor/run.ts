@@ -77,16 +77,7 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 /** What arises over time: without a time that is said, this year's counts. */
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
-/** "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed. */
-function byDueDay(asked: Query): Query {
-  const { time, state, ask, only } = asked;
-  const isOfMonth = ({ from, to }: Period) => isWithin({ from, to }, todayUtc()) && daysBetween(from, to) < 31;
-  const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
-  return isExpected && time.periods.every(isOfMonth) ? { ...asked, time: { ...time, by: "due" } } : asked;
-}
-
-export function run(said: Query, rowsOf: RowsOf): Found {
-  const asked = byDueDay(said);
+export function run(asked: Query, rowsOf: RowsOf): Found {
   const found = runInTime(asked, rowsOf);
   if (!isOfPrice(asked, found)) return found;
   const { rows, only } = found.query;

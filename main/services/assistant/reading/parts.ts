@@ -33,7 +33,7 @@ function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoke
   };
 }
 
-function periodsOf({ period }: AskedTime): Period[] {
+export function periodsOf({ period }: AskedTime): Period[] {
   return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
 }
 
@@ -315,14 +315,21 @@ export function latePayment({ past, due }: Pick<Sentence, "past" | "due">): Late
   };
 }
 
+/** A week or a month that has begun and isn't over. */
+const isRunning = ({ from, to }: Period) =>
+  from !== "" && from <= todayUtc() && to >= todayUtc() && daysBetween(from, to) < 31;
+
 const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
 
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 function settled(
   time: Query["time"],
   { rows, state, only, ask, per, first, against }: Query,
-  { past, plain, workers }: Sentence,
+  { past, due, plain, workers }: Sentence,
 ): Query["time"] {
+  // "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed.
+  const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
+  if (isExpected && due && periodsOf(due).every(isRunning)) return { periods: periodsOf(due), by: "due" };
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
   if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
   // "Come mai così tanto?" holds this year against the last one.
@@ -341,8 +348,8 @@ function settled(
     return first && past ? undefined : { ...time!, periods: [around(month.from, "anno")] };
   }
   // "L'IVA del mese" is the one that is paid in it, until its day.
-  const isRunning = month.from <= todayUtc() && month.to >= todayUtc() && Number(todayUtc().slice(8)) <= 16;
-  if (isRunning && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
+  const isToPay = isRunning(month) && Number(todayUtc().slice(8)) <= 16;
+  if (isToPay && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
     return { ...time!, by: "due" };
   // In November "l'affitto di dicembre l'ho pagato?" and "quando pago l'IVA di dicembre?" are asked of the one to come.
   const next = moved(month, 12);

@@ -7,7 +7,7 @@ import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
 import { isMark, isTime } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
-import { choicesFor, latePayment, othersThan, queryOf, valuesIn } from "./parts";
+import { choicesFor, latePayment, othersThan, periodsOf, queryOf, valuesIn } from "./parts";
 import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
@@ -163,14 +163,16 @@ const small =
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spoken): Query | undefined {
-  const { words, past } = sentence;
+  const { words, past, due } = sentence;
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   const isAgain = words.every((word) => isTime(word) || isMark(word) || small.test(word));
   if (!isAgain || !query || section || query.only?.document || past?.comparedWith) return undefined;
   const only = isNamed ? ofOther(sentence, query.only) : query.only;
   if (isNamed && !only) return undefined;
   if (!isOfTime) return isNamed ? { ...query, only } : undefined;
-  const [before, period] = [query.time?.periods[0], time?.periods[0]];
+  // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
+  const periods = query.time?.by === "due" && due ? periodsOf(due) : (time?.periods ?? []);
+  const [before, period] = [query.time?.periods[0], periods[0]];
   if (!before?.from || !period) return undefined;
   const { against, per, first } = query;
   // "Rispetto all'anno prima" goes along with it.
@@ -181,7 +183,7 @@ function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spo
     ...query,
     only,
     first: first && { ...first, after: undefined },
-    time: { periods: time!.periods, by: query.time!.by },
+    time: { periods, by: query.time!.by },
     ...(held && { against: { time: { from: held.from, to: held.to } } }),
     ...(isOfMonths && { per: undefined, first: undefined }),
   };
