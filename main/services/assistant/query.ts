@@ -18,7 +18,7 @@ export type RowKind =
   | "assets"
   | "journal";
 
-/** "missing" is what proves a payment, or a paper that the firm waits for; "inTime" and "delayed" are told by the days, paid or not. */
+/** "missing" is what proves a payment, a paper that the firm waits for, or what isn't in a register; "inTime" and "delayed" are told by the days, paid or not. */
 export type RowState =
   | "open"
   | "late"
@@ -78,6 +78,8 @@ export interface QueryFilter {
   matter?: string[];
   /** What each of several things was called: the other words mean the same. */
   things?: string[];
+  /** "Senza l'affitto": what is left out, thing by thing, and what else each is called. */
+  except?: string[][];
   kind?: Kind[];
 }
 

@@ -1768,7 +1768,6 @@ test("what a client owes to the firm isn't in that client's books", async () => 
 
 // A figure for something else than what was asked is worse than none.
 test.each([
-  ["quanto ho speso senza contare l'affitto?"],
   ["quanto mi deve Pizzaferro?"],
   ["quanti cavalli ho visitato?"],
   ["è arrivata la posta?"],

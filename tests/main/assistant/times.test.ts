@@ -26,6 +26,10 @@ test.each([
   ["quanto ho speso quest'inverno", "dal 01/12/2025 al 28/02/2026"],
   ["settembre 25", "settembre 2025"],
   ["fino a ieri", "dal 01/01/2026 al 19/11/2026"],
+  ["quest'anno fino a oggi", "dal 01/01/2026 al 20/11/2026"],
+  ["2026 a oggi", "dal 01/01/2026 al 20/11/2026"],
+  ["l'anno scorso fino a oggi", "dal 01/01/2025 al 20/11/2025"],
+  ["10.2026", "ottobre 2026"],
   ["lo stesso mese dell'anno scorso", "dal 01/11/2025 al 20/11/2025"],
   ["quanto ho incassato nel weekend", "dal 14/11/2026 al 15/11/2026"],
   ["nell'ultima settimana di ottobre", "dal 25/10/2026 al 31/10/2026"],
@@ -142,6 +146,9 @@ test("in January a quarter without its year is the one that is over", () => {
   firmOn("2027-01-12");
   expect(told(readTime("iva del quarto trimestre", "last").time?.period)).toBe("4° trimestre 2026");
   expect(told(readTime("bilancio 2026", "last").time?.period)).toBe("2026");
+  expect(told(readTime("fatturato anno precedente", "last").time?.period)).toBe("2026");
+  expect(told(readTime("fatturato gen-mar", "last").time?.period)).toBe("1° trimestre 2026");
+  expect(told(readTime("scadenze dal 1 al 15", "next").time?.period)).toBe("dal 01/01/2027 al 15/01/2027");
   // Until then what is told without a time is the year before.
   expect(told(readTime("e l anno prima", "last").time?.period)).toBe("2025");
   expect(told(readTime("credito iva a fine anno", "last").time?.period)).toBe("2026");

@@ -164,14 +164,35 @@ function bySeller(rows: Row[], matter: readonly string[]): Row[] {
   return sellers.size > 0 ? rows.filter((row) => isSaid(row) || sellers.has(row.partyId)) : rows;
 }
 
+/** "Le spese senza l'affitto": of an invoice for other things, too, these are left. */
+function without(rows: Row[], matter: readonly string[]): Row[] {
+  const out = ofMatter(
+    rows.filter((row) => meets(row, { matter: [...matter] })),
+    matter,
+  );
+  const known = new Map(out.flatMap((row) => (sources[row.rows].knows.includes("matter") ? [[row.id, row]] : [])));
+  return rows.flatMap((row) => {
+    const found = known.get(row.id);
+    if (!found) return row;
+    const others = row.parts?.filter((part) => !found.parts?.includes(part)) ?? [];
+    return others.length > 0 ? madeOf(row, others) : [];
+  });
+}
+
 const everything: QueryFilter = {};
 
 /** One question looks at the same rows again for another year, or for what is next to its time. */
 const rowsThatMeet = remembered((rows: readonly Row[], only: QueryFilter) => rows.filter((row) => meets(row, only)));
 
-export function matchingRows(rows: readonly Row[], { only = everything, state, time, per, value }: Query): Row[] {
+export function matchingRows(rows: readonly Row[], { only = everything, state, time, per, value, ask }: Query): Row[] {
+  // "I clienti senza PEC"
+  const isMissing = ({ fields = {} }: Row) => Array.isArray(ask) && ask.every((field) => !fields[field]);
+  const known = rowsThatMeet(rows, only).filter(
+    (row) =>
+      (value !== "withheld" || row.withheld) && (row.rows !== "parties" || state !== "missing" || isMissing(row)),
+  );
   const found = ofMatter(
-    rowsThatMeet(rows, only).filter((row) => value !== "withheld" || row.withheld),
+    only.except ? without(known, only.except.flat()) : known,
     only.matter,
     // Several things may stand on several accounts.
     per === "account" || only.things !== undefined,

@@ -35,7 +35,7 @@ const ofInvoice = `(?<=\\b(?:fattur|parcell|bollett|quell|bonific|pagament|incas
 const named = new RegExp(`\\b${number}${unit}\\b|\\b(\\d[\\d.]*,\\d\\d)\\b|${ofInvoice}`);
 
 const lateBy =
-  /\b(?:da |di |oltre )?(?:piu di|oltre|almeno|piu vecchi\w di|superior\w a) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn|settiman|mes|ann)\w+(?! fa\b)/;
+  /\b(?:da |di |oltre )?(?:piu di|oltre|almeno|piu vecchi\w di|superior\w a|(meno di|non piu di)) (?:i )?(\d{1,3}|un|una|due|tre|quattro|cinque|sei) (giorn|settiman|mes|ann)\w+(?! fa\b)/;
 const daysOf: Record<string, number> = { giorn: 1, settiman: 7, mes: 30, ann: 365 };
 
 const code = `((?:[a-z]{0,4}[/-]?)\\d[a-z\\d]*(?:[/-][a-z\\d]+)*)\\b${notOfTime}(?!${unit}| ?(?:cento|mila)\\b|[.,]\\d)`;
@@ -52,17 +52,17 @@ export function readNumbers(plain: string): Numbers {
     note(said);
     found.rest = found.rest.replace(said[0], mark);
   };
-  take(lateBy, lateMark, ([, count, of]) => {
-    found.atLeast = { days: (spokenNumber(count!) ?? (Number(count) || 1)) * daysOf[of!]! };
+  take(lateBy, lateMark, ([, most, count, of]) => {
+    found[most ? "atMost" : "atLeast"] = { days: (spokenNumber(count!) ?? (Number(count) || 1)) * daysOf[of!]! };
   });
   take(between, amountMark, ([, from, thousands, to, others]) => {
     found.atLeast = { ...found.atLeast, amount: amountOf(from!, thousands) };
-    found.atMost = { amount: amountOf(to!, others) };
+    found.atMost = { ...found.atMost, amount: amountOf(to!, others) };
   });
   take(bounded, amountMark, ([, least, digits, thousands]) => {
     const amount = amountOf(digits!, thousands);
     if (least) found.atLeast = { ...found.atLeast, amount };
-    else found.atMost = { amount };
+    else found.atMost = { ...found.atMost, amount };
   });
   take(named, amountMark, ([, digits, thousands, exact, bare, others]) => {
     found.amount = amountOf(digits ?? exact ?? bare!, thousands ?? others);

@@ -9,7 +9,7 @@ import type { Guess, Guesses, Part } from "./net";
 import { moved, shifted } from "./periods";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import type { Spoken } from "./spoken";
-import { thingsIn } from "./things";
+import { thingsApart } from "./things";
 import { around } from "./time-forms";
 import type { AskedTime } from "./times";
 
@@ -47,6 +47,8 @@ function timesIn({ past, due }: Sentence, { query, named }: Spoken): Values<Quer
     keptTax: kept && { ...kept, by: "taxPeriod" },
     month: month ? { periods: [around(`${month}-01`, "mese")], by: "own" } : undefined,
     ever,
+    // "Non ancora scaduto", "a scadere"
+    ahead: { periods: [{ from: todayUtc(), to: "" }], by: "due" },
   };
   if (!past || !due) return spoken;
   return {
@@ -98,7 +100,7 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
   const textsOf = (meaning: string) =>
     phrases.filter((one) => one.meaning === meaning).map(({ from, to }) => words.slice(from, to).join(" "));
   const ofTax = phrases.filter(({ meaning }) => meaning.startsWith("tax-part="));
-  const named = thingsIn(sentence, things).flat();
+  const named = thingsApart(sentence, things).asked.flat();
   // "Vernici, quanto ho speso?" A word that isn't usual may be a thing wherever it stands.
   const unusual = unknownWords(sentence).map(({ word }) => word);
   return {
@@ -257,8 +259,8 @@ export function queryOf(
   const [which, of] = order!.split("-") as [NonNullable<Query["first"]>["which"], NonNullable<Query["first"]>["of"]];
   const per = labelOf("per") as Query["per"];
   const time = chosen(values.time, "time");
-  const things = thingsIn(sentence, lexicon.things);
-  const said = sentence.workers.length > 0 ? sentence.workers : things.map(([first]) => first!);
+  const { asked, except } = thingsApart(sentence, lexicon.things);
+  const said = sentence.workers.length > 0 ? sentence.workers : asked.map(([first]) => first!);
   const areSeveral = labelOf("matter") === "said" && said.length > 1;
   const only: QueryFilter = {
     party: chosen(values.party, "party"),
@@ -267,6 +269,7 @@ export function queryOf(
     without: chosen(values.without, "without"),
     matter: chosen(values.matter, "matter"),
     things: areSeveral ? [...said] : undefined,
+    except: some(except),
     kind: labelOf("kind")?.split("+") as Kind[] | undefined,
   };
   const query: Query = {

@@ -49,3 +49,14 @@ export function thingsIn(sentence: Sentence, things: readonly string[][]): strin
   }
   return found.map(({ names }) => names);
 }
+
+/** "Senza contare", "tolto" */
+const except =
+  "\\b(?:senza|tranne|tolt[oaie]|esclus[oaie]|escludendo|a parte|eccetto)(?: \\w{1,2}| contare| considerare)* (?:\\w+ (?:e|ed|o)(?: \\w{1,3})? )*";
+
+/** What is asked for, and what is left out of it: "le spese senza l'affitto". */
+export function thingsApart(sentence: Sentence, things: readonly string[][]): Record<"asked" | "except", string[][]> {
+  const isExcept = ([said]: string[]) => new RegExp(except + said).test(sentence.plain);
+  const all = thingsIn(sentence, things);
+  return { asked: all.filter((one) => !isExcept(one)), except: all.filter(isExcept) };
+}

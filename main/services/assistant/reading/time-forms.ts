@@ -1,4 +1,4 @@
-import { addDaysIso, mondayOf, monthNames, monthsFrom } from "../../../../shared/dates";
+import { addDaysIso, mondayOf, monthNames, monthsFrom, yearStart } from "../../../../shared/dates";
 import { spokenNumber } from "../claims";
 import {
   type AskedPeriod,
@@ -179,9 +179,11 @@ function besideOf(
   moment: Moment,
   count = isBack(said) ? -1 : isOn(said) ? 1 : 0,
 ): AskedPeriod {
-  const { today, before = latestYear(today) } = moment;
+  const { today, before = latestYear(today), isCompared } = moment;
   const spoken = around(before.from, unit);
-  const isFromToday = count === 0 || before.to > spoken.to || /scors|passat|ultim|prossim|fa/.test(said);
+  // "Fatturato anno precedente": the one before this, unless another was spoken of, or is held against it.
+  const isAlone = said === "precedente" && !moment.before && !isCompared;
+  const isFromToday = count === 0 || isAlone || before.to > spoken.to || /scors|passat|ultim|prossim|fa/.test(said);
   return (
     inOtherYear(count, unit, moment) ?? (isFromToday ? around(away(today, count, unit), unit) : shifted(spoken, count))
   );
@@ -256,8 +258,12 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   // As seen from today, or from what was spoken of
   "(?!dell? ){year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {
     const [unit = "anno"] = /\b(?:mese|trimestre)\b/.exec(whole!) ?? [];
+    // "Quest'anno fino a oggi", "2026 a oggi"
+    const [thisYear] = yearAndMonth(today);
+    const said = /quest/.test(year ?? "") ? thisYear : Number(/20\d\d/.exec(year ?? "")?.[0] ?? thisYear - 1);
+    if (said === thisYear) return ofDays(yearStart(today), today);
     const { from, to } = before ?? around(today, unit);
-    if (year) return moved(ofDays(from, from <= today && to > today ? today : to), -12);
+    if (year) return moved(ofDays(from, from <= today && to > today ? today : to), 12 * (said - thisYear));
     return before && isYear(before) ? ofDays(from, `${to.slice(0, 4)}${today.slice(4)}`) : undefined;
   },
   "(?:ultimo|all|in un) (?<unit>anno)(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )(?<unit>annu(?:o|a|ale|almente))":
@@ -288,7 +294,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
-  [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month} / {number}/{digits}`]:
+  [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month} / {number}[/.]{digits}`]:
     monthSaid,
   // "Quanto ho fatturato nel primo semestre?" - "e nel 2025?"
   "(?<=^(?:e |ma )?(?:nel |il )?){digits}(?=$| invece)": ({ digits }, moment) => {

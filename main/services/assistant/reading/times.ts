@@ -75,7 +75,9 @@ const evenly = "\\b(?:differenz|scostament|confront|paragon|meglio|peggio)";
 
 /** "Da novembre a gennaio", "dall'anno scorso a marzo" */
 function stretch({ from, to }: AskedPeriod, last: AskedPeriod, { today }: Moment): AskedPeriod {
-  if (from > last.to) return ofDays(monthsFrom(from, -12), last.to);
+  // "Dal 1 al 15" are days of one month.
+  const isOfDays = from === to && last.from === last.to && daysBetween(last.to, from) < 31;
+  if (from > last.to) return ofDays(monthsFrom(from, isOfDays ? -1 : -12), last.to);
   return ofDays(from, last.to <= to && to < today ? moved(last, 12).to : last.to);
 }
 
@@ -92,7 +94,8 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
 const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod> = {
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
   [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #(?!.*\\b${risen})`]: stretch,
-  "# ?(?:-|fino a\\w*) ?#": ({ from }, { to }) => ofDays(from, to),
+  "# ?(?:-|fino a\\w*) ?#": (one, other, moment) =>
+    one.from > other.to ? stretch(one, other, moment) : ofDays(one.from, other.to),
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
   [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`]: ({ to }, _, { today }) =>

@@ -197,9 +197,6 @@ function ofOther({ parties, companies }: Sentence, only: QueryFilter = {}): Quer
   return only.party && { ...only, party: ids(parties.flat()) };
 }
 
-/** "Senza contare", "tolto" */
-const except = "\\b(?:senza|tranne|tolt[oaie]|esclus[oaie]|a parte|eccetto)(?: \\w{1,2}| contare| considerare)* ";
-
 const asking = /^(?:quant|qual|chi$|che$|quando$|come$|dove$|cosa$)/;
 
 /**
@@ -211,11 +208,8 @@ function unreadIn(
   { only = {} }: Query,
   { vocabulary }: Language,
 ): Record<"unread" | "before", string[]> {
-  const { matter = [], things = matter.slice(0, 1) } = only;
-  // "Quanto ho speso senza l'affitto?"
-  if (things.some((one) => new RegExp(except + one).test(sentence.plain))) return { unread: things, before: [] };
   // "Quanto mi deve Pizzaferro?" Nobody knows him.
-  const used = matter.join(" ").split(" ");
+  const used = [...(only.matter ?? []), ...(only.except?.flat() ?? [])].join(" ").split(" ");
   const unknown = unknownWords(sentence).filter(({ word }) => !vocabulary.has(word) && !used.includes(word));
   const start = sentence.words.findIndex((word) => asking.test(word));
   const isBefore = ({ place, isThing }: (typeof unknown)[number]) => place < start && !isThing;

@@ -172,7 +172,14 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
 
 /** Of whom, of what and of when: "Hotel Miramare Srl, in scadenza settembre 2026". */
 function conditionsOf(query: Query, context: AiContext): string[] {
-  const { party = [], without = [], company = [], matter = [], things = matter.slice(0, 1) } = query.only ?? {};
+  const {
+    party = [],
+    without = [],
+    company = [],
+    matter = [],
+    things = matter.slice(0, 1),
+    except = [],
+  } = query.only ?? {};
   const apart = [...new Set(without.map((id) => companyName(partyName(id, context), context)))].filter(
     (name) => !without.includes(name),
   );
@@ -180,6 +187,7 @@ function conditionsOf(query: Query, context: AiContext): string[] {
     company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
   return [
     things.length > 0 && listed(things.map((one) => `"${one}"`)),
+    except.length > 0 && `senza ${listed(except.map(([one]) => `"${one}"`))}`,
     party.length > 0 && listed(partyNames(party, context)),
     // Of an invoice that isn't meant nobody has to hear the number.
     apart.length > 0 && `senza ${listed(apart)}`,
