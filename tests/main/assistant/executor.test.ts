@@ -106,6 +106,8 @@ const archive: Row[] = [
   incomeTax("unknown", "2025-06-30", { states: ["open", "late"] }),
   incomeTax("in-june", "2026-06-30", { states: ["paid"], paidDate: "2026-06-30", left: 0 }),
   incomeTax("in-november", "2026-11-30", { states: ["open"] }),
+  row("parties", "without-pec", { kind: ["customer"], fields: { email: "a@b.it" } }),
+  row("parties", "with-pec", { kind: ["customer"], fields: { pec: "a@pec.it" } }),
 ];
 
 const rowsOf = (rows: RowKind) => (rows === "journal" ? undefined : archive.filter((one) => one.rows === rows));
@@ -152,6 +154,17 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { rows: ["purchases"], only: { matter: ["energia"] }, ask: "amount" },
     ["light"],
     100,
+  ],
+  [
+    "of an invoice that is partly for what is left out the rest counts",
+    { rows: ["purchases"], only: { except: [["stoffa"], ["elettricita", "energia"]] }, ask: "amount" },
+    ["rates", "parcel", "light"],
+    342,
+  ],
+  [
+    "of a register those who lack what is asked for",
+    { rows: ["parties"], state: "missing", only: { kind: ["customer"] }, ask: ["pec"] },
+    ["without-pec"],
   ],
   [
     "what only mentions something like it isn't meant",
@@ -570,6 +583,14 @@ test.each<[rule: string, query: Partial<Query>, groups: [key: string, amount: nu
     "one on the days is one on what each owes: the rest doesn't count",
     { state: "open", per: "party", atLeast: { days: 60 } },
     [["rossi", 400]],
+  ],
+  [
+    "who hasn't bought for so many days, whatever he owes",
+    { per: "party", first: { which: "least", of: "date" }, atLeast: { days: 20 } },
+    [
+      ["verdi", 530],
+      ["rossi", 2500],
+    ],
   ],
   [
     "a tax has no customer: per client it is one of the firm's",

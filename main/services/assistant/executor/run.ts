@@ -328,7 +328,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     isOfLast ? decisive : nearest(latestCredit(decisive, query), query),
     isOfRunning ? timely : [],
     query,
-  ).filter((row) => isOfDays(daysOf(row), query));
+  ).filter((row) => isOfAbsence(query) || isOfDays(daysOf(row), query));
   // "Devo pagare l'IVA?" is asked of the next one, too.
   const isOfNext =
     query.ask === "whether" && query.state === "open" && decisive.length === 0 && sumOf(found, query) > 0;
@@ -727,8 +727,9 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   const groups = [...groupBy(divided, (row) => (isOfThings ? thingOf(row, query) : keyOf(row, query)))].flatMap(
     ([key, own]): Group[] => {
       if (!key) return [];
-      const group = { key, rows: own, amount: sumOf(own, query), days: Math.max(...own.map(daysOf)) };
-      return isOfAmount(group.amount, query) ? [group] : [];
+      const days = isOfAbsence(query) ? daysBetween(lastDay(own), todayUtc()) : Math.max(...own.map(daysOf));
+      const group = { key, rows: own, amount: sumOf(own, query), days };
+      return isOfAmount(group.amount, query) && (!isOfAbsence(query) || isOfDays(days, query)) ? [group] : [];
     },
   );
   const isOfTime = times.has(per!);
@@ -743,7 +744,7 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
   // "Chi devo sollecitare per primo?", and "chi non compra più?" begins with whoever was last seen longest ago.
   const dayOfGroup = ({ rows: own }: Group) =>
-    asksForRest(query) ? own.map(({ dueDate = "" }) => dueDate).sort()[0]! : latest(own.map(({ date = "" }) => date))!;
+    asksForRest(query) ? own.map(({ dueDate = "" }) => dueDate).sort()[0]! : lastDay(own);
   if (first?.of === "date" && !isOfTime) return measured.toSorted(ascending(dayOfGroup));
   const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
   const count = ({ rows: own }: Group) => own.length;
@@ -784,6 +785,13 @@ function isOfAmount(amount: number, { atLeast, atMost }: Query): boolean {
   return (
     amount >= (atLeast?.amount ?? Number.NEGATIVE_INFINITY) && amount <= (atMost?.amount ?? Number.POSITIVE_INFINITY)
   );
+}
+
+const lastDay = (rows: readonly Row[]) => latest(rows.map(({ date = "" }) => date))!;
+
+/** "Chi non compra da sei mesi?" is asked of the days since the last time, and not of those that somebody is late. */
+function isOfAbsence({ per, first, state }: Query): boolean {
+  return per === "party" && first?.which === "least" && first.of === "date" && !state;
 }
 
 /** "Chi ha scaduti da oltre 60 giorni?" is asked of these alone, whatever else he owes. */
