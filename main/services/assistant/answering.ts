@@ -252,6 +252,12 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
       document.length > 0 && answerQuery({ ...query, time: undefined, only: { ...only, document } }, context);
     if (paid) return { ...paid, text: `Sulle fatture di ${listed(time.periods.map(periodLabel))}: ${paid.text}` };
   }
+  // "L'ingegnere è stato pagato a dicembre?" His invoice is from November, the money went then.
+  const moved = state === "paid" && query.ask === "whether" ? rows.flatMap((kind) => movedFor[kind] ?? []) : [];
+  if (only.party && time?.by === "own" && moved.length === rows.length) {
+    const then = answerQuery({ ...query, rows: moved, state: undefined }, context);
+    if (!then.isEmpty) return then;
+  }
   // "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before.
   if (only.party && time && query.ask === "whether" && state) {
     const ever = answerQuery({ ...query, time: undefined }, context);

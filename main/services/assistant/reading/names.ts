@@ -76,7 +76,7 @@ type Language = Pick<import("./language").Language, "lexicon" | "isListed" | "vo
 /** "Un cliente tedesco", "metto l'IVA ai tedeschi?": nobody of one's own is meant. */
 const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 /** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
-const ofSelling = /\b(?:vend|compr|fattur|incass|client)\w+/;
+const ofSelling = /\b(?:vend|compr|fattur|incass|client|operazion)\w+/;
 /** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
 /** After whoever is asked about. */

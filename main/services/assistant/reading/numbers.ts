@@ -41,7 +41,7 @@ const daysOf: Record<string, number> = { giorn: 1, settiman: 7, mes: 30, ann: 36
 const code = `((?:[a-z]{0,4}[/-]?)\\d[a-z\\d]*(?:[/-][a-z\\d]+)*)\\b${notOfTime}(?!${unit}| ?(?:cento|mila)\\b|[.,]\\d)`;
 const documentForms = [
   `\\b(?:fattur[ae]|fatt|ft|parcell[ae]|bozz[ae]|not[ae](?: di (?:credito|debito))?|document[oi]|bollett[ae]) (?:(?:n|nr|num|numero) )?(?!20[12]\\d\\b|f24|td\\d)${code}`,
-  `\\b(?:la|della|alla|sulla|dalla|nella|quella|numero|n) (?!20[12]\\d\\b|f24|td\\d)${code}`,
+  `\\b(?:la|della|alla|sulla|dalla|nella|quella|nr|num|numero|n) (?!20[12]\\d\\b|f24|td\\d)${code}`,
 ].map((form) => new RegExp(form, "g"));
 
 export function readNumbers(plain: string): Numbers {

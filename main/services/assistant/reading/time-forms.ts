@@ -152,6 +152,11 @@ function monthSaid({ month, number, year, digits, side }: Said, moment: Moment):
   return eachYear(Number(number) || abbreviations.indexOf(month!.slice(0, 3)) + 1, 1, said, moment);
 }
 
+/** "Cosa scade a fine mese?" is asked of its last days, "quanto avevo a fine mese?" of all of it. */
+function lastDays({ to }: AskedPeriod, direction: Direction): AskedPeriod | undefined {
+  return direction === "next" ? ofDays(addDaysIso(to, -6), to) : undefined;
+}
+
 /** "Il 20": that day of a month. */
 function dayIn({ from, to }: AskedPeriod, day: string): string {
   const said = `${from.slice(0, 8)}${day.startsWith("primo") ? "01" : day.padStart(2, "0")}`;
@@ -294,6 +299,8 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
+  "(?<=\\b(?<!fino )(?:a|di) )fine {month}[ {year}]": (said, moment) =>
+    lastDays(monthSaid(said, moment), moment.direction),
   [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month} / {number}[/.]{digits}`]:
     monthSaid,
   // "Quanto ho fatturato nel primo semestre?" - "e nel 2025?"
@@ -302,11 +309,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     return years === 0 ? undefined : inOtherYear(years, "anno", moment);
   },
   "[anno |esercizio ]{digits} / (?<=\\bnel )2\\d": ({ whole }) => ofMonths(2000 + Number(whole!.slice(-2)), 1, 12),
-  // "Cosa scade a fine mese?" is asked of its last days, "entro fine mese" of all until then.
-  "(?<=\\b(?:a|di) )fine mese": (_, { before, today, direction }) => {
-    const { to } = around(before && direction === "next" && before.from > today ? before.from : today, "mese");
-    return direction === "next" ? ofDays(addDaysIso(to, -6), to) : undefined;
-  },
+  // "Entro fine mese" is all until then.
+  "(?<=\\b(?<!fino )(?:a|di) )fine mese": (_, { before, today, direction }) =>
+    lastDays(around(before && direction === "next" && before.from > today ? before.from : today, "mese"), direction),
   // "Il mese", "a fine anno", but not "il mese migliore"
   "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)":
     ({ edge = "", span }, { before, today, direction }) => {

@@ -52,7 +52,7 @@ interface Read {
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?"
-  const [before, earlier] = /\btutto l['’ ]/i.test(question) ? [] : timesIn(spoken.series);
+  const [before, earlier] = /\btutto l['’ ]|\binter[oa]\b/i.test(question) ? [] : timesIn(spoken.series);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plainText(question), spoken);
@@ -175,8 +175,10 @@ function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spo
   const [before, period] = [query.time?.periods[0], periods[0]];
   if (!before?.from || !period) return undefined;
   const { against, per, first } = query;
-  // "Rispetto all'anno prima" goes along with it.
   const isHeld = against && "time" in against;
+  // "Maggio è meglio di aprile?" - "e di maggio dell'anno scorso?" takes the place of what it is held against.
+  if (isHeld && !isNamed && period.from === moved(before, -12).from) return { ...query, against: { time: period } };
+  // "Rispetto all'anno prima" goes along with it.
   const held = isHeld && moved(period, monthsApart(before.from, against.time.from));
   const isOfMonths = per && !["party", "company", "account"].includes(per) && monthsOf(period).length < 2;
   return {
