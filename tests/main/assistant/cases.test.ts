@@ -77,10 +77,14 @@ test.each([
   expect(textFor({ content }, { question, spokenOf }).split("\n")[0]).toMatch(answer);
 });
 
-test("what goes on from a quarter's tax is asked of a quarter", () => {
-  const content = [opening, "- **IVA di un mese**: 6001.", "- **IVA di un trimestre**: 6031.", long.content].join("\n");
-  const asked = { question: "cod tributo", spokenOf: "liquidazione xtrimestrepassato" };
-  expect(textFor({ content }, asked).split("\n")[0]).toMatch(/6031/);
+test.each([
+  ["cod tributo", "liquidazione xtrimestrepassato", "- **IVA di un trimestre**: 6031."],
+  ["codice tributo?", "ritenute da versare", "- **Ritenute**: 1040."],
+  ["codice tributo dell'imu", "ritenute da versare", "- **IMU**: 3918."],
+])("%j after %j is asked of that", (question, spokenOf, first) => {
+  const cases = ["IVA di un mese**: 6001.", "IVA di un trimestre**: 6031.", "Ritenute**: 1040.", "IMU**: 3918."];
+  const content = [opening, ...cases.map((one) => `- **${one}`), long.content].join("\n");
+  expect(textFor({ title: "Codici tributo", content }, { question, spokenOf }).split("\n")[0]).toBe(first);
 });
 
 test.each([

@@ -40,7 +40,7 @@ export interface AskedOfText {
 
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
-  { content }: Pick<KnowledgeSection, "content">,
+  { content, title = "" }: Pick<KnowledgeSection, "content"> & Partial<Pick<KnowledgeSection, "title">>,
   { question: asked, spokenOf: before = "", again, isFlatRate, isSeparate, legalForm }: AskedOfText,
 ): string {
   const question = plainText(asked);
@@ -61,7 +61,9 @@ export function textFor(
     const more = moreOn(usual, others, question, spokenOf, again);
     return (more ?? [nothingMore, ...usual]).join("\n");
   }
-  const called = calledIn(others, question, spokenOf);
+  // "Codice tributo?" after a withholding says no more than the title does: it is asked of what was spoken of.
+  const isOfAll = tellingIn(question).every(isSaidIn({ label: title, text: "" }));
+  const called = calledIn(others, isOfAll ? `${question} ${spokenOf}` : question, spokenOf);
   const ofForm = isFlatRate ? undefined : legalForm && caseOfForm[legalForm];
   const sure = called.length > 0 ? called : others.filter(({ label }) => label === ofForm);
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
@@ -106,7 +108,7 @@ const sameNames: [RegExp, string][] = [
   [/\bregime\b/g, ""],
   [/\b(?:fino a|meno di)\b/g, "sotto"],
   [/\b(?:oltre|piu di)\b/g, "sopra"],
-  [/(?<!\S)\d[\d.,]* per cento/g, "percento"],
+  [/(?<!\S)(\d\d?)(?: per cento)?(?![\d.,]| euro)/g, "percento$1"],
   [/\b(?:che|quale) (?:cifra|importo|somma)\b|(?<!\S)(?!20\d\d\b)\d[\d.,]*(?: euro)?/g, "cifra"],
 ];
 
