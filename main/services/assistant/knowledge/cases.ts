@@ -185,7 +185,7 @@ const isSaidIn = ({ label, text }: Case) => {
 /** The lines that speak most of what is asked. */
 function linesOn(all: readonly string[], question: string, isLike: Likeness): string[] {
   const lines = all.map((line) => ({ line, words: answersOf(line), score: 0 }));
-  const said = [...new Set(withVat(question))].filter((word) => !saysNothing.test(word));
+  const said = [...new Set(wordsOf(question))].filter((word) => !saysNothing.test(word));
   const isNew = said.some((word) => !saysLittle.has(word));
   const asked = said.filter((word) => !isNew || word === "quando" || !saysLittle.has(word));
   for (const word of asked) {
@@ -198,15 +198,10 @@ function linesOn(all: readonly string[], question: string, isLike: Likeness): st
   return lines.flatMap(({ line, score }) => (best > 0 && score === best ? line : []));
 }
 
-/** "Ci metto l'IVA?" asks for what the cases of a rate needn't say. */
-function withVat(text: string): string[] {
-  return /\biva\b/i.test(text) ? [...wordsOf(text), "iva"] : wordsOf(text);
-}
-
 /** A line that names a day or a term answers "quando?", too. */
 function answersOf(line: string): string[] {
   const isOfDay = new RegExp(`\\bentro\\b|\\b\\d+°? (?:${monthNames.join("|")})\\b`, "i").test(line);
-  return isOfDay ? [...withVat(line), "quando"] : withVat(line);
+  return isOfDay ? [...wordsOf(line), "quando"] : wordsOf(line);
 }
 
 const saysNothing = /^(?:poi|invece|neanche|anche|solo|lui|lei|loro|noi|allora|quindi|adesso|uguale)$/;
