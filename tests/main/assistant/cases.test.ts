@@ -14,10 +14,10 @@ const long = { content: codes.map((code) => `- **${code}**: caso ${code}`).join(
 
 test.each<[string, string, boolean | undefined, string[]]>([
   [
-    "what fits comes first, and nothing is lost",
+    "the case that is called so comes first, and nothing is lost",
     "pulisco gli uffici",
     false,
-    [opening, "- **Ufficio o negozio**: N6.7.", "- **Casa privata**: 10%."],
+    ["- **Ufficio o negozio**: N6.7.", opening, "- **Casa privata**: 10%."],
   ],
   ["under the flat rate nothing else holds", "pulisco gli uffici", true, ["Regime forfettario: mai IVA."]],
   [
@@ -27,12 +27,14 @@ test.each<[string, string, boolean | undefined, string[]]>([
     [opening, "- **Casa privata**: 10%.", "- **Ufficio o negozio**: N6.7.", "- **Regime forfettario**: mai IVA."],
   ],
 ])("%s", (_what, question, isFlatRate, lines) => {
-  expect(textFor(short, question, isFlatRate).split("\n")).toEqual(lines);
+  expect(textFor(short, { question, isFlatRate }).split("\n")).toEqual(lines);
 });
 
 test("who pays INPS by himself hears of nobody else's instalments", () => {
   const content = "Quattro rate.\n- **Gestione separata**: con le tasse.\n- **Sopra il minimale**: a giugno.";
-  expect(textFor({ content }, "quando pago l'inps?", false, "", true)).toBe("Gestione separata: con le tasse.");
+  expect(textFor({ content }, { question: "quando pago l'inps?", isSeparate: true })).toBe(
+    "Gestione separata: con le tasse.",
+  );
 });
 
 test.each<[string, string, string]>([
@@ -40,42 +42,65 @@ test.each<[string, string, string]>([
   ["who names another asks for that", "e una snc?", "- **Snc o sas**: i soci."],
 ])("%s", (_what, question, first) => {
   const content = "Dipende dall'impresa.\n- **Snc o sas**: i soci.\n- **Srl**: IRES.";
-  expect(textFor({ content }, question, false, "", false, "societa_capitali").split("\n")[0]).toBe(first);
+  expect(textFor({ content }, { question, legalForm: "societa_capitali" }).split("\n")[0]).toBe(first);
 });
 
 test("of a long section the cases that fit are told, and the others named", () => {
   const others = codes.filter((code) => code !== "N6.3").join("; ");
-  expect(textFor(long, "cosa vuol dire n6.3?", false)).toBe(`- **N6.3**: caso N6.3\nAltri casi: ${others}.`);
+  expect(textFor(long, { question: "cosa vuol dire n6.3?" })).toBe(`- **N6.3**: caso N6.3\nAltri casi: ${others}.`);
 });
 
 test("what is told of the very thing stands before what usually holds", () => {
   const { content } = long;
-  const [first, second] = textFor({ content: `${opening}\n${content}` }, "cosa vuol dire n6.3?", false).split("\n");
+  const [first, second] = textFor({ content: `${opening}\n${content}` }, { question: "cosa vuol dire n6.3?" }).split(
+    "\n",
+  );
   expect([first, second]).toEqual(["- **N6.3**: caso N6.3", opening]);
 });
 
-test("of a short text the case that holds all that was asked answers first, but no word of the title chooses one", () => {
-  const title = "Nota di credito: entro quando";
+test("a case answers first if one of its names is said whole", () => {
   const content = `${opening}\n- **Merce resa**: entro aprile.\n- **Chi la paga**: il cliente.\n- **Sconto**: un anno.`;
-  const firstOf = (question: string) => textFor({ title, content }, question, false).split("\n").slice(0, 2);
+  const firstOf = (question: string) => textFor({ content }, { question }).split("\n").slice(0, 2);
   expect(firstOf("e per la merce resa?")).toEqual(["- **Merce resa**: entro aprile.", opening]);
   expect(firstOf("e per la merce rubata?")[0]).toBe(opening);
   expect(firstOf("entro quando?")[0]).toBe(opening);
 });
 
 test.each([
+  ["sotto che cifra non si versa?", "", /con quella dopo/],
+  ["oltre che cifra?", "", /^Ogni mese/],
+  ["entro quando va trasmesso?", "che td uso?", /il 15/],
+  ["che percentuale?", "", /1%/],
+])("%j is answered by the case that is called so", (question, spokenOf, answer) => {
+  const cases = ["Fino a 100 euro**: con quella dopo", "Entro quando**: il 15", "Interessi, percentuale**: 1%"];
+  const content = ["Ogni mese.", ...cases.map((one) => `- **${one}.`)].join("\n");
+  expect(textFor({ content }, { question, spokenOf }).split("\n")[0]).toMatch(answer);
+});
+
+test.each([
+  ["cod tributo", "liquidazione xtrimestrepassato", "- **IVA di un trimestre**: 6031."],
+  ["codice tributo?", "ritenute da versare", "- **Ritenute**: 1040."],
+  ["codice tributo dell'imu", "ritenute da versare", "- **IMU**: 3918."],
+])("%j after %j is asked of that", (question, spokenOf, first) => {
+  const cases = ["IVA di un mese**: 6001.", "IVA di un trimestre**: 6031.", "Ritenute**: 1040.", "IMU**: 3918."];
+  const content = [opening, ...cases.map((one) => `- **${one}`), long.content].join("\n");
+  expect(textFor({ title: "Codici tributo", content }, { question, spokenOf }).split("\n")[0]).toBe(first);
+});
+
+test.each([
   ["che multa c'è se la salto?", "", /di solito il 25%/],
   ["sanzione se omessa?", "entro quando va la lipe?", /500 euro/],
 ])("%j reads the fine first, that of what was spoken of", (question, before, fine) => {
-  const content = `${opening}\n- **Chi paga**: tu.\n- **Sanzione**: di solito il 25%.\n- **LIPE**: multa di 500 euro.`;
-  expect(textFor({ content }, question, false, before).split("\n")[0]).toMatch(fine);
+  const content = `${opening}\n- **Chi paga**: tu.\n- **Sanzione**: di solito il 25%.\n- **Multa, LIPE**: 500 euro.`;
+  expect(textFor({ content }, { question, spokenOf: before }).split("\n")[0]).toMatch(fine);
 });
 
 test("what goes on is answered by the case that speaks of both", () => {
   const sold = "- **Vino in bottiglia**: 22%.";
   const served = "- **Catering**: 10%, anche sul vino.";
   const content = [opening, sold, served, ...codes.map((code) => `- **${code}**: caso ${code}`)].join("\n");
-  const firstOf = (question: string, before?: string) => textFor({ content }, question, false, before).split("\n")[0];
+  const firstOf = (question: string, before?: string) =>
+    textFor({ content }, { question, spokenOf: before }).split("\n")[0];
   expect(firstOf("che iva ha il vino?")).toBe(sold);
   expect(firstOf("anche sul vino?", "che iva ha un catering?")).toBe(served);
 });
@@ -108,11 +133,11 @@ test.each([
   ],
 ])("after the same text is told %s", (_what, content, question, told) => {
   const isLike = (one: string, other: string) => one === other || (one === "bar" && other === "negozio");
-  expect(textFor({ content }, question, false, "riparo impianti", undefined, undefined, isLike)).toBe(told);
+  expect(textFor({ content }, { question, spokenOf: "riparo impianti", again: isLike })).toBe(told);
 });
 
 test("the steps of a way stay as they are", () => {
-  expect(textFor({ content: "Apri il documento:\n\n- Uno.\n- Due." }, "due", false)).toBe(
+  expect(textFor({ content: "Apri il documento:\n\n- Uno.\n- Due." }, { question: "due" })).toBe(
     "Apri il documento:\n- Uno.\n- Due.",
   );
 });

@@ -129,7 +129,7 @@ test("what goes on from a text is told by its line alone, and what it doesn't te
   const app = application(firmOn("2026-05-15"));
   const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;
   await ask("Posso incassare 6.000 euro in contanti?");
-  expect(await ask("E in due volte?")).toMatch(/^Contanti:\n- \*\*Dividere in più volte\*\*: [^\n]+$/);
+  expect(await ask("E in due volte?")).toMatch(/^Contanti:\n- \*\*Dividere in più volte[^*]*\*\*: [^\n]+$/);
   await ask("Devo mettere il bollo sulle fatture?");
   expect(await ask("Posso mettere un timbro?")).toMatch(
     /^Bollo sulle fatture:\nNon trovo niente di più preciso di questo:\nIl bollo/,
@@ -234,7 +234,7 @@ test("when a tax is due is told by the rule where the data have none of it", asy
   const { content } = await application(firmOn("2026-05-15")).command("manager", "ai.ask", {
     question: "Quando si pagano i contributi INPS?",
   });
-  expect(content).toContain("in quattro rate: 16 febbraio");
+  expect(content).toContain("in quattro rate: 16 maggio");
 });
 
 test("an advance that the data don't hold is told by its own rule", async () => {

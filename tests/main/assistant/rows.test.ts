@@ -6,7 +6,7 @@ import type { Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
 import { stampDuty } from "../../../main/services/assistant/writer/stamp-duty";
-import { codeOf } from "../../../main/services/assistant/writer/tax-codes";
+import { codeOf, taxCodes } from "../../../main/services/assistant/writer/tax-codes";
 import { invoicesToSend } from "../../../main/services/assistant/writer/to-send";
 import type { CashLedgerDocument, Invoice, Snapshot } from "../../../shared/contracts";
 import { addDaysIso } from "../../../shared/dates";
@@ -522,6 +522,10 @@ test("the codes of one's own taxes are those of the text, by month, by quarter a
   expect([vat("Acconto IVA", "2026-12"), vat("Acconto IVA", "2026-10", "2026-12")]).toEqual(["6013", "6035"]);
   expect(codeOf({ title: "Ritenute", kind: ["ritenute"] }, content)).toBe("1040");
   expect(codeOf({ title: "IRES", kind: ["ires"] }, content)).toBeUndefined();
+  // The firm asks for one client's.
+  const ofFirm = contextOf(firmOn("2026-05-15"), "partner");
+  expect(taxCodes(ofFirm, content, {})).toBeUndefined();
+  expect(taxCodes(ofFirm, content, { company: ["alfa"], kind: ["iva"] })).toMatch(/^IVA .*: codice 60\d\d/);
 });
 
 test("an invoice that isn't of whom the question names is said to be another's", () => {

@@ -6,7 +6,8 @@ import { normalizeQuestion } from "../text";
 import type { KnowledgeSection } from "./sections";
 
 // A text on the law begins with what usually holds; then come its cases, "- **Pulizie in un condominio**: 22%". The user
-// finds his own among them: nothing here decides what his work or his customer is.
+// finds his own among them: nothing here decides what his work or his customer is. A case is called what people ask for,
+// and may have several names: "Multa, sanzione", "Furgone o autocarro". Whoever says a whole name reads that case first.
 
 interface Case {
   label: string;
@@ -27,18 +28,24 @@ const caseOfForm: Partial<Record<NonNullable<Company["legalForm"]>, string>> = {
 /** Whether two words mean the same: "scaricare" and "detrarre". */
 export type Likeness = (one: string, other: string) => boolean;
 
+export interface AskedOfText {
+  question: string;
+  spokenOf?: string;
+  /** Given where the same text was told just before: then only its lines on what is new are told. */
+  again?: Likeness;
+  isFlatRate?: boolean;
+  isSeparate?: boolean;
+  legalForm?: Company["legalForm"];
+}
+
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
   { content, title = "" }: Pick<KnowledgeSection, "content"> & Partial<Pick<KnowledgeSection, "title">>,
-  asked: string,
-  isFlatRate: boolean | undefined,
-  spokenOf = "",
-  isSeparate?: boolean,
-  legalForm?: Company["legalForm"],
-  /** Given where the same was told just before: then only its lines on what is new are told. */
-  isLike?: Likeness,
+  { question: asked, spokenOf: before = "", again, isFlatRate, isSeparate, legalForm }: AskedOfText,
 ): string {
   const question = plainText(asked);
+  // The reader has put "xtrimestrepassato" for a quarter.
+  const spokenOf = before.replace(/\bx(mese|trimestre|anno)[a-z]+/g, "$1");
   const lines = content.replace(/\n{2,}/g, "\n").split("\n");
   const cases = lines.flatMap((line) => caseIn(line) ?? []);
   // Whose case one of these is hears that alone; the others are no business of his, nor is it one of theirs.
@@ -50,14 +57,16 @@ export function textFor(
   if (own) return `${own.label}: ${own.text}`;
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   const usual = lines.filter((line) => !caseIn(line));
-  if (isLike) {
-    const more = moreOn(usual, others, question, spokenOf, isLike);
+  if (again) {
+    const more = moreOn(usual, others, question, spokenOf, again);
     return (more ?? [nothingMore, ...usual]).join("\n");
   }
+  // "Codice tributo?" after a withholding says no more than the title does: it is asked of what was spoken of.
+  const isOfAll = tellingIn(question).every(isSaidIn({ label: title, text: "" }));
+  const called = calledIn(others, isOfAll ? `${question} ${spokenOf}` : question, spokenOf);
+  const ofForm = isFlatRate ? undefined : legalForm && caseOfForm[legalForm];
+  const sure = called.length > 0 ? called : others.filter(({ label }) => label === ofForm);
   // "Entro quando?" after a credit note: what is asked now counts more than what was spoken of.
-  const ofForm = others.filter(isOfForm(question, isFlatRate ? undefined : legalForm));
-  const ofFine = asksForFine.test(question) ? finesIn(others, `${question} ${spokenOf}`).slice(0, 1) : [];
-  const sure = [...ofForm, ...ofFine];
   const named = sure.length > 0 ? sure : fittingBest(question, others);
   const together = fittingBest(`${question} ${spokenOf}`, others);
   // "Anche sul vino?" after a catering: the wine that is served, not what is sold in bottles.
@@ -66,12 +75,7 @@ export function textFor(
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
   const [first, ...more] = named.length > 0 ? named : together;
-  // Of a short section a case comes first only if all that what usually holds doesn't speak of stands in it: "e se è un privato?"
-  const isUsual = isSaidIn({ label: title, text: usual.join(" ") });
-  const particular = tellingIn(question).filter((word) => !isUsual(word));
-  const isWhole = (one: Case) => particular.some(isSaidIn({ ...one, text: "" })) && particular.every(isSaidIn(one));
-  const isOwnAnswer =
-    first !== undefined && (sure.length > 0 || (isLong ? more.length < 2 : named.length === 1 && isWhole(first)));
+  const isOwnAnswer = first !== undefined && (sure.length > 0 || (isLong && more.length < 2));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
   const ofCases = told.map(lineOf);
   // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
@@ -84,16 +88,32 @@ export function textFor(
   ].join("\n");
 }
 
-/** "Se la salto che multa c'è?" asks for the fine, whatever else is said. */
-const asksForFine = /\b(?:mult[ae]|sanzion\w*)\b/;
-
-/** The cases that are called fines, and others that tell of one, the fitting first. */
-function finesIn(cases: readonly Case[], asked: string): Case[] {
-  const called = cases.filter(({ label }) => /^(?:Multa|Sanzione)\b/.test(label));
-  if (called.length === 0) return [];
-  const telling = cases.filter((one) => called.includes(one) || /\bmulta\b/.test(one.text));
-  return [...fittingBest(asked.replace(asksForFine, ""), telling), ...called];
+/** The cases of which a whole name is said, the fitting first: "entro quando?", "che multa c'è?", "sotto che cifra?" */
+function calledIn(cases: readonly Case[], question: string, spokenOf: string): Case[] {
+  const said = namesIn(question);
+  const isSaid = (name: string) =>
+    said.some((word) => word === name || (!saysLittle.has(name) && areAlike(word, name)));
+  const called = cases.filter(({ label }) =>
+    label.split(/, | \(| o /).some((part) => {
+      const names = namesIn(part);
+      return names.length > 0 && names.every(isSaid);
+    }),
+  );
+  const fitting = fittingBest(`${question} ${spokenOf}`, called);
+  return [...new Set([...fitting, ...called])];
 }
+
+/** What an amount, a share and a limit are called: "fino a 100 euro" is asked as "sotto che cifra". */
+const sameNames: [RegExp, string][] = [
+  [/\bregime\b/g, ""],
+  [/\b(?:fino a|meno di)\b/g, "sotto"],
+  [/\b(?:oltre|piu di)\b/g, "sopra"],
+  [/(?<!\S)(\d\d?)(?: per cento)?(?![\d.,]| euro)/g, "percento$1"],
+  [/\b(?:che|quale) (?:cifra|importo|somma)\b|(?<!\S)(?!20\d\d\b)\d[\d.,]*(?: euro)?/g, "cifra"],
+];
+
+const namesIn = (text: string) =>
+  wordsOf(sameNames.reduce((rest, [names, name]) => rest.replace(names, name), plainText(text)));
 
 /** Said before what usually holds, where nothing else stands on what was asked. */
 export const nothingMore = "Non trovo niente di più preciso di questo:";
@@ -106,12 +126,13 @@ function moreOn(
   spokenOf: string,
   isLike: Likeness,
 ): string[] | undefined {
+  const [called] = calledIn(cases, question, spokenOf);
+  if (called) return [lineOf(called)];
   const said = wordsOf(question).filter((word) => !saysNothing.test(word));
   const telling = said.filter((word) => !saysLittle.has(word));
-  const isNamed = cases.some(({ label }) => wordsOf(label).some((one) => telling.some((word) => isLike(word, one))));
   const isWay = usual.length > 1 && usual.every((line) => line.startsWith("- "));
   // "Ok, e come la rimando?" asks for all steps.
-  if (said.length === 0 || (isWay && !isNamed && said.includes("come"))) return usual;
+  if (said.length === 0 || (isWay && said.includes("come"))) return usual;
   const found = linesOn([...usual, ...cases.map(lineOf)], question, isLike);
   // "E se fossero 6.000 euro?" is answered by the amount that usually holds.
   if (found.length === 0) return /\d/.test(question) && /\d/.test(usual.join(" ")) ? usual : undefined;
@@ -119,9 +140,7 @@ function moreOn(
   // "Entro quando?" is asked of what usually holds.
   if (telling.length === 0 && ofUsual.length > 0) return ofUsual;
   const [first, ...others] = fittingBest(question, cases);
-  // "Stesso numero?" is asked of the case that is called so, not of what was told already.
-  const isNew = first && found.length === ofUsual.length && wordsOf(first.label).some((word) => telling.includes(word));
-  if (!first || !(isNew || found.includes(lineOf(first)))) return found.slice(0, 3);
+  if (!first || !found.includes(lineOf(first))) return found.slice(0, 3);
   // "E all'albergo?" after a repair isn't asked of his rooms.
   const named = [first, ...others.filter((one) => found.includes(lineOf(one)))];
   const [best = first] = fittingBest(`${question} ${spokenOf}`, named);
@@ -134,18 +153,6 @@ function caseIn(line: string): Case | undefined {
   const [, label, text] = /^- \*\*(.+?)\*\*: (.+)$/.exec(line) ?? [];
   return label ? { label, text: text! } : undefined;
 }
-
-/** "E una snc?" asks for that legal form, "quante tasse pago?" for one's own. */
-function isOfForm(question: string, legalForm: Company["legalForm"]): (one: Case) => boolean {
-  const named = wordsOf(question).filter((word) => formNames.has(word));
-  const labels = Object.values(caseOfForm);
-  return ({ label }) =>
-    named.length > 0
-      ? labels.includes(label) && named.some((word) => wordsOf(label).includes(word))
-      : legalForm !== undefined && label === caseOfForm[legalForm];
-}
-
-const formNames = new Set("srl srls spa snc sas ditta societa professionista forfettario".split(" "));
 
 /** A word says the more, the fewer cases hold it, and in a label more than in the text. */
 function fittingBest(question: string, cases: readonly Case[]): Case[] {
@@ -178,7 +185,7 @@ const isSaidIn = ({ label, text }: Case) => {
 /** The lines that speak most of what is asked. */
 function linesOn(all: readonly string[], question: string, isLike: Likeness): string[] {
   const lines = all.map((line) => ({ line, words: answersOf(line), score: 0 }));
-  const said = [...new Set(withVat(question))].filter((word) => !saysNothing.test(word));
+  const said = [...new Set(wordsOf(question))].filter((word) => !saysNothing.test(word));
   const isNew = said.some((word) => !saysLittle.has(word));
   const asked = said.filter((word) => !isNew || word === "quando" || !saysLittle.has(word));
   for (const word of asked) {
@@ -191,15 +198,10 @@ function linesOn(all: readonly string[], question: string, isLike: Likeness): st
   return lines.flatMap(({ line, score }) => (best > 0 && score === best ? line : []));
 }
 
-/** "Ci metto l'IVA?" asks for what the cases of a rate needn't say. */
-function withVat(text: string): string[] {
-  return /\biva\b/i.test(text) ? [...wordsOf(text), "iva"] : wordsOf(text);
-}
-
 /** A line that names a day or a term answers "quando?", too. */
 function answersOf(line: string): string[] {
   const isOfDay = new RegExp(`\\bentro\\b|\\b\\d+°? (?:${monthNames.join("|")})\\b`, "i").test(line);
-  return isOfDay ? [...withVat(line), "quando"] : withVat(line);
+  return isOfDay ? [...wordsOf(line), "quando"] : wordsOf(line);
 }
 
 const saysNothing = /^(?:poi|invece|neanche|anche|solo|lui|lei|loro|noi|allora|quindi|adesso|uguale)$/;
@@ -214,6 +216,7 @@ const saysLittle = new Set(
 /** Codes stay whole: "N4", "N6.3". "Che IVA" is said of every case. */
 function wordsOf(text: string): string[] {
   return normalizeQuestion(text.replace(/\b([nN]\d)(?:\.(\d))?\b/g, "$1x$2"))
+    .replace(/\bsanzion[ei]\b/g, "multa")
     .split(" ")
     .filter((word) => word.length > 2 && word !== "che" && word !== "iva");
 }

@@ -77,7 +77,7 @@ function asksForOwn(
   if (/\b(?!20\d\d\b)\d/.test(question)) return false;
   // "Quanti interessi chiedo a un privato?" One's own figures leave him out. "Quanto per cento?" asks for the rate.
   if (beside.includes("lateInterest") && ofOtherInterest.test(question)) return false;
-  if (/\bcodic[ei]\b/i.test(`${spokenOf} ${question}`) && beside.includes("taxCodes")) return true;
+  if (/\bcod(?:ic[ei])?\b/i.test(`${spokenOf} ${question}`) && beside.includes("taxCodes")) return true;
   const isOfDay = /\bquando\b/i.test(question);
   const asked = isOfDay
     ? days
@@ -108,18 +108,14 @@ export function tellSection(
 ): Told {
   const { accountingRegime, companies, companyCount } = context;
   const [company] = companyCount === 1 ? companies.values() : [];
-  const isSeparate = company?.inpsManagement === "gestione_separata" || undefined;
-  const spoken = [spokenOf, ...(about.kind ?? [])].join(" ");
-  const isFlatRate = accountingRegime && accountingRegime === "forfettario";
-  const content = textFor(
-    section,
+  const content = textFor(section, {
     question,
-    isFlatRate,
-    spoken,
-    isSeparate,
-    company?.legalForm,
-    isAgain ? isLike : undefined,
-  );
+    spokenOf: [spokenOf, ...(about.kind ?? [])].join(" "),
+    again: isAgain ? isLike : undefined,
+    isFlatRate: accountingRegime && accountingRegime === "forfettario",
+    isSeparate: company?.inpsManagement === "gestione_separata" || undefined,
+    legalForm: company?.legalForm,
+  });
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
   const letter = section.beside.includes("reminderLetter") ? own.map(({ text }) => text) : undefined;
@@ -161,7 +157,7 @@ function toAccountant(rule: string, { sources: [page] }: KnowledgeSection<string
 
 /** What another text says first, for whoever meant that. */
 export function tellBriefly(section: KnowledgeSection<string>, question: string, { accountingRegime }: AiContext) {
-  const content = textFor(section, question, accountingRegime && accountingRegime === "forfettario");
+  const content = textFor(section, { question, isFlatRate: accountingRegime && accountingRegime === "forfettario" });
   return `${section.title}: ${content.split("\n")[0]!.replace(/^- /, "")}`;
 }
 

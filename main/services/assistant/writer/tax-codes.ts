@@ -10,9 +10,10 @@ import { taxRows } from "../rows/taxes";
 const most = 3;
 
 /** Of what is to be paid next, the oldest first. */
-export function taxCodes(context: AiContext, text: string, { kind }: QueryFilter): string | undefined {
-  if (context.companyCount > 1) return undefined;
+export function taxCodes(context: AiContext, text: string, { kind, company }: QueryFilter): string | undefined {
+  if (context.companyCount > 1 && company?.length !== 1) return undefined;
   const due = taxRows(context)
+    .filter((row) => !company?.length || company.includes(row.companyId))
     .filter((row) => exceeds(row.left ?? 0, 0) && (!kind?.length || row.kind.some((one) => kind.includes(one))))
     .sort(ascending(({ dueDate = "" }) => dueDate));
   const told = due.flatMap((row) => {
