@@ -43,7 +43,7 @@ export const isMark = (word: string | undefined) => /^x(?:cliente|fornitore|azie
 
 /** What is part of many names and names nobody. */
 const legalForms = new Set(
-  "srl srls spa sas snc ss sapa scarl scrl coop soc societa s r l p a n c co da di e ed figli f lli del della dei d il la lo l le i de san santa".split(
+  "srl srls spa sas snc ss sapa scarl scrl coop soc societa s r l p a n c co da di e ed figli f lli del della dei d il la lo l le i de san santa per con senza".split(
     " ",
   ),
 );

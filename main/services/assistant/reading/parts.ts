@@ -77,10 +77,11 @@ function othersOf({ past }: Sentence, time: Query["time"], { query }: Spoken): V
   const [first = around(todayUtc(), "anno"), ...others] = time?.periods ?? [];
   const period = { from: first.from, to: others.at(-1)?.to ?? first.to };
   const at = ({ from, to }: Period): Query["against"] => ({ time: { from, to } });
+  const isWhole = period.from !== "" && period.to !== "";
   return {
     said: comparedWith && { ...at(comparedWith)!, ...(isGuess && { isGuess }) },
-    year: comparedWith ? at(comparedWith) : period.from ? at(moved(period, -12)) : undefined,
-    before: comparedWith ? at(comparedWith) : period.from ? at(shifted(period, -1)) : undefined,
+    year: comparedWith ? at(comparedWith) : isWhole ? at(moved(period, -12)) : undefined,
+    before: comparedWith ? at(comparedWith) : isWhole ? at(shifted(period, -1)) : undefined,
     kept: query?.against,
     limit: { limit: flatRateLimit },
     limit100: { limit: 100_000 },
