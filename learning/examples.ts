@@ -73,7 +73,7 @@ function allOf(written: Labels, sentence: Sentence, things: readonly string[][])
     matter: written.matter ?? (isOfThing ? ofThing : "none"),
     time: saidTimes.has(time) && !isOfTime ? "?" : time,
     against: written.against === "vs" ? (sentence.past?.comparedWith ? "said" : "year") : written.against,
-    bounds: written.bounds ?? (has("xritardo") ? "said" : has("xsomma") ? "?" : "none"),
+    bounds: written.bounds ?? (sentence.atLeast || sentence.atMost ? "said" : has("xsomma") ? "?" : "none"),
   };
 }
 
@@ -85,7 +85,13 @@ function after(labels: Labels, before: Before): Before {
   const [rows, state, value] = what!.split("/");
   const isSaid = (part: Part) => labels[part] !== undefined && labels[part] !== "none";
   const some = ["x"];
-  const by = /^tax/.test(time!) ? "taxPeriod" : time === "standing" ? time : /^due|^until/.test(time!) ? "due" : "own";
+  const by = /^tax/.test(time!)
+    ? "taxPeriod"
+    : time === "standing"
+      ? time
+      : /^due|^until|^ahead/.test(time!)
+        ? "due"
+        : "own";
   const query = {
     rows: rows!.split("+") as RowKind[],
     state: state === "-" ? undefined : state,
@@ -93,6 +99,7 @@ function after(labels: Labels, before: Before): Before {
     ask,
     per: per === "-" ? undefined : per,
     first: first === "-" ? undefined : { which: first!.split("-")[0], of: "amount" },
+    ...(isSaid("bounds") && { atLeast: {} }),
     only: {
       ...(isSaid("party") && { party: some }),
       ...(isSaid("company") && { company: some }),

@@ -5,7 +5,10 @@ import type { Query } from "../query";
 
 /** What was asked before, as far as a question may go on from it. */
 export interface Before {
-  query?: Pick<Query, "rows" | "state" | "value" | "ask" | "per" | "first" | "only" | "time" | "against">;
+  query?: Pick<
+    Query,
+    "rows" | "state" | "value" | "ask" | "per" | "first" | "only" | "time" | "against" | "atLeast" | "atMost"
+  >;
   /** The text that was told last. */
   section?: string;
 }
@@ -30,6 +33,7 @@ function spokenOf({ query, section }: Before): { topic: string; whole: string; p
     `kind=${only.kind}`,
     `time=${time?.by}`,
     `against=${against !== undefined}`,
+    `bounds=${(query?.atLeast ?? query?.atMost) !== undefined}`,
     ...(["party", "company", "matter", "document"] as const).map((part) => `${part}=${only[part] !== undefined}`),
   ];
   if (section) return { topic: "text", whole: `text ${rows}`, parts: [`text=${section}`] };

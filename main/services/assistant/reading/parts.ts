@@ -165,17 +165,19 @@ const notSaid = {
   ever: undefined,
 };
 
-const groups = {
-  ...{ cliente: "party", fornitore: "party", azienda: "company", mese: "month", trimestre: "quarter", anno: "year" },
-  ...{ conto: "account", voce: "account", categoria: "account" },
-} as const;
+/** A firm calls those clients for whom it keeps the books. */
+const groups: Record<string, readonly string[]> = {
+  ...{ cliente: ["party", "company"], fornitore: ["party"], azienda: ["company"] },
+  ...{ mese: ["month"], trimestre: ["quarter"], anno: ["year"], conto: ["account"], voce: ["account"] },
+  categoria: ["account"],
+};
 
 /** "Spese per fornitore" says by what they are grouped, but "per cliente Rossi" doesn't. */
 const byGroup = new RegExp(`\\bper (${Object.keys(groups).join("|")})\\b(?! (?:xcliente|xfornitore|xazienda|\\d))`);
 
-function groupIn({ words }: Sentence): string | undefined {
-  const [, name] = byGroup.exec(words.join(" ")) ?? [];
-  return groups[name as keyof typeof groups];
+function groupsIn({ words }: Sentence): readonly string[] | undefined {
+  const [, name = ""] = byGroup.exec(words.join(" ")) ?? [];
+  return groups[name];
 }
 
 /** What may be meant where these rows are: values that aren't there can't be. */
@@ -198,12 +200,16 @@ export function choicesFor(
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
-  const per = groupIn(sentence);
+  const per = groupsIn(sentence);
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   return {
     what: [what],
     ask: among("ask"),
-    per: per ? [{ label: per, sureness: 1 }] : among("per"),
+    per: per
+      ? among("per")
+          .flatMap(({ label }) => (per.includes(label) ? [{ label, sureness: 1 }] : []))
+          .slice(0, 1)
+      : among("per"),
     first: among("first"),
     kind: among("kind"),
     party: named("party"),
@@ -270,9 +276,11 @@ export function queryOf(
     without: chosen(values.without, "without"),
     matter: chosen(values.matter, "matter"),
     things: areSeveral ? [...said] : undefined,
-    except: some(except),
+    // "E senza luce?" after the costs without the rent
+    except: some([...(except.length > 0 ? (spoken.query?.only?.except ?? []) : []), ...except]),
     kind: labelOf("kind")?.split("+") as Kind[] | undefined,
   };
+  const isOfDay = choices.ask[0]!.label === "when";
   const query: Query = {
     rows: rows.split("+") as RowKind[],
     state: none.has(state!) ? undefined : (state as Query["state"]),
@@ -281,11 +289,18 @@ export function queryOf(
     only: Object.values(only).some((one) => one !== undefined) ? only : undefined,
     per,
     first: order
-      ? { which, of, count: of === "date" ? countIn(sentence) : undefined, after: after ? Number(after) : undefined }
+      ? {
+          which,
+          of,
+          count: isOfDay ? undefined : countIn(sentence),
+          after: afterIn(sentence, { which, of }, Number(after ?? 0), spoken),
+        }
       : undefined,
     time,
     against: chosen(othersOf(sentence, time, spoken), "against"),
     ...chosen(values.bounds, "bounds"),
+    // "In che mesi ero in perdita?"
+    ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
   query.time = settled(time, query, sentence);
   // A certificate is written for the year before.
@@ -302,11 +317,33 @@ export function queryOf(
   return JSON.parse(JSON.stringify(query)) as Query;
 }
 
-/** "Gli ultimi cinque incassi". */
+/** "Gli ultimi incassi" are these. */
+const few = 5;
+const notCounted = "(?!mes|giorn|settiman|ann|trimestr|volt|clienti? che)";
+const counted = new RegExp(
+  `\\b(?:ultim[ie]|prim[ie]|top|i|gli|le) (?!ultim|prim)(\\w+) ${notCounted}|\\btop (\\w+)$|\\bultim[ie] ${notCounted}\\w+[ie]\\b`,
+);
+
+/** "Gli ultimi cinque incassi", "i tre clienti migliori"; "gli ultimi incassi" are some. */
 function countIn({ plain }: Sentence): number | undefined {
-  const [, said] = /\bultim[ie] (\w+) (?!mes|giorn|settiman|ann|trimestr|volt)/.exec(plain) ?? [];
-  const count = said ? (spokenNumber(said) ?? Number(said)) : 0;
-  return count > 1 ? count : undefined;
+  const found = counted.exec(plain);
+  if (!found) return undefined;
+  const said = found[1] ?? found[2];
+  const count = said ? (spokenNumber(said) ?? Number(said)) : few;
+  return count > 1 ? count : /^ultim[ie]/.test(found[0]) ? few : undefined;
+}
+
+/** "E il secondo?" is the one behind the first, "e dopo?" the one behind whoever was told last. */
+function afterIn(
+  { plain }: Sentence,
+  { which, of }: Pick<NonNullable<Query["first"]>, "which" | "of">,
+  after: number,
+  { query }: Spoken,
+): number | undefined {
+  const isNext = /\b(?:dopo|poi|successiv\w|seguente)\b/.test(plain);
+  const { first } = query ?? {};
+  const told = isNext && first?.which === which && first.of === of ? (first.after ?? 0) + (first.count ?? 1) : 0;
+  return Math.max(after, told) || undefined;
 }
 
 /** "L'IVA di aprile, se pago il 10": the day is no period of a tax. */

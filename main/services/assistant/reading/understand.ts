@@ -167,7 +167,7 @@ function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spo
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   const isAgain = words.every((word) => isTime(word) || isMark(word) || small.test(word));
   if (!isAgain || !query || section || query.only?.document || past?.comparedWith) return undefined;
-  const only = isNamed ? ofOther(sentence, query.only) : query.only;
+  const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
   if (!isOfTime) return isNamed ? { ...query, only } : undefined;
   // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
@@ -191,12 +191,16 @@ function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spo
   };
 }
 
-/** Whoever is named, in the place of who was. */
-function ofOther({ parties, companies }: Sentence, only: QueryFilter = {}): QueryFilter | undefined {
+/** Whoever is named, in the place of who was, if anybody: "incassi di ottobre" - "solo Rossi". */
+function ofOther({ parties, companies }: Sentence, { rows, only = {} }: Query): QueryFilter | undefined {
   const ids = (named: readonly { id: string }[]) => named.map(({ id }) => id);
   if (only.without || (companies.length > 0 && parties.length > 0)) return undefined;
-  if (companies.length > 0) return only.company && { ...only, company: ids(companies), party: undefined };
-  return only.party && { ...only, party: ids(parties.flat()) };
+  if (companies.length > 0) return { ...only, company: ids(companies), party: undefined };
+  // A tax isn't owed to whom one buys from.
+  if (!only.party && !rows.every((one) => traded.has(one))) return undefined;
+  // "Quanto ho speso di gasolio?" - "e da Enel?" isn't asked of diesel.
+  const isOfThing = only.matter && !only.party;
+  return { ...only, ...(isOfThing && { matter: undefined, things: undefined }), party: ids(parties.flat()) };
 }
 
 const asking = /^(?:quant|qual|chi$|che$|quando$|come$|dove$|cosa$)/;
