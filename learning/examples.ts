@@ -130,10 +130,10 @@ export function examplesIn(text: string, language: Words): Example[] {
       for (const part of ["party", "company", "document", "matter", "time"] as const)
         if (all[part] && all[part] !== "none") said[part] ??= all[part];
       const isKnown = ([, label]: [string, string]) => label !== "?";
-      examples.push({
-        features: featuresOf(sentence.words, isOfFirm, before),
-        labels: Object.fromEntries(Object.entries(all).filter(isKnown)),
-      });
+      const own = Object.fromEntries(Object.entries(all).filter(isKnown));
+      // The law and the application are the same for a firm.
+      const askers = all.what === "text" && sign === "=" && !isOfFirm ? [false, true] : [isOfFirm];
+      for (const one of askers) examples.push({ features: featuresOf(sentence.words, one, before), labels: own });
     }
     last = after({ ...said, ...labels }, before);
     if (sign === "=") first = last;
