@@ -43,6 +43,11 @@ function contextOfTrade() {
   const toSend = [
     sold("8", "Verdi", "2026-09-10", "2026-10-10", 100, unsent),
     sold("9", "Verdi", "2026-09-14", "2026-10-14", 100, unsent),
+    sold("12", "Rossi", "2026-04-01", "2026-05-01", 100, {
+      state: "scartata",
+      sdiState: "scartata",
+      refusedAt: "2026-04-02",
+    }),
   ];
   const archive = keeping({ ...firm, cashLedgerDocuments: [], invoices: [...invoices, ...toSend] });
   const pay = (date: string, amount: number, ...ids: string[]) => {
@@ -91,7 +96,16 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     { state: "missing", per: "month", time: during("2026-05-01", "2026-12-31") },
     /: 2 mesi\.\n- maggio 2026\n- luglio 2026$/,
   ],
-  ["Chi non compra più?", { per: "party", first: longestAway }, /^Rossi: l'ultima .*\nVendite.*:\n- Rossi: .*$/],
+  [
+    "Chi non compra più?",
+    { per: "party", first: longestAway },
+    /^Rossi: l'ultima .*\nVendite.*:\n- Rossi: .*\nNon conta ancora: Fattura 12\//,
+  ],
+  [
+    "Chi non ha comprato ad aprile? Whose invoice of then was refused is told so.",
+    { state: "missing", per: "party", time: during("2026-04-01", "2026-04-30") },
+    /: 1 cliente\.\n- Rossi: l'ultima volta il 10\/02\/2025\nNon conta ancora: Fattura 12\/.*scartata/,
+  ],
   ["Quanti non comprano più?", { ask: "number", per: "party", first: longestAway }, "1 cliente. Rossi: l'ultima"],
   [
     "Chi, senza Rossi, non compra più? None was away for long.",
@@ -106,7 +120,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Entro quando mando le fatture?",
     { state: "unsent", ask: "when" },
-    /^22\/09\/2026\. .*\n- Fattura 8\/.*\n- Fattura 9\//,
+    /^07\/04\/2026, gia passato\. .*\n- Fattura 12\/.*\n- Fattura 8\/.*\n- Fattura 9\//,
   ],
   [
     "Fatture sopra i 600 euro? One of 610 with its VAT is.",

@@ -9,7 +9,7 @@ import { ever, type Period, type Query, type Row, type RowKind } from "../query"
 import { formatIsoDate } from "../text";
 import { groupName, whatWasRead } from "./labels";
 import { listOf } from "./rows";
-import { namedIn, type Told, tell } from "./tell";
+import { namedIn, type Told, tell, unissuedText } from "./tell";
 
 /** What is said where nobody lacks any. */
 const allHave: Partial<Record<RowKind, string>> = {
@@ -32,9 +32,7 @@ export function withoutAny(query: Query, rowsOf: RowsOf, context: AiContext): To
   if (state !== "missing" || !all) return undefined;
   const found = run({ ...query, state: undefined, first: undefined, ask: "amount" }, rowsOf);
   const { time = ever } = found.query;
-  const everything = run({ rows, only, ask: "amount", time: ever }, rowsOf);
-  // What hasn't been sent yet was sold all the same.
-  const known = withoutNotes([...everything.rows, ...everything.apart]);
+  const known = withoutNotes(run({ rows, only, ask: "amount", time: ever }, rowsOf).rows);
   const lacking = lackingIn(time.periods, known, query, rowsOf);
   const told = tell(found, context);
   if (!lacking || found.closed.length > 0 || (lacking.length === 0 && known.length === 0)) return told;
@@ -49,14 +47,22 @@ export function withoutAny(query: Query, rowsOf: RowsOf, context: AiContext): To
     },
     20,
   );
+  // Whose invoice was refused has bought something all the same.
+  const keys = new Set(lacking.map(({ key }) => key));
+  const unissued = found.apart.filter((row) => keys.has(keyOf(row, per) ?? ""));
+  const read = whatWasRead({ ...query, time }, context);
   return {
-    text: [`${whatWasRead({ ...query, time }, context)}: ${countOf(lacking, query)}.`, ...lines].join("\n"),
+    text: [`${read}: ${countOf(lacking, query)}.`, ...lines, unissuedText(unissued, context) ?? []].flat().join("\n"),
     named: {
       ...namedIn(lacking.flatMap(({ earlier }) => earlier.slice(0, 1))),
       ...(per === "month" && { month: lacking.map(({ key }) => key) }),
     },
     actions: [],
   };
+}
+
+function keyOf({ companyId, partyId, date }: Row, per: Query["per"]): string | undefined {
+  return per === "company" ? companyId : per === "party" ? partyId : date?.slice(0, 7);
 }
 
 function countOf({ length }: Lacking[], { per, rows }: Query): string {
@@ -80,16 +86,15 @@ function lackingIn(
   const begins = periods.map(({ from }) => from).sort()[0]!;
   const before = known.filter(({ date = "" }) => date < begins);
   if (per === "month") {
-    const had = new Set(inTime.map(({ date = "" }) => date.slice(0, 7)));
+    const had = new Set(inTime.map((row) => keyOf(row, per)));
     const [since = "", now] = [days[0]?.slice(0, 7), todayUtc().slice(0, 7)];
     return periods
       .flatMap(({ from, to }) => monthsBetween(from || since, to || now))
       .filter((month) => month >= since && month < now && !had.has(month))
       .map((key) => ({ key, earlier: [] }));
   }
-  const keyOf = per === "company" ? "companyId" : per === "party" ? "partyId" : undefined;
-  if (!keyOf) return undefined;
-  const had = new Set(inTime.map((row) => row[keyOf]));
+  if (per !== "party" && per !== "company") return undefined;
+  const had = new Set(inTime.map((row) => keyOf(row, per)));
   const register: Query =
     per === "company"
       ? { rows: ["companies"], ask: "number", only }
@@ -99,7 +104,7 @@ function lackingIn(
           only: { ...only, kind: [rows[0] === "purchases" ? "supplier" : "customer"] },
         };
   const registered = per === "company" || begins === "" ? run(register, rowsOf).rows : [];
-  const all = groupBy([...before, ...registered], (row) => row[keyOf]);
+  const all = groupBy([...before, ...registered], (row) => keyOf(row, per));
   return [...all]
     .flatMap(([key, earlier]) => (key && !had.has(key) ? [{ key, earlier }] : []))
     .toSorted(ascending(({ earlier }) => latest(earlier.map(({ date = "" }) => date)) ?? ""));

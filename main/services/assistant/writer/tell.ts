@@ -289,10 +289,12 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
 }
 
 /** "Fatture pagate in ritardo", "i clienti pagano puntuali?" What was paid late is told from what is still open. */
-function delaysText({ query, rows }: Found): string {
+function delaysText({ query, rows, holds }: Found): string {
   const open = rows.filter(isOpen);
   const paid = rows.length - open.length;
-  if (!(query.state === "delayed" || query.state === "inTime") || open.length === 0 || paid === 0) return "";
+  const areLate = query.state === "inTime" ? holds === false : query.state === "delayed" && holds !== false;
+  const isOfTrade = query.rows.every((kind) => toBeBilled.has(kind));
+  if (!areLate || !isOfTrade || open.length === 0 || paid === 0) return "";
   const verb = query.rows.join() === "sales" ? "incassat" : "pagat";
   const late = counted(paid, `${verb}a`, `${verb}e`);
   return `${late} in ritardo, ${counted(open.length, "ancora aperta", "ancora aperte")}. `;
@@ -755,12 +757,17 @@ function remarks(found: Found, context: AiContext): string[] {
     ({ rows, left, credit, states }) =>
       rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
-  const unissued = unissuedIn(found).slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
+  // Whose last invoice was refused hasn't stayed away.
+  const isOfAway = isOfThoseAway(query);
+  const away = found.groups.filter(({ days }) => days >= longAway).map(({ key }) => key);
+  const isAway = ({ partyId = "" }: Row) => !isOfAway || away.includes(partyId);
+  const unissued = unissuedIn(found)
+    .filter(isAway)
+    .slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   // "A chi ho fatto l'ultima fattura?" Perhaps it is one that hasn't been sent.
   const isOfLast = first?.which === "last" && !state;
-  const isTotal = isOfLast || ((ask === "amount" || ask === "number") && state !== "late" && !per);
-  const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
+  const isTotal = isOfLast || isOfAway || ((ask === "amount" || ask === "number") && state !== "late" && !per);
   return [
     ofBalance(found, context),
     query.rows.includes("result") &&
@@ -786,12 +793,18 @@ function remarks(found: Found, context: AiContext): string[] {
       "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.",
     unknown.length > 0 &&
       `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${unknown.length > 4 ? " e altri" : ""}.`,
-    shown.length > 0 &&
-      isTotal &&
-      `Non ${unissued.length > 1 ? "contano" : "conta"} ancora: ${shown.map((row) => rowLine(row, context)).join("; ")}${more > 0 ? `; e altri ${more}` : ""}.`,
+    isTotal && unissuedText(unissued, context),
     closed.length > 0 &&
       `Con il tuo ruolo non vedi: ${listed(closed.map((rows) => whatWasRead({ rows: [rows], ask: "amount" }, context)))}.`,
   ].filter((line): line is string => Boolean(line));
+}
+
+/** Drafts, and what was refused or hasn't been sent. */
+export function unissuedText(rows: readonly Row[], context: AiContext): string | undefined {
+  if (rows.length === 0) return undefined;
+  const [shown, more] = [rows.slice(0, 3), rows.length - 3];
+  const lines = shown.map((row) => rowLine(row, context)).join("; ");
+  return `Non ${rows.length > 1 ? "contano" : "conta"} ancora: ${lines}${more > 0 ? `; e altri ${more}` : ""}.`;
 }
 
 /** What something waits for, the most urgent first. */
