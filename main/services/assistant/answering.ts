@@ -6,7 +6,7 @@ import { remembered } from "../../../shared/remember";
 import type { AiContext } from "./context";
 import { isWithin, speaksOf } from "./executor/matching";
 import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
-import { asksForTotal, sumOf } from "./executor/worth";
+import { asksForDocuments, asksForTotal, sumOf } from "./executor/worth";
 import {
   ever,
   incomeTaxes,
@@ -31,6 +31,7 @@ import { earnedBeforeTaxes, flatRateTaxes } from "./writer/flat-rate";
 import { habitOf, nextOfRegular, usualDelay } from "./writer/habit";
 import { companyName, listed, partyNames, periodLabel } from "./writer/labels";
 import { lastVatAdvance } from "./writer/last-advance";
+import { withoutAny } from "./writer/missing";
 import { reasonsOf, vatOn } from "./writer/reasons";
 import { listOf, rowLine } from "./writer/rows";
 import { shareOf } from "./writer/share";
@@ -70,7 +71,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const query = withPayee(said, rowsOf);
   const such = ofSuchCompanies(query, rowsOf);
   if (such) return answerQuery(such, context);
-  const withheld = withheldOncePaid(query, rowsOf, own);
+  const withheld = withoutAny(query, rowsOf, own) ?? withheldOncePaid(query, rowsOf, own);
   if (withheld) return withheld;
   const standing = standingOf(query, rowsOf, own);
   if (standing) return standing;
@@ -666,7 +667,11 @@ function byCompany(query: Query, { companyCount }: AiContext): Query {
   // "Cosa ho di urgente?" wants the things themselves.
   const isOfThings = rows.every((one) => one === "companies" || (one === "work" && ask === "amount" && !only?.kind));
   const isOfOne = only?.party?.length || only?.document?.length || isOfThings;
-  return companyCount > 1 && isTotal && !isOfOne ? { ...query, ask: "amount", per: "company" } : query;
+  // "Quante fatture hanno emesso i miei clienti?"
+  const isOfNumber = asksForDocuments(query);
+  return companyCount > 1 && isTotal && !isOfOne
+    ? { ...query, ask: isOfNumber ? "number" : "amount", per: "company" }
+    : query;
 }
 
 // How somebody, or the company itself, stands

@@ -18,7 +18,10 @@ export type RowKind =
   | "assets"
   | "journal";
 
-/** "missing" is what proves a payment, a paper that the firm waits for, or what isn't in a register; "inTime" and "delayed" are told by the days, paid or not. */
+/**
+ * "missing" is what proves a payment, a paper that the firm waits for, or what isn't in a register; of sales, purchases and
+ * collections with a group whoever has none then. "inTime" and "delayed" are told by the days, paid or not.
+ */
 export type RowState =
   | "open"
   | "late"
@@ -110,8 +113,16 @@ export interface Query {
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
   per?: "party" | "company" | "day" | "week" | "month" | "quarter" | "year" | "account";
-  /** "Gli ultimi cinque incassi": how many of them. "E il terzo?": how many come before him. */
-  first?: { which: "most" | "least" | "next" | "last"; of: "amount" | "days" | "date"; count?: number; after?: number };
+  /**
+   * "Il cliente con più fatture" is the first by their number. "Gli ultimi cinque incassi", "i primi tre clienti": how many
+   * of them. "E il terzo?": how many come before him.
+   */
+  first?: {
+    which: "most" | "least" | "next" | "last";
+    of: "amount" | "number" | "days" | "date";
+    count?: number;
+    after?: number;
+  };
   /** A time that nobody has said is only a guess: "le spese sono aumentate?" */
   against?: { time: Period; isGuess?: boolean } | { limit: number };
 }

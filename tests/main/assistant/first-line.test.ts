@@ -44,9 +44,9 @@ test.each<[rule: string, query: Partial<Query>, told: string]>([
     "25,0% dei costi (400,00 €) e 5,0% dei ricavi (2.000,00 €) senza IVA. ",
   ],
   [
-    "what is late is held against what was sold, with its VAT",
+    "what is late is held against what is open, and against what was sold, with its VAT",
     { rows: ["sales"], state: "late", value: "share" },
-    "50,0% delle vendite con IVA, 2026 (2.440,00 €). ",
+    "55,0% di tutto quello che è aperto (2.220,00 €) e 50,0% delle vendite con IVA, 2026 (2.440,00 €). ",
   ],
   [
     "what is left of one invoice is told with its total",

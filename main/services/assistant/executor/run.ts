@@ -3,6 +3,7 @@ import {
   daysBetween,
   latest,
   mondayOf,
+  monthNames,
   monthsAfter,
   monthsApart,
   monthsBetween,
@@ -23,7 +24,17 @@ import {
   withheldFrom,
   withKnownMatter,
 } from "./matching";
-import { asksForRest, asksForTotal, daysOf, sumOf, worthOf } from "./worth";
+import {
+  asksForDocuments,
+  asksForRest,
+  asksForTotal,
+  countOf,
+  daysOf,
+  lateAmong,
+  sumOf,
+  withoutNotes,
+  worthOf,
+} from "./worth";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
 
@@ -335,13 +346,13 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   // "Chi mi ha dato 500 euro?" is asked of a payment, not of a sum.
   const exact = isExact(query) ? found.filter((row) => isBounded(row, [], { ...query, per: undefined })) : undefined;
   const bounds = exact && { atLeast: undefined, atMost: undefined };
-  const after = query.first?.after ?? 0;
-  const groups = query.per ? groupsOf(exact ?? found, { ...query, ...bounds }).slice(after) : [];
+  const { after = 0, count = Number.POSITIVE_INFINITY } = query.first ?? {};
+  const groups = query.per ? groupsOf(exact ?? found, { ...query, ...bounds }).slice(after, after + count) : [];
   const inOrder = ordered(
     found.filter((row) => isBounded(row, groups, query)),
     query,
   );
-  const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after);
+  const rows = query.per || query.first?.of === "date" ? inOrder : inOrder.slice(after, after + count);
   // A document that is named by its number alone is either sold or bought, and so is most that is named by what it is.
   const isEither = isNamed || (query.rows.join() === "sales,purchases" && query.only?.matter !== undefined);
   const kinds = isEither && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
@@ -526,8 +537,11 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
   // "Chi paga sempre puntuale?" is who was never late.
   const late = query.per && state === "inTime" ? candidates.filter((row) => !isInState(row, state)) : [];
   const wasLate = new Set(late.map((row) => keyOf(row, query)));
+  // What all of it comes to has the credit notes in it, a single invoice hasn't.
+  const isOfSum = state === "late" && !only?.document && (!query.first || (query.per && query.first.of === "amount"));
+  const setOff = new Set(isOfSum ? lateAmong(candidates) : []);
   const found = candidates.filter(
-    (row) => (isInState(row, state) || isPaidInPart(row, query)) && !wasLate.has(keyOf(row, query)),
+    (row) => (isInState(row, state) || isPaidInPart(row, query) || setOff.has(row)) && !wasLate.has(keyOf(row, query)),
   );
   if (found.length > 0 || !isNarrow || candidates.length === 0) return { decisive: found };
   // "Di quanto è in ritardo?" may be asked of what isn't, or isn't any more.
@@ -554,6 +568,10 @@ function isEnough(candidates: Row[], query: Query): { holds?: boolean; decisive:
   // Of wages that aren't in the data nobody knows it.
   const isKnown = owed.length > 0 || !query.only?.matter?.length;
   return { holds: isKnown ? sumOf(owned, query) >= sumOf(owed, query) : undefined, decisive: rows };
+}
+
+function isTrade({ rows }: Row): boolean {
+  return rows === "sales" || rows === "purchases";
 }
 
 function isMoney({ rows }: Row): boolean {
@@ -618,8 +636,10 @@ function nearest(rows: Row[], query: Query): Row[] {
   const { ask, first, time } = query;
   const asksForDay = ask === "when" && !time;
   const { after = 0, count = 1 } = first ?? {};
+  // "Fatture da inviare" - "entro quando?" All are told, the most urgent one first.
+  if (ask === "when" && query.state === "unsent") return rows;
   if (first?.which === "least" && first.of === "date" && !query.per)
-    return rows.toSorted(ascending((row) => dayOf(row, query))).slice(after, after + 1);
+    return rows.toSorted(ascending((row) => dayOf(row, query))).slice(after, after + count);
   const today = todayUtc();
   if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
     // The last tax is none that is still ahead, nor one of which nothing was owed.
@@ -643,18 +663,26 @@ function nearest(rows: Row[], query: Query): Row[] {
   // "Quale pago per primo?" Of what is late it is the oldest.
   const all = first?.which === "next" && query.state === "late" ? inOrder.map((row) => dayOf(row, query)) : [];
   const next = [...days, ...new Set(all)][after];
+  // "Le prossime tre scadenze"
+  if (next && first?.count) return inOrder.filter((row) => dayOf(row, query) >= next).slice(0, first.count);
   if (next) return inOrder.filter((row) => dayOf(row, query) === next);
   // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
   return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
 }
 
 function ordered(rows: Row[], query: Query): Row[] {
-  const { first } = query;
+  const { first, state, ask } = query;
+  // A draft has no such day yet.
+  if (ask === "when" && state === "unsent") return rows.toSorted(ascending(({ sendBy = "9999" }) => sendBy));
   if (!first || first.of === "date") {
     const day = (row: Row) => dayOf(row, query);
     // Whoever has to pay is told first of what has an amount.
     const isUnknown = ({ rows: of, left }: Row) => (of === "taxes" && left === undefined ? 1 : 0);
-    return rows.toSorted(asksForRest(query) || query.time?.by === "due" ? ascending(isUnknown, day) : descending(day));
+    // "Fatture pagate in ritardo" are first of all those that are paid.
+    const isUnpaid = ({ states }: Row) => (state === "delayed" && ask !== "whether" && states.includes("open") ? 0 : 1);
+    return rows.toSorted(
+      asksForRest(query) || query.time?.by === "due" ? ascending(isUnknown, day) : descending(isUnpaid, day),
+    );
   }
   const measure = (row: Row) => (first.of === "days" ? daysOf(row) : worthOf(row, query));
   // A credit note is no small invoice.
@@ -666,10 +694,16 @@ function ordered(rows: Row[], query: Query): Row[] {
 
 const ofMonths = new Set<Kind>(["iva", "ritenute"]);
 
+/** What is still open comes in when it falls due, whenever it was billed. */
+export function isByDueDay({ rows, state, time }: Pick<Query, "rows" | "state" | "time">): boolean {
+  return asksForRest({ state }) && time?.by !== "own" && rows.every((one) => one === "sales" || one === "purchases");
+}
+
 /** "Di che mesi ho l'IVA arretrata?" What is due in July is that of June. */
-function dateOfGroup({ date, dueDate, taxPeriod, kind, states }: Row, { time, only, per, state }: Query) {
-  // "Cosa devo pagare giorno per giorno?"
-  if (time?.by === "due" || (per === "day" && state === "open")) return dueDate;
+function dateOfGroup({ rows, date, dueDate, taxPeriod, kind, states }: Row, { time, only, per, state }: Query) {
+  // "Crediti per mese", "cosa devo pagare giorno per giorno?"
+  if (time?.by === "due" || (per === "day" && state === "open") || isByDueDay({ rows: [rows], state, time }))
+    return dueDate;
   const isOfMonth = only?.kind?.every((one) => ofMonths.has(one)) ?? states.includes("late");
   return isOfMonth && per !== "day" && kind.some((one) => ofMonths.has(one)) ? (taxPeriod?.to ?? date) : date;
 }
@@ -692,6 +726,20 @@ function thingOf({ title, partyName, matter: own }: Row, { only }: Query): strin
   const { matter = [], things = matter } = only ?? {};
   const place = matter.findIndex((name) => speaksOf([name], [title, partyName, ...own].join(" ")));
   return things.findLast((thing) => matter.indexOf(thing) <= place);
+}
+
+/** A time tells no thing apart: "Canone di marzo 2026". */
+const ofOneTime = new RegExp(
+  String.raw`(?: (?:di|del|dal|al))?(?: \d{1,2})? (?:(?:${monthNames.join("|")})(?: 20\d\d)?|(?:\d{1,2}/)?20\d\d)\b`,
+  "gi",
+);
+
+/** "Cosa vendo di più?" The accounts of revenues say little: the lines name what was sold. */
+function soldAs({ parts, fields, kind }: Row): string | undefined {
+  if (kind.includes("creditNote")) return undefined;
+  const [part, ...others] = parts ?? [];
+  const text = part && others.length === 0 ? part.matter.slice(1).join(", ") : fields?.purpose;
+  return text?.replace(ofOneTime, "") || fields?.account;
 }
 
 function byAccount(row: Row): Row[] {
@@ -724,14 +772,14 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   // "Carne o verdura?" Whoever names them hears of them, and of no accounts.
   const { matter = [], things = [] } = query.only ?? {};
   const isOfThings = per === "account" && (things.length > 1 || (accounts.size === 1 && matter.length > 1));
-  const groups = [...groupBy(divided, (row) => (isOfThings ? thingOf(row, query) : keyOf(row, query)))].flatMap(
-    ([key, own]): Group[] => {
-      if (!key) return [];
-      const days = isOfAbsence(query) ? daysBetween(lastDay(own), todayUtc()) : Math.max(...own.map(daysOf));
-      const group = { key, rows: own, amount: sumOf(own, query), days };
-      return isOfAmount(group.amount, query) && (!isOfAbsence(query) || isOfDays(days, query)) ? [group] : [];
-    },
-  );
+  const isOfSold = per === "account" && query.rows.join() === "sales" && first !== undefined;
+  const nameOf = (row: Row) => (isOfThings ? thingOf(row, query) : isOfSold ? soldAs(row) : keyOf(row, query));
+  const groups = [...groupBy(divided, nameOf)].flatMap(([key, own]): Group[] => {
+    if (!key) return [];
+    const days = isOfAbsence(query) ? daysBetween(lastDay(own), todayUtc()) : Math.max(...own.map(daysOf));
+    const group = { key, rows: own, amount: sumOf(own, query), days };
+    return isOfAmount(group.amount, query) && (!isOfAbsence(query) || isOfDays(days, query)) ? [group] : [];
+  });
   const isOfTime = times.has(per!);
   // A month that runs is no worst one, but may be the best already.
   const isRanked = isOfTime && ((first && first.which !== "most") || ask === "average");
@@ -740,14 +788,15 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   const isOfWorst = per === "month" && first?.which === "least" && !query.state;
   const [since = ""] = groups.map(({ key }) => key).sort();
   const empty = isOfWorst ? emptyMonths(groups, query.time).filter(({ key }) => since && key > since) : [];
-  const measured = over.length > 0 ? [...over, ...empty] : groups;
+  const measured = askedAbout(over.length > 0 ? [...over, ...empty] : groups, query);
   if (isOfTime && !first) return measured.toSorted(ascending(({ key }) => key));
   // "Chi devo sollecitare per primo?", and "chi non compra più?" begins with whoever was last seen longest ago.
   const dayOfGroup = ({ rows: own }: Group) =>
     asksForRest(query) ? own.map(({ dueDate = "" }) => dueDate).sort()[0]! : lastDay(own);
   if (first?.of === "date" && !isOfTime) return measured.toSorted(ascending(dayOfGroup));
-  const measure = (group: Group) => (first?.of === "days" ? group.days : group.amount);
-  const count = ({ rows: own }: Group) => own.length;
+  const count = ({ rows: own }: Group) => countOf(withoutNotes(own));
+  const measure = (group: Group) =>
+    asksForDocuments(query) ? count(group) : first?.of === "days" ? group.days : group.amount;
   // "Chi non ha pagato?" is first of all who is late.
   const late = ({ rows: own }: Group) =>
     sumOf(
@@ -758,22 +807,43 @@ function groupsOf(rows: Row[], query: Query): Group[] {
   // Wages are booked at the end of a month: until then it looks better than those that are over.
   const isRunningProfit = (group: Group) => (isOfTime && query.rows.includes("result") && isRunning(group) ? 1 : 0);
   return first?.which === "least"
-    ? measured.toSorted(ascending(measure, count))
+    ? measured.toSorted(ascending(measure, count, ({ amount }) => amount))
     : measured.toSorted(
         ascending(
           isRunningProfit,
           (group) => -measure(group),
           (group) => -count(group),
+          ({ amount }) => -amount,
         ),
       );
 }
 
+/** After so many days without anything somebody doesn't come any more. */
+export const longAway = 183;
+
+/** Those of the groups that are asked about. */
+function askedAbout(groups: Group[], query: Query): Group[] {
+  const { rows, per, value, first } = query;
+  const away = isOfThoseAway(query) ? groups.filter(({ days }) => days >= longAway) : [];
+  if (away.length > 0) return away;
+  // "Quali clienti pagano tardi?" is none who pays in time.
+  const isOfLate = value === "days" && first?.which === "most" && per === "party";
+  const late = isOfLate ? groups.filter(({ amount }) => amount > 0) : [];
+  if (late.length > 0) return late;
+  // Nothing is earned with a supplier.
+  const isOfMargin = rows.join() === "result" && per === "party";
+  return isOfMargin ? groups.filter((group) => group.rows.some(({ kind }) => kind.includes("revenue"))) : groups;
+}
+
 /** Rows of a group that is left out have no part in the total. */
 function isBounded(row: Row, groups: readonly Group[], query: Query): boolean {
-  if (!query.atLeast && !query.atMost) return true;
+  const isOfSome = query.per !== undefined && query.first?.count !== undefined;
+  if (!query.atLeast && !query.atMost && !isOfSome) return true;
   if (query.per) return groups.some(({ rows }) => rows.some(({ id }) => id === row.id));
-  // "Quella da 610 euro" is told with its VAT or without.
-  const amounts = isExact(query) ? [worthOf(row, query), row.net, row.total] : [worthOf(row, query)];
+  // "Quella da 610 euro" is told with its VAT or without. Any other is held against what its line shows.
+  const isOfTotal = isTrade(row) && !query.value && !asksForRest(query);
+  const shown = isOfTotal ? row.total : worthOf(row, query);
+  const amounts = isExact(query) ? [shown, row.net, row.total] : [shown];
   return amounts.some((amount) => isOfAmount(amount, query));
 }
 
@@ -781,7 +851,9 @@ function isExact({ atLeast, atMost }: Query): boolean {
   return atLeast?.amount !== undefined && atLeast.amount === atMost?.amount;
 }
 
-function isOfAmount(amount: number, { atLeast, atMost }: Query): boolean {
+function isOfAmount(amount: number, { rows, atLeast, atMost }: Query): boolean {
+  // "Mesi in perdita"
+  if (atMost?.amount === 0 && rows.join() === "result") return amount < 0;
   return (
     amount >= (atLeast?.amount ?? Number.NEGATIVE_INFINITY) && amount <= (atMost?.amount ?? Number.POSITIVE_INFINITY)
   );
@@ -792,6 +864,11 @@ const lastDay = (rows: readonly Row[]) => latest(rows.map(({ date = "" }) => dat
 /** "Chi non compra da sei mesi?" is asked of the days since the last time, and not of those that somebody is late. */
 function isOfAbsence({ per, first, state }: Query): boolean {
   return per === "party" && first?.which === "least" && first.of === "date" && !state;
+}
+
+/** "Chi non compra più?" is nobody who bought last month, unless all did. */
+export function isOfThoseAway(query: Query): boolean {
+  return isOfAbsence(query) && !query.only?.party && !query.time && !query.atLeast && !query.atMost;
 }
 
 /** "Chi ha scaduti da oltre 60 giorni?" is asked of these alone, whatever else he owes. */
@@ -806,7 +883,11 @@ function arrearsOf(matching: Row[], { time, state, ask, first }: Query): Row[] {
   const isOfNext = !time && (ask === "when" || first?.which === "next");
   const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
   if (state !== "open" || (time && time.by !== "due") || !starts) return [];
-  return matching.filter(({ states, dueDate, isApart }) => !isApart && states.includes("late") && dueDate! < starts);
+  // "Non ancora scaduti" leaves them out.
+  if (time?.periods.every(({ from, to }) => from === todayUtc() && to === "")) return [];
+  return lateAmong(
+    matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),
+  );
 }
 
 /** An earlier time as a whole, and as much of it as has passed of this one. */

@@ -59,8 +59,31 @@ export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn
   return row.left ?? (row.rows === "taxes" ? 0 : row.net);
 }
 
+export const isLate = ({ states }: Row) => states.includes("late") && !states.includes("paid");
+
+/**
+ * What is late, with what is to be given back to whoever owes it: a credit note is taken off the part as it is off the
+ * whole.
+ */
+export function lateAmong(rows: readonly Row[]): Row[] {
+  const debtorOf = ({ rows: kind, companyId, partyId }: Row) => partyId && `${kind} ${companyId} ${partyId}`;
+  const debtors = new Set(rows.filter(isLate).flatMap((row) => debtorOf(row) ?? []));
+  return rows.filter((row) => isLate(row) || ((row.left ?? 0) < 0 && debtors.has(debtorOf(row) ?? "")));
+}
+
 export function sumOf(rows: readonly Row[], query: Pick<Query, "state" | "value" | "paidOn">): number {
   return sumMoney(rows, (row) => worthOf(row, query));
+}
+
+/** "Il cliente con più fatture", "numero di fatture per cliente": documents are counted, and no customers or euros. */
+export function asksForDocuments({ ask, only, first }: Pick<Query, "ask" | "only" | "first">): boolean {
+  return first?.of === "number" || ((ask === "number" || ask === "average") && only?.kind?.join() === "invoice");
+}
+
+/** Notes that take something off are no invoices. */
+export function withoutNotes(rows: readonly Row[]): readonly Row[] {
+  const billed = rows.filter(({ kind }) => !kind.includes("creditNote"));
+  return billed.length > 0 ? billed : rows;
 }
 
 /** An invoice counts once, whatever falls due of it. */

@@ -4,7 +4,7 @@ import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { asDue } from "../executor/matching";
 import { isNothing } from "../executor/run";
-import { asksForRest, countOf, daysOf, lateCostOf, sumOf } from "../executor/worth";
+import { asksForRest, countOf, daysOf, isLate, lateAmong, lateCostOf, sumOf } from "../executor/worth";
 import type { Kind, Query, Row, RowKind } from "../query";
 import { formatIsoDate } from "../text";
 
@@ -41,10 +41,28 @@ export function countText(rows: readonly Row[], query: Query): string {
   if (notes.length > 0 && invoices.length > 0 && notes.length + invoices.length === rows.length) {
     return `${countText(invoices, query)} e ${counted(countOf(notes), "nota di credito", "note di credito")}`;
   }
+  // Whoever gives money back collects nothing.
+  const isReturned = (row: Row) => (row.rows === "collections" || row.rows === "payments") && row.total < 0;
+  const returned = only === "creditNote" ? [] : rows.filter(isReturned);
+  if (returned.length > 0) {
+    const others = rows.filter((row) => !isReturned(row));
+    const count = counted(returned.length, "restituzione", "restituzioni");
+    return others.length > 0 ? `${countText(others, query)} e ${count}` : count;
+  }
   const isInvoice = isBilled && invoices.length === rows.length;
   const [one, many] =
-    only === "creditNote" ? ["nota di credito", "note di credito"] : isInvoice ? ["fattura", "fatture"] : names[kind!];
+    only === "creditNote" || (notes.length > 0 && notes.length === rows.length)
+      ? ["nota di credito", "note di credito"]
+      : isInvoice
+        ? ["fattura", "fatture"]
+        : names[kind!];
   return counted(countOf(rows), one!, many!);
+}
+
+/** "4 fatture, 7.200,00 €": how many there are comes before what they amount to. */
+export function countFirst(rows: readonly Row[], query: Query): string {
+  const [count, figure] = [countText(rows, query), figureText(rows, query)];
+  return figure.includes(` (${count})`) ? `${count}, ${figure.replace(` (${count})`, "")}` : figure;
 }
 
 /** Rows that have no amount at all are counted alone. */
@@ -81,9 +99,12 @@ export function figureText(rows: readonly Row[], query: Query): string {
   const isRest = !isSum && owned.some((row) => row.rows === "money");
   // "Ho più da prendere o da dare?"
   const isBalance = !isSum && !isRest && query.state === "open" && query.ask === "amount" && rest !== 0;
-  const more = `; ${formatEuro(Math.abs(rest))} in piu da ${rest > 0 ? "incassare" : "pagare"}`;
+  // "Entrate e uscite di ottobre?"
+  const isOfMoves = query.rows.join() === "collections,payments" && query.ask === "amount" && rest !== 0;
+  const side = isOfMoves ? ["in entrata", "in uscita"] : ["da incassare", "da pagare"];
+  const more = `; ${formatEuro(Math.abs(rest))} in piu ${side[rest > 0 ? 0 : 1]}`;
   const first = isRest ? `restano ${formatEuro(rest)}: ` : "";
-  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}${isBalance ? more : ""}`;
+  return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}${isBalance || isOfMoves ? more : ""}`;
 }
 
 function figureOf(given: readonly Row[], query: Query): string {
@@ -136,6 +157,11 @@ function figureOf(given: readonly Row[], query: Query): string {
     const unsent = more > 0 ? `, ${formatEuro(more)} con le fatture ancora da inviare` : "";
     return `finora nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}${unsent}`;
   }
+  if (query.state === "late" && rows.some(isNote) && !rows.every(isNote)) {
+    const billed = rows.filter((row) => !isNote(row));
+    const notes = countText(rows.filter(isNote), { ...query, only: { kind: ["creditNote"] } });
+    return `${amount} (${countText(billed, query)} per ${formatEuro(sumOf(billed, query))} meno ${notes})`;
+  }
   if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${runningText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
@@ -154,12 +180,14 @@ function daysText(rows: readonly Row[]): string {
   return `${rows.length > 1 ? "in media " : ""}${sinceBilled}${due}`;
 }
 
+const isNote = ({ kind }: Row) => kind.includes("creditNote");
+
 function lateText(rows: readonly Row[], query: Query): string {
   const dues = rows.flatMap(asDue);
-  const late = dues.filter(({ states }) => states.includes("late") && !states.includes("paid"));
+  const late = lateAmong(dues);
   if (query.state === "late" || late.length === 0) return "";
-  if (late.length === dues.length) return ", gia scaduti";
-  return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late)})`;
+  if (dues.every((row) => isLate(row) || isNote(row))) return ", gia scaduti";
+  return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late.filter((row) => !isNote(row)))})`;
 }
 
 /** VAT of a time that hasn't ended may still change. */

@@ -5,6 +5,7 @@ import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
+import { lateAmong } from "../executor/worth";
 import { ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
@@ -42,7 +43,7 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   const wasLate = paid.some((row) => daysLate(row) > graceDays);
   const late = wasLate ? paid.filter((row) => daysLate(row) > 0) : [];
   const bills = period ? [] : run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
-  const open = bills.filter(({ states }) => states.includes("late"));
+  const open = lateAmong(bills);
   const now = `ora no: in ritardo ${formatEuro(sumMoney(open, ({ left = 0 }) => left))}`;
   const always = period ? "Sempre in tempo" : "Finora sempre in tempo";
   const soFar = open.length > 0 ? `${always}, ${now}` : always;

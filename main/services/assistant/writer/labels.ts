@@ -24,6 +24,7 @@ const subjects: Record<RowKind, Subject> = {
     refused: "Fatture scartate dallo SDI",
     unposted: "Fatture emesse da registrare in contabilita",
     posted: "Fatture emesse registrate in contabilita",
+    missing: "Senza vendite",
   },
   purchases: {
     all: "Acquisti e spese",
@@ -35,6 +36,7 @@ const subjects: Record<RowKind, Subject> = {
     delayed: "Pagato in ritardo, o scaduto",
     unposted: "Fatture ricevute da registrare in contabilita",
     posted: "Fatture ricevute registrate in contabilita",
+    missing: "Senza acquisti",
   },
   taxes: {
     all: "Tributi",
@@ -44,7 +46,7 @@ const subjects: Record<RowKind, Subject> = {
     inTime: "Versati in tempo",
     delayed: "Versato in ritardo, o scaduto",
   },
-  collections: { all: "Incassi", late: "Incassi in ritardo", inPart: "Acconti incassati" },
+  collections: { all: "Incassi", late: "Incassi in ritardo", inPart: "Acconti incassati", missing: "Senza incassi" },
   payments: { all: "Pagamenti", late: "Pagamenti in ritardo", inPart: "Acconti pagati" },
   result: { all: "Ricavi meno costi, senza IVA e prima delle tasse" },
   money: { all: "In banca e in cassa, secondo la contabilita" },
@@ -121,6 +123,8 @@ function timeLabel({ rows, time }: Query): string | undefined {
     return day < todayUtc() ? `il ${formatIsoDate(day)}` : undefined;
   }
   if (time?.by === "standing") return `${byDate.standing}${formatIsoDate(time.periods[0]!.to)}`;
+  const isAhead = time?.by === "due" && time.periods.every(({ from, to }) => from === todayUtc() && to === "");
+  if (isAhead) return "non ancora scaduti";
   return time && `${byDate[time.by]}${listed(time.periods.map(periodLabel))}`;
 }
 
@@ -200,7 +204,12 @@ function conditionsOf(query: Query, context: AiContext): string[] {
 
 /** "Da incassare, Hotel Miramare Srl, in scadenza settembre 2026". */
 export function whatWasRead(query: Query, context: AiContext): string {
-  return [query.rows.map((one) => subjectOf(one, query)).join(" + "), ...conditionsOf(query, context)].join(", ");
+  // What is taken off what one has is no part of it.
+  const isOff = (one: RowKind) => query.rows.includes("money") && (one === "purchases" || one === "taxes");
+  const said = query.rows.map(
+    (one, place) => `${place === 0 ? "" : isOff(one) ? " - " : " + "}${subjectOf(one, query)}`,
+  );
+  return [said.join(""), ...conditionsOf(query, context)].join(", ");
 }
 
 const questions: Record<RowKind, Subject> = {

@@ -95,7 +95,8 @@ function standingText(row: Row): string {
     return `caricato${paidDate ? ` il ${formatIsoDate(paidDate)}` : ""}${check}`;
   }
   if (rows === "collections" || rows === "payments") {
-    return `${rows === "collections" ? "incassati" : "pagati"} ${paidText(row, row.date)}`;
+    const moved = total < 0 ? "restituiti" : rows === "collections" ? "incassati" : "pagati";
+    return `${moved} ${paidText(row, row.date)}`;
   }
   if (is("open") && left === undefined)
     return [toPay[rows] && !row.kind.includes("duty") && "importo non noto", dueText(row)].filter(Boolean).join(", ");

@@ -23,7 +23,10 @@ export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   // What is left of what was sold, and not of itself.
   const isOfAll = rows[0] === "result" && !only.party && !only.matter;
   const all: Query = { ...query, ask: "amount", only: ofCompany };
-  const whole = run({ ...all, rows: isOfAll ? ["sales"] : rows }, rowsOf);
+  // "Che percentuale dei crediti è scaduta?"
+  const isOfLate = query.state === "late" && !only.party && !only.matter;
+  const state = isOfLate ? "open" : query.state;
+  const whole = run({ ...all, state, rows: isOfAll ? ["sales"] : rows }, rowsOf);
   const asked: Query = { ...query, ask: "amount", time: time ?? whole.query.time };
   const own = run(asked, rowsOf);
   const isOfCosts = only.matter && (rows[0] === "result" || own.rows.length === 0);
@@ -32,9 +35,7 @@ export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   const amount = sumOf(part.rows, query);
   const isOfPurchases = part.query.rows.join() === "purchases";
   const costs = isOfCosts ? run({ ...all, rows: ["purchases"], time: asked.time }, rowsOf) : whole;
-  const ofAll = asksForRest(query)
-    ? `di tutto quello che è ${query.state === "late" ? "scaduto" : "aperto"}`
-    : "dei costi";
+  const ofAll = asksForRest(query) ? `di tutto quello che è ${state === "late" ? "scaduto" : "aperto"}` : "dei costi";
   const shares =
     isOfPurchases || asksForRest(query)
       ? [shareText(amount, sumOf(costs.rows, query), ofAll), ofRevenue(amount, { ...all, time: asked.time }, rowsOf)]

@@ -6,14 +6,23 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { isWithin } from "../executor/matching";
-import { type Found, type Group, isForgotten, isNothing, isOfSomebody } from "../executor/run";
-import { asksForRest, countOf, daysOf, sumOf } from "../executor/worth";
+import {
+  type Found,
+  type Group,
+  isByDueDay,
+  isForgotten,
+  isNothing,
+  isOfSomebody,
+  isOfThoseAway,
+  longAway,
+} from "../executor/run";
+import { asksForDocuments, asksForRest, countOf, daysOf, sumOf, withoutNotes } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
 import type { Kind, Named, Period, Query, Row, RowField, RowKind, RowState } from "../query";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
-import { countText, figureText, isOfMoney, isUnknown } from "./figures";
+import { countFirst, countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { companyName, duties, groupName, listed, periodLabel, whatWasRead } from "./labels";
 import {
   differenceText,
@@ -44,9 +53,12 @@ export interface Told {
 
 const fewDues = 6;
 
+const isTime: ReadonlySet<Query["per"]> = new Set(["day", "week", "month", "quarter", "year"] as const);
+
 export function tell(found: Found, context: AiContext): Told {
   const { query, rows, closed, before } = found;
-  const read = whatWasRead(query, context);
+  const isOfDays = query.per && isTime.has(query.per) && isByDueDay(query) && !query.time;
+  const read = `${whatWasRead(query, context)}${isOfDays ? ", per scadenza" : ""}`;
   if (closed.length === query.rows.length) {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilita o allo studio.`;
     return { text, named: {}, actions: [], isEmpty: true };
@@ -205,7 +217,10 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   // "La fattura di Rossi com'è finita?" It was refused.
   const [other] = isOfNamed(found) ? unissuedIn(found) : [];
   if (other && !query.state) return [`${rowLine(other, context)}.`];
-  const said = `${none}non risulta nulla${where}`;
+  // "Mesi in perdita?"
+  const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
+  const nobody = isTime.has(query.per) ? "nessun periodo" : "nessuno";
+  const said = isOfBound ? nobody : `${none}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(found);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }
@@ -236,7 +251,8 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   if (ask === "when") return dates(found, read, context);
   if (query.per && first && groups.length > 0) return ranking(found, read, context);
   const isOfThem = query.per === "party" || query.per === "company";
-  const number = isOfThem ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
+  const number =
+    isOfThem && !asksForDocuments(query) ? countOfThem(found) : isOfMoney(query) ? countText(found.rows, query) : "";
   const figure = figureText(found.rows, query);
   const isCounted = ask === "number" && query.value !== "withheld" && number !== "" && !figure.startsWith(number);
   // "Quanto pago di affitto?"
@@ -257,7 +273,7 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
     return [
       `${rowLine(found.rows[0]!, context)}.`,
       `${read}:`,
-      ...listOf(found.rows, (row) => rowLine(row, context), 5),
+      ...listOf(found.rows, (row) => rowLine(row, context), first.count ?? 5),
     ];
   }
   const isResult = query.rows.every((kind) => kind === "result");
@@ -269,7 +285,19 @@ function bodyOf(found: Found, read: string, context: AiContext): string[] {
   // Of what is to be paid until the end of the year nothing is left out.
   const most = query.time?.by === "due" ? 20 : 10;
   const rows = isShort ? listOf(found.rows, (row) => rowLine(row, context), most) : [];
-  return [delay + total, ...timesOf(found), ...rows];
+  return [delay + delaysText(found) + total, ...timesOf(found), ...rows];
+}
+
+/** "Fatture pagate in ritardo", "i clienti pagano puntuali?" What was paid late is told from what is still open. */
+function delaysText({ query, rows, holds }: Found): string {
+  const open = rows.filter(isOpen);
+  const paid = rows.length - open.length;
+  const areLate = query.state === "inTime" ? holds === false : query.state === "delayed" && holds !== false;
+  const isOfTrade = query.rows.every((kind) => toBeBilled.has(kind));
+  if (!areLate || !isOfTrade || open.length === 0 || paid === 0) return "";
+  const verb = query.rows.join() === "sales" ? "incassat" : "pagat";
+  const late = counted(paid, `${verb}a`, `${verb}e`);
+  return `${late} in ritardo, ${counted(open.length, "ancora aperta", "ancora aperte")}. `;
 }
 
 function rowsOfBill({ query, rows, isOfLastBill }: Found): readonly Row[] {
@@ -353,6 +381,11 @@ function fieldOf({ fields, date, dueDate, dues }: Row, field: RowField): string 
   return dues ? listed(dues.map((due) => formatIsoDate(due.dueDate!))) : dueDate && formatIsoDate(dueDate);
 }
 
+/** A supplier's invoice is his, a customer's is made out to him. */
+function nameOfField({ rows }: Row, field: RowField): string {
+  return field === "party" && (rows === "purchases" || rows === "payments") ? "di" : fieldNames[field];
+}
+
 /** Rows that say the same are told once. */
 function fieldLines(found: Found, fields: RowField[], read: string, context: AiContext): string[] {
   const { rows: all, query } = found;
@@ -364,7 +397,7 @@ function fieldLines(found: Found, fields: RowField[], read: string, context: AiC
       ? `non indicato, email ${row.fields.email}`
       : "non indicato";
   const told = (row: Row) =>
-    fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
+    fields.map((field) => `${nameOfField(row, field)} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
   if (
     (fields.includes("account") || fields.includes("purpose")) &&
     rows.length > 1 &&
@@ -373,8 +406,10 @@ function fieldLines(found: Found, fields: RowField[], read: string, context: AiC
     const counts = new Map<string, number>();
     for (const row of rows) counts.set(told(row), (counts.get(told(row)) ?? 0) + 1);
     const ranked = [...counts].sort(([, one], [, other]) => other - one);
+    // "Cosa ho venduto a Rossi?" A few things are all named at once.
+    const areFew = fields.join() === "purpose" && ranked.length <= fewest;
     return [
-      `${read}: ${ranked[0]![0]}.`,
+      `${read}: ${areFew ? listed(ranked.map(([text]) => text)) : ranked[0]![0]}.`,
       ...(ranked.length > 1 ? listOf(ranked, ([text, count]) => `${text} (${count})`) : []),
     ];
   }
@@ -439,7 +474,9 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     const inOrder = [...arrived, ...rows.filter(isAwaited)];
     return [`${asked}: ${arrived.length} su ${rows.length}.`, ...listOf(inOrder, (row) => rowLine(row, context))];
   }
-  const figure = figureText(rows, { ...query, state: isOwed ? "open" : query.state });
+  // What was paid late is no part of what is left.
+  const left = isOwed && !query.rows.includes("money") ? rows.filter(isOpen) : rows;
+  const figure = figureText(left, { ...query, state: isOwed ? "open" : query.state });
   if (query.ask === "amount" && isOwed) {
     return [
       `${read}: ${isOfMoney(query) ? "nulla per intero" : "ancora nessuna"}, restano ${figure}.`,
@@ -447,7 +484,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
     ];
   }
   return [
-    `${said}${read}: ${isOwed && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
+    `${said}${delaysText(found)}${read}: ${isOwed && !query.rows.includes("money") ? "restano " : ""}${figure}.`,
     ...listOf(rows, (row) => rowLine(row, context)),
   ];
 }
@@ -564,22 +601,29 @@ function changesOf({ query, groups, before, ofKnownMonths }: Found, read: string
 
 function average({ query, rows, groups, bills = rows }: Found, read: string): string {
   if (query.value === "days") return `${read}: ${figureText(rows, query)}.`;
-  const parts = query.per ? groups.map(({ rows: own }) => own) : rows.map((row) => [row]);
-  const counted_ = parts.flat();
+  const counted_ = query.per ? groups.flatMap(({ rows: own }) => own) : rows;
   // A shop may enter its takings once a month: a day's mean is that of all days.
   const [period] = query.time?.periods ?? [];
   const last = [period?.to ?? "", todayUtc()].sort()[0]!;
   const length = { day: 1, week: 7 }[query.per as string];
-  const count = length && period?.from ? (daysBetween(period.from, last) + 1) / length : parts.length;
+  // A credit note makes the others smaller, and isn't one of them.
+  const parts = query.per ? groups.length : withoutNotes(rows).length;
+  const count = length && period?.from ? (daysBetween(period.from, last) + 1) / length : parts;
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, count));
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
   const unit =
     { month: "al mese", quarter: "a trimestre", week: "a settimana", day: "al giorno" }[query.per as string] ??
-    (rows.every(({ kind }) => kind.includes("invoice")) ? "a fattura" : "l'uno");
+    (withoutNotes(rows).every(({ kind }) => kind.includes("invoice")) ? "a fattura" : "l'uno");
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
-  const number = String(Math.round((countOf(rows) / count) * 10) / 10).replace(".", ",");
-  const each = isOfSales ? ` (${number === "1" ? "1 documento" : `${number} documenti`})` : "";
+  const billed = withoutNotes(rows);
+  const areInvoices = billed.every(({ kind }) => kind.includes("invoice"));
+  const [one, many] = areInvoices ? ["fattura", "fatture"] : ["documento", "documenti"];
+  const number = String(Math.round((countOf(billed) / count) * 10) / 10).replace(".", ",");
+  const documents = `${number} ${number === "1" ? one : many}`;
+  // "Quante fatture faccio in media al mese?"
+  const isCounted = isOfSales && asksForDocuments(query);
+  const each = isOfSales && !isCounted ? ` (${documents})` : "";
   // Of a rent, or of wages, nobody pays the mean.
   const regular = length ? undefined : regularOf(bills);
   // What comes every quarter is paid for three months, whatever months the time has.
@@ -589,7 +633,8 @@ function average({ query, rows, groups, bills = rows }: Found, read: string): st
     return `${priceText({ net: ofMonth(net), total: ofMonth(total) })} al mese. ${read}: ${eachTime(regular, true)}.`;
   }
   const now = regular?.price && !agree(regular.price.net, mean) ? `${eachTime(regular, true)}, ` : "";
-  return `${read}: ${now}in media ${formatEuro(mean)} ${unit}${vat}${each}.`;
+  const amount = isCounted ? `${documents} ${unit}, ${formatEuro(mean)}` : `${formatEuro(mean)} ${unit}`;
+  return `${read}: ${now}in media ${amount}${vat}${each}.`;
 }
 
 function dates({ query, rows: found }: Found, read: string, context: AiContext): string[] {
@@ -611,10 +656,14 @@ function dates({ query, rows: found }: Found, read: string, context: AiContext):
   }
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
-  const ofState = query.state === "unsent" ? first!.sendBy : query.state === "paid" && first!.paidDate;
-  const day = ofState || (isDue ? first!.dueDate : first!.date) || first!.dueDate;
+  const isToSend = query.state === "unsent";
+  const usual = (query.state === "paid" && first!.paidDate) || (isDue ? first!.dueDate : first!.date);
+  const day = isToSend ? first!.sendBy : usual || first!.dueDate;
   const isLate = isDue && day !== undefined && day < today && first!.states.includes("open");
-  const said = day ? `${isLate ? "Scaduto il " : ""}${formatIsoDate(day)}` : "Senza una data";
+  const isPast = isToSend && day !== undefined && day < today;
+  const said = day
+    ? `${isLate ? "Scaduto il " : ""}${formatIsoDate(day)}${isPast ? ", gia passato" : ""}`
+    : "Senza una data";
   return rows.length === 1
     ? [`${said}: ${rowLine(first!, context)}.`]
     : [`${said}. ${read}: ${figureText(rows, query)}.`, ...listOf(rows, (row) => rowLine(row, context))];
@@ -624,6 +673,9 @@ function dates({ query, rows: found }: Found, read: string, context: AiContext):
 const fewest = 3;
 
 function groupFigure({ rows, days }: Group, query: Query, context: AiContext): string {
+  // "Quante fatture al mese?" Of customers it may be asked how many they are.
+  const isOfNumber = asksForDocuments(query) || (query.ask === "number" && isTime.has(query.per));
+  if (isOfNumber && isOfMoney(query) && !query.value && query.first?.of !== "date") return countFirst(rows, query);
   if (!isOfMoney(query) && rows.length <= fewest)
     return rows.map((row) => rowLine(row, context, query.per === "company")).join("; ");
   // "Il più vecchio da quanto è fermo?"
@@ -637,12 +689,15 @@ function ranking(found: Found, read: string, context: AiContext): string[] {
   const { query, groups } = found;
   const [best] = groups;
   const name = groupName(best!.key, query, best!.rows, context);
+  const nobody = isOfThoseAway(query) && best!.days < longAway ? "Nessuno manca da piu di sei mesi. " : "";
+  const areThey = (query.per === "party" || query.per === "company") && !asksForDocuments(query);
+  const number = query.ask === "number" && areThey && !nobody ? `${countOfThem(found)}. ` : "";
   return [
-    `${name}: ${groupFigure(best!, query, context)}.`,
+    `${nobody}${number}${name}: ${groupFigure(best!, query, context)}.`,
     ...differenceOfTwo(found),
     ...mostOf(best!, query),
     `${read}:`,
-    ...groupLines(found, context),
+    ...groupLines(nobody ? { ...found, groups: groups.slice(0, fewest) } : found, context),
   ];
 }
 
@@ -658,7 +713,7 @@ function mostOf({ rows }: Group, { per, first, rows: kinds }: Query): string[] {
 }
 
 function groupLines({ query, groups }: Found, context: AiContext): string[] {
-  const most = 12;
+  const most = Math.max(12, query.first?.count ?? 0);
   const line = (group: Group) =>
     `${groupName(group.key, query, group.rows, context)}: ${groupFigure(group, query, context)}`;
   if (groups.length <= most) return listOf(groups, line, most);
@@ -702,12 +757,17 @@ function remarks(found: Found, context: AiContext): string[] {
     ({ rows, left, credit, states }) =>
       rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
   );
-  const unissued = unissuedIn(found).slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
+  // Whose last invoice was refused hasn't stayed away.
+  const isOfAway = isOfThoseAway(query);
+  const away = found.groups.filter(({ days }) => days >= longAway).map(({ key }) => key);
+  const isAway = ({ partyId = "" }: Row) => !isOfAway || away.includes(partyId);
+  const unissued = unissuedIn(found)
+    .filter(isAway)
+    .slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   // "A chi ho fatto l'ultima fattura?" Perhaps it is one that hasn't been sent.
   const isOfLast = first?.which === "last" && !state;
-  const isTotal = isOfLast || ((ask === "amount" || ask === "number") && state !== "late" && !per);
-  const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
+  const isTotal = isOfLast || isOfAway || ((ask === "amount" || ask === "number") && state !== "late" && !per);
   return [
     ofBalance(found, context),
     query.rows.includes("result") &&
@@ -733,12 +793,18 @@ function remarks(found: Found, context: AiContext): string[] {
       "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.",
     unknown.length > 0 &&
       `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${unknown.length > 4 ? " e altri" : ""}.`,
-    shown.length > 0 &&
-      isTotal &&
-      `Non ${unissued.length > 1 ? "contano" : "conta"} ancora: ${shown.map((row) => rowLine(row, context)).join("; ")}${more > 0 ? `; e altri ${more}` : ""}.`,
+    isTotal && unissuedText(unissued, context),
     closed.length > 0 &&
       `Con il tuo ruolo non vedi: ${listed(closed.map((rows) => whatWasRead({ rows: [rows], ask: "amount" }, context)))}.`,
   ].filter((line): line is string => Boolean(line));
+}
+
+/** Drafts, and what was refused or hasn't been sent. */
+export function unissuedText(rows: readonly Row[], context: AiContext): string | undefined {
+  if (rows.length === 0) return undefined;
+  const [shown, more] = [rows.slice(0, 3), rows.length - 3];
+  const lines = shown.map((row) => rowLine(row, context)).join("; ");
+  return `Non ${rows.length > 1 ? "contano" : "conta"} ancora: ${lines}${more > 0 ? `; e altri ${more}` : ""}.`;
 }
 
 /** What something waits for, the most urgent first. */

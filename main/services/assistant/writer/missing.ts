@@ -1,0 +1,111 @@
+import { latest, monthsBetween, todayUtc } from "../../../../shared/dates";
+import { ascending, groupBy } from "../../../../shared/lists";
+import { counted } from "../../../../shared/text";
+import type { AiContext } from "../context";
+import { isWithin } from "../executor/matching";
+import { type RowsOf, run } from "../executor/run";
+import { withoutNotes } from "../executor/worth";
+import { ever, type Period, type Query, type Row, type RowKind } from "../query";
+import { formatIsoDate } from "../text";
+import { groupName, whatWasRead } from "./labels";
+import { listOf } from "./rows";
+import { namedIn, type Told, tell, unissuedText } from "./tell";
+
+/** What is said where nobody lacks any. */
+const allHave: Partial<Record<RowKind, string>> = {
+  sales: "Tutti hanno comprato",
+  purchases: "Hai comprato da tutti",
+  collections: "Tutti hanno pagato",
+};
+
+/** Whoever has none, or a month that has none, and what there was before. */
+interface Lacking {
+  key: string;
+  earlier: Row[];
+}
+
+/** "Clienti che non hanno comprato quest'anno", "mesi senza fatture": who has none then, and when he had some last. */
+export function withoutAny(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, state, per, only } = query;
+  const [kind, ...others] = rows;
+  const all = others.length === 0 ? allHave[kind!] : undefined;
+  if (state !== "missing" || !all) return undefined;
+  const found = run({ ...query, state: undefined, first: undefined, ask: "amount" }, rowsOf);
+  const { time = ever } = found.query;
+  const known = withoutNotes(run({ rows, only, ask: "amount", time: ever }, rowsOf).rows);
+  const lacking = lackingIn(time.periods, known, query, rowsOf);
+  const told = tell(found, context);
+  if (!lacking || found.closed.length > 0 || (lacking.length === 0 && known.length === 0)) return told;
+  const whole = per === "month" ? "Ce ne sono in ogni mese" : per === "company" ? "Ce ne sono per ogni azienda" : all;
+  if (lacking.length === 0) return { ...told, text: `${whole}. ${told.text}` };
+  const nameOf = ({ key, earlier }: Lacking) => groupName(key, query, earlier, context);
+  const lines = listOf(
+    lacking,
+    (one) => {
+      const last = latest(one.earlier.map(({ date = "" }) => date));
+      return last ? `${nameOf(one)}: l'ultima volta il ${formatIsoDate(last)}` : nameOf(one);
+    },
+    20,
+  );
+  // Whose invoice was refused has bought something all the same.
+  const keys = new Set(lacking.map(({ key }) => key));
+  const unissued = found.apart.filter((row) => keys.has(keyOf(row, per) ?? ""));
+  const read = whatWasRead({ ...query, time }, context);
+  return {
+    text: [`${read}: ${countOf(lacking, query)}.`, ...lines, unissuedText(unissued, context) ?? []].flat().join("\n"),
+    named: {
+      ...namedIn(lacking.flatMap(({ earlier }) => earlier.slice(0, 1))),
+      ...(per === "month" && { month: lacking.map(({ key }) => key) }),
+    },
+    actions: [],
+  };
+}
+
+function keyOf({ companyId, partyId, date }: Row, per: Query["per"]): string | undefined {
+  return per === "company" ? companyId : per === "party" ? partyId : date?.slice(0, 7);
+}
+
+function countOf({ length }: Lacking[], { per, rows }: Query): string {
+  if (per === "month") return counted(length, "mese", "mesi");
+  if (per === "company") return counted(length, "azienda", "aziende");
+  return rows[0] === "purchases" ? counted(length, "fornitore", "fornitori") : counted(length, "cliente", "clienti");
+}
+
+/**
+ * Of customers those who had some before, or any of the register if no time is meant; of the firm's clients all; of months
+ * those that are over since there is something.
+ */
+function lackingIn(
+  periods: readonly Period[],
+  known: readonly Row[],
+  { rows, per, only }: Query,
+  rowsOf: RowsOf,
+): Lacking[] | undefined {
+  const inTime = known.filter(({ date }) => periods.some((period) => isWithin(period, date)));
+  const days = known.map(({ date = "" }) => date).sort();
+  const begins = periods.map(({ from }) => from).sort()[0]!;
+  const before = known.filter(({ date = "" }) => date < begins);
+  if (per === "month") {
+    const had = new Set(inTime.map((row) => keyOf(row, per)));
+    const [since = "", now] = [days[0]?.slice(0, 7), todayUtc().slice(0, 7)];
+    return periods
+      .flatMap(({ from, to }) => monthsBetween(from || since, to || now))
+      .filter((month) => month >= since && month < now && !had.has(month))
+      .map((key) => ({ key, earlier: [] }));
+  }
+  if (per !== "party" && per !== "company") return undefined;
+  const had = new Set(inTime.map((row) => keyOf(row, per)));
+  const register: Query =
+    per === "company"
+      ? { rows: ["companies"], ask: "number", only }
+      : {
+          rows: ["parties"],
+          ask: "number",
+          only: { ...only, kind: [rows[0] === "purchases" ? "supplier" : "customer"] },
+        };
+  const registered = per === "company" || begins === "" ? run(register, rowsOf).rows : [];
+  const all = groupBy([...before, ...registered], (row) => keyOf(row, per));
+  return [...all]
+    .flatMap(([key, earlier]) => (key && !had.has(key) ? [{ key, earlier }] : []))
+    .toSorted(ascending(({ earlier }) => latest(earlier.map(({ date = "" }) => date)) ?? ""));
+}
