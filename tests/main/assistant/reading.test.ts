@@ -1106,6 +1106,11 @@ test.each<[string[], Query]>([
   [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],
   [["chi mi deve di più?", "e il secondo?"], { ...owed, per: "party", first: { ...most, after: 1 } }],
   [["chi mi deve di più?", "e il secondo?", "e dopo?"], { ...owed, per: "party", first: { ...most, after: 2 } }],
+  // A quarter that is over has a second one, too.
+  [
+    ["iva terzo trimestre", "e il secondo?"],
+    { ...vat, time: { by: "taxPeriod", periods: during("2026-04-01", "2026-06-30") } },
+  ],
   [["quanto mi deve il canile?", "e l'altro?"], { ...owed, only: ofStable }],
   [
     ["l'ultima fattura l'hanno pagata?", "e quella prima?"],

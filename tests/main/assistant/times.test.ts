@@ -54,6 +54,19 @@ test.each([
   ["gli ultimi tre mesi dell'anno scorso", "4° trimestre 2025"],
   ["quanto spendo all'anno", "dal 21/11/2025 al 20/11/2026"],
   ["a fine ottobre da inizio anno", "dal 01/01/2026 al 31/10/2026"],
+  ["fatturato annuo", "2026"],
+  ["diritto annuale", undefined],
+  ["dichiarazioni annuali IVA", undefined],
+  ["primo semestre 2026 e 2025", "dal 01/01/2025 al 30/06/2025 e dal 01/01/2026 al 30/06/2026"],
+  ["gennaio-ottobre 2026 e 2025", "dal 01/01/2025 al 31/10/2025 e dal 01/01/2026 al 31/10/2026"],
+  ["fatturato al 30 settembre", "dal 01/01/2026 al 30/09/2026"],
+  ["saldo al 30 settembre", "30/09/2026"],
+  ["saldo banca a inizio anno", "31/12/2025"],
+  ["iva 3T", "3° trimestre 2026"],
+  ["seconda quindicina di ottobre", "dal 16/10/2026 al 31/10/2026"],
+  ["l'ultimo esercizio", "2025"],
+  ["dell'altro ieri", "18/11/2026"],
+  ["ottobre, novembre e dicembre", "ottobre 2025, novembre 2025 e dicembre 2025"],
   ["quanta iva a oggi?", undefined],
   ["il 22 per cento", undefined],
 ])("what has been: %j is %s", (question, label) => {
@@ -73,6 +86,8 @@ test.each([
   ["da qui a Natale", "dal 20/11/2026 al 25/12/2026", false],
   ["la settimana del 7 dicembre", "dal 07/12/2026 al 13/12/2026", false],
   ["entro metà dicembre", "dal 01/12/2026 al 16/12/2026", true],
+  ["previsione di cassa a 30 giorni", "dal 20/11/2026 al 20/12/2026", false],
+  ["LIPE di luglio, agosto e settembre", "luglio 2026, agosto 2026 e settembre 2026", false],
 ])("what falls due: %j is %s", (question, label, isUntil) => {
   const { time } = readTime(plainText(question), "next");
   expect([told(time?.period), time?.isUntil]).toEqual([label, isUntil]);
@@ -104,6 +119,9 @@ test.each([
     "dal 01/07/2026 al 31/12/2026",
     "dal 01/01/2026 al 30/06/2026",
   ],
+  ["differenza di fatturato con l'anno scorso", "2026", "2025"],
+  ["rispetto al 2024", "2026", "2024"],
+  ["confronto 2025-2026", "2026", "2025"],
   // The largest of October is held against nothing.
   ["la fattura più alta di ottobre", undefined, undefined],
 ])("%j holds %s against %s", (question, own, other) => {
@@ -138,6 +156,13 @@ test.each([
   ["e l'anno scorso?", "2026-11-19", "2026-11-19", "2025"],
   ["l'anno scorso ottobre invece", "2025-09-01", "2025-09-30", "ottobre 2025"],
   ["e la sett prox?", "2026-11-16", "2026-11-22", "dal 23/11/2026 al 29/11/2026"],
+  ["e nei prossimi 60?", "2026-11-20", "2026-12-20", "dal 20/11/2026 al 19/01/2027"],
+  // The next three of a list, and whoever comes next in it
+  ["solo gli ultimi tre", "2025-01-01", "2025-12-31", undefined],
+  ["e dopo?", "2025-01-01", "2025-12-31", undefined],
+  // What was asked without a time before "e l'anno scorso?" is this year.
+  ["quanto in più?", "2025-01-01", "2025-12-31", "2026"],
+  ["di quanto è cambiato?", "2025-01-01", "2025-12-31", "2026"],
 ])("%j after %s to %s is %s", (question, from, to, label) => {
   expect(told(readTime(plainText(question), "last", { from, to }).time?.period)).toBe(label);
 });
@@ -148,6 +173,10 @@ test("in January a quarter without its year is the one that is over", () => {
   expect(told(readTime("bilancio 2026", "last").time?.period)).toBe("2026");
   expect(told(readTime("fatturato anno precedente", "last").time?.period)).toBe("2026");
   expect(told(readTime("fatturato gen-mar", "last").time?.period)).toBe("1° trimestre 2026");
+  expect(told(readTime("fatturato primo semestre", "last").time?.period)).toBe("dal 01/01/2026 al 30/06/2026");
+  expect(told(readTime("prima fattura dell anno", "last").time?.period)).toBe("2027");
+  expect(told(readTime("gennaio febbraio", "last").time?.period)).toBe("gennaio 2026 e febbraio 2026");
+  expect(told(readTime("gennaio fino a aprile 2025", "last").time?.period)).toBe("dal 01/01/2025 al 30/04/2025");
   expect(told(readTime("scadenze dal 1 al 15", "next").time?.period)).toBe("dal 01/01/2027 al 15/01/2027");
   // Until then what is told without a time is the year before.
   expect(told(readTime("e l anno prima", "last").time?.period)).toBe("2025");

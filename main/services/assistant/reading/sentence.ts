@@ -93,7 +93,8 @@ export function sentenceOf(question: string, known: Known, language: Words, befo
     paper: paperIn(whom.words, known, language),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,
-    due: due.time,
+    // "E il secondo?" after a quarter that is over has no next one.
+    due: due.time ?? past.time,
   };
 }
 

@@ -41,7 +41,7 @@ const holidays: Record<string, [month: number, day: number]> = {
 };
 const days: Record<string, number> = {
   ...{ oggi: 0, stamattina: 0, "questa mattina": 0, stasera: 0, domani: 1, dopodomani: 2 },
-  ...{ ieri: -1, "l altro ieri": -2, altroieri: -2, "ieri l altro": -2, "avant ieri": -2 },
+  ...{ ieri: -1, "l altro ieri": -2, "altro ieri": -2, altroieri: -2, "ieri l altro": -2, "avant ieri": -2 },
 };
 
 const side =
@@ -60,7 +60,7 @@ const words = {
   place: places.join("|"),
   part: "trimestre|quadrimestre|semestre|meta (?:dell )?anno",
   count: "\\d{1,3}|una?|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|dodici|quindici|venti|trenta|sessanta|novanta",
-  unit: "weekend|fine settimana|giorn[oi]|settiman[ae]|mes[ei]|trimestr[ei]|semestr[ei]|ann[oi]",
+  unit: "weekend|fine settimana|giorn[oi]|settiman[ae]|mes[ei]|(?:bi|tri|quadri|se)mestr[ei]|ann[oi]|esercizio",
   span: "weekend|fine settimana|settimana|sett|mese|trimestre|semestre|anno",
   side,
   beside: `${side}|in corso|che viene|prima|dopo`,
@@ -85,7 +85,7 @@ const isOn = (said: string) => /prossim|viene|entrante|dopo|successiv|seguent/.t
 function monthsIn(unit: string): number {
   return unit.startsWith("sett")
     ? 0
-    : ({ mes: 1, q: 3, tri: 3, qua: 4, sem: 6, met: 6, ann: 12 }[unit.slice(0, 3)] ?? 0);
+    : ({ mes: 1, bim: 2, q: 3, t: 3, tri: 3, qua: 4, sem: 6, met: 6, ann: 12, ese: 12 }[unit.slice(0, 3)] ?? 0);
 }
 
 /** The day, week, month, quarter or year that a day lies in. */
@@ -139,7 +139,9 @@ function eachYear(first: number, length: number, said = "", moment: Moment): Ask
   if (isOfSpoken && !said) return at(yearAndMonth(before.to)[0]);
   const [year] = yearAndMonth(today);
   // What falls due may be three months late.
-  const usual = nearest((turn) => at(year + turn), said, moment, monthsFrom(today, -3));
+  // In January the first half of a year is that of the year before.
+  const begun = length > 3 && moment.direction === "last" ? monthsFrom(today, -1) : today;
+  const usual = nearest((turn) => at(year + turn), said, { ...moment, today: begun }, monthsFrom(today, -3));
   // "Meglio dell'estate scorsa?" after this July is asked of the summer before.
   const isSpokenOf = before && before.from <= usual.to && usual.from <= before.to;
   return isBack(said) && isSpokenOf ? moved(usual, -12) : usual;
@@ -258,7 +260,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     const { span = isMonth ? "mese" : "giorno" } = said;
     return around(dayIn(eachYear(month, 1, said.year, moment), String(day)), span);
   },
-  "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ]meta [{of}](?:{month}|mese)[ {year}]":
+  "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ](?:meta|quindicina) [{of}](?:{month}|mese)[ {year}]":
     partOfMonth,
   // As seen from today, or from what was spoken of
   "(?!dell? ){year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {
@@ -271,20 +273,25 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     if (year) return moved(ofDays(from, from <= today && to > today ? today : to), 12 * (said - thisYear));
     return before && isYear(before) ? ofDays(from, `${to.slice(0, 4)}${today.slice(4)}`) : undefined;
   },
-  "(?:ultimo|all|in un) (?<unit>anno)(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva) )(?<unit>annu(?:o|a|ale|almente))":
+  "(?:ultimo|all|in un) (?<unit>anno)(?! (?:scorso|passato|prima|precedente)) / (?<!\\b(?:dichiarazione|iva|diritto|tassa|fatturato|ricavi|incassi|vendite|utile) )(?<unit>annu(?:o|a|ale|almente))":
     ({ unit }, moment) => besideUnits({ unit, count: "1" }, moment),
+  "(?<=\\b(?:fatturato|ricavi|incassi|vendite|utile) )annu(?:o|i|ale|ali)": (_, { today }) => latestYear(today),
   "ultimi {count} mesi {year}": ({ count, year }, moment) =>
     eachYear(13 - countOf(count), countOf(count), year, moment),
   "[{edge}]{side} ?[{count} ]{unit} / [{edge}][{count} ]{unit} {beside}": besideUnits,
   "{count} (?<beside>prima|precedenti)": (said, moment) => moment.before && besideUnits(said, moment),
   "di recente / recentemente / ultimamente / ultimi tempi": besideUnits,
-  "(?<=\\b(?:entro|tra|fra|d[ai] qui a) ){count} {unit}": (said, moment) =>
+  "(?<=\\b(?:entro|tra|fra|d[ai] qui a|(?:previs|cassa|liquidita).* a) ){count} {unit}": (said, moment) =>
     besideUnits({ ...said, side: "prossimi" }, moment),
+  // "Nei prossimi 30 giorni?" - "e nei prossimi 60?", but not "i prossimi tre"
+  "(?<side>prossimi|ultimi) {count}(?=$| invece)": ({ side, count }, moment) =>
+    moment.before && countOf(count) > 12 ? besideUnits({ side, count, unit: "giorni" }, moment) : undefined,
   "{count} {unit} fa": ({ count, unit }, moment) => besideOf(unit!, "fa", moment, -countOf(count)),
   // "E quello prima?", "e la prossima quanto viene?"
   "(?:quell[oa]|periodo) [di ]{beside} / (?<=^(?:e |ma )?|\\b(?:il|l[ao]|all?[ao]?|dell?[ao]?|dal|col|sul) )(?!corrente|(?<=\\bla )prima){beside}(?=$| ancora| quanto)":
-    ({ beside }, { before, today }) => {
-      if (!before) return undefined;
+    ({ beside, whole }, { before, today }) => {
+      // After the best customer of last year "e dopo?" is the next one.
+      if (!before || (whole === "dopo" && before.to < today)) return undefined;
       // "L'estate e andata meglio dell'altra?" A season returns after a year.
       const isSeason = isOfMonths(before) && monthsOf(before).length === 3 && yearAndMonth(before.from)[1] % 3 !== 1;
       const turn = isBack(beside!) ? -1 : isOn(beside!) ? 1 : 0;
@@ -294,7 +301,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       return around(today, (isOfMonths(before) && units[monthsOf(before).length]) || "settimana");
     },
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / (?<part>q){place}[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
+  "{place} {part}[ {year}] / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     partOfYear,
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),
@@ -313,6 +320,13 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "(?<=\\b(?<!fino )(?:a|di) )fine mese": (_, { before, today, direction }) =>
     lastDays(around(before && direction === "next" && before.from > today ? before.from : today, "mese"), direction),
   // "Il mese", "a fine anno", but not "il mese migliore"
+  // "Il saldo a inizio anno" is what the last one left.
+  "(?<=\\b(?:sald|cassa|banca|conto).* (?:a|ad|di) )inizio [{of}](?:{month}[ {year}]|{span})": (
+    { span, ...said },
+    moment,
+  ) => ofDays(addDaysIso((span ? around(moment.today, span) : monthSaid(said, moment)).from, -1)),
+  // "La prima fattura dell'anno" is no longer that of the last one.
+  "(?<=\\bprim\\w \\w+ dell )anno(?! \\w)": (_, { today }) => around(today, "anno"),
   "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)":
     ({ edge = "", span }, { before, today, direction }) => {
       const spoken = before && around(before.from, span!);
@@ -358,5 +372,19 @@ export function mentionsIn(text: string, moment: Moment): Mention[] {
   // "L'anno scorso ottobre invece": what speaks of another time in the same question goes on from none before it.
   const isOfYear =
     found.length > 1 && moment.before && /^(?:l )?anno (?:scors|passat|prima)/.test(text.slice(found[0]!.start));
-  return isOfYear ? mentionsIn(text, { ...moment, before: undefined }) : found;
+  if (isOfYear) return mentionsIn(text, { ...moment, before: undefined });
+  return moment.isCompared ? found : inOneRun(found);
+}
+
+const isAMonth = (period: AskedPeriod) => isOfMonths(period) && monthsOf(period).length === 1;
+
+/** "Gennaio, febbraio e marzo" follow on each other: in January none of them is of another year. */
+function inOneRun(mentions: readonly Mention[]): Mention[] {
+  const run: Mention[] = [];
+  for (const mention of mentions.toReversed()) {
+    const next = run.at(-1)?.period;
+    const before = next && isAMonth(next) && isAMonth(mention.period) ? moved(next, -1) : undefined;
+    run.push(before?.from.slice(5) === mention.period.from.slice(5) ? { ...mention, period: before! } : mention);
+  }
+  return run.reverse();
 }

@@ -1,5 +1,16 @@
 import { addDaysIso, daysBetween, monthsFrom, todayUtc, yearStart } from "../../../../shared/dates";
-import { type AskedPeriod, asOne, isOfMonths, isYear, joined, monthsOf, moved, ofDays, shifted } from "./periods";
+import {
+  type AskedPeriod,
+  asOne,
+  isOfMonths,
+  isYear,
+  joined,
+  monthsOf,
+  moved,
+  ofDays,
+  shifted,
+  yearAndMonth,
+} from "./periods";
 import { around, type Direction, latestYear, type Mention, type Moment, mentionsIn } from "./time-forms";
 
 // What a question as a whole says of time: one, several, from one to another, or one held against another.
@@ -77,8 +88,18 @@ const evenly = "\\b(?:differenz|scostament|confront|paragon|meglio|peggio)";
 function stretch({ from, to }: AskedPeriod, last: AskedPeriod, { today }: Moment): AskedPeriod {
   // "Dal 1 al 15" are days of one month.
   const isOfDays = from === to && last.from === last.to && daysBetween(last.to, from) < 31;
-  if (from > last.to) return ofDays(monthsFrom(from, isOfDays ? -1 : -12), last.to);
+  if (from > last.to && isOfDays) return ofDays(monthsFrom(from, -1), last.to);
+  if (from > last.to) {
+    // "Da novembre a gennaio 2025"
+    const inYearOfLast = last.to.slice(0, 4) + from.slice(4);
+    return ofDays(inYearOfLast > last.to ? monthsFrom(inYearOfLast, -12) : inYearOfLast, last.to);
+  }
   return ofDays(from, last.to <= to && to < today ? moved(last, 12).to : last.to);
+}
+
+/** "2024-2025", "gennaio fino a marzo" */
+function span(one: AskedPeriod, other: AskedPeriod, moment: Moment): AskedPeriod {
+  return one.from > other.to ? stretch(one, other, moment) : ofDays(one.from, other.to);
 }
 
 function open(from: string, { today }: Moment): AskedPeriod {
@@ -90,12 +111,18 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
   return ofDays(to > today ? today : yearStart(to), to);
 }
 
-/** How two times make one, and how one is bounded by another; "#" stands for a time. */
-const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod> = {
+/** How two times make one, and how one is bounded by another, if they do; "#" stands for a time. */
+const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod | undefined> = {
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
   [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #(?!.*\\b${risen})`]: stretch,
-  "# ?(?:-|fino a\\w*) ?#": (one, other, moment) =>
-    one.from > other.to ? stretch(one, other, moment) : ofDays(one.from, other.to),
+  [`(?<!${evenly}.*)# ?- ?#`]: span,
+  "# fino a\\w* ?#": span,
+  // "Fatturato al 30 settembre", but what falls due or stands there on that day
+  "(?<=\\b(?:fatturat|ricav|vend|incass|spes|spend|cost|acquist|utile|guadagn)\\w*(?: \\w+)? )al #": (
+    one,
+    _,
+    moment,
+  ) => (one.from === one.to && moment.direction === "last" ? ofDays(yearStart(one.to), one.to) : undefined),
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
   [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`]: ({ to }, _, { today }) =>
@@ -125,6 +152,8 @@ const against = new RegExp(
   `(?:${[
     "\\b(?:rispetto|confronto|paragone|contro|in linea)(?: (?:ad?|al|all|alla|allo|ai|agli|alle|con|il|l|lo)){0,2}(?: \\w+ d\\w+)?",
     `\\b${risen}(?: \\w+){0,2} (?:su|sul|sull|da|dal|dall)`,
+    // "La differenza di fatturato con l'anno scorso"
+    "\\b(?:differenz|scostament|confront|paragon)\\w+(?: \\w+){0,3} (?:con|col)(?: il| l| lo)?",
     "\\b(?:sopra|sotto)(?: (?:a|al|all|il|l|la))?",
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",
     `\\b(?:piu|meno|meglio|peggio) ${than}`,
@@ -135,10 +164,13 @@ const against = new RegExp(
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|rincarat|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|^(?:\w+ )?differenza$|^(?:di )?quanto in (?:piu|meno)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|in|con|mes[ei]|client\w+|fornitor\w+)\b).*\b(?:cost|spend|incass|guadagn|fattur|vend)\w+ di (?:piu|meno)(?: di \w+)?$|meglio o peggio\b|di piu o (?:di )?meno\b)/;
+  /\b(?:(?:aument(?:at|and)|rincarat|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|^(?:\w+ )?differenza$|^(?:di )?quanto (?:in (?:piu|meno)|(?:e|sono) (?:cambiat|variat)\w)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|in|con|mes[ei]|client\w+|fornitor\w+)\b).*\b(?:cost|spend|incass|guadagn|fattur|vend)\w+ di (?:piu|meno)(?: di \w+)?$|meglio o peggio\b|di piu o (?:di )?meno\b)/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
   /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di(?! \w+(?: #\d+)?$)|a|che|per)\b)|(?:va|e|era|stat\w|andat\w|andando) (?:meglio|peggio|(?:miglior|peggior)e)(?: (?:a |ad |nel |in )?#\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
+
+/** Asks for the difference between two that were told. */
+const ofTwo = /\bdifferenza$|\bquanto (?:in (?:piu|meno)|(?:e|sono) (?:cambiat|variat)\w)$/;
 
 type Held = Pick<AskedTime, "period" | "comparedWith" | "isGuess">;
 
@@ -146,8 +178,10 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
   const times = mentions.map(({ period }) => period);
   let text = withMarks(asked, mentions, (place) => `#${place}`).replace(/ +/g, " ");
   for (const [form, which] of joining) {
-    text = text.replace(form, (_, one: string, other: string) => {
-      times[Number(one)] = which(times[Number(one)]!, times[Number(other)]!, moment);
+    text = text.replace(form, (whole, one: string, other: string) => {
+      const made = which(times[Number(one)]!, times[Number(other)]!, moment);
+      if (!made) return whole;
+      times[Number(one)] = made;
       return `#${one}`;
     });
   }
@@ -163,7 +197,12 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
     const other = asOne(joined(at > 0 ? all.slice(at) : all.slice(0, 1)));
     return held(own.length > 0 ? asOne(joined(own)) : like(other, moment), other);
   }
-  const period = joined(inTheirYear(all));
+  // "Il primo semestre 2026 e 2025" are two halves.
+  const isBeside = (at: number) => /20\d\d ed?(?: \w{2,3})? $/.test(asked.slice(0, mentions[places[at]!]!.start));
+  const each = all.map((one, at) =>
+    at > 0 && isYear(one) && !isYear(all[at - 1]!) && isBeside(at) ? inYear(all[at - 1]!, one) : one,
+  );
+  const period = joined(inTheirYear(each));
   if (period.parts || !(grows.test(text) || thanBefore.test(text))) return { period };
   // "Da gennaio a oggi siamo sopra?" is held against the same days a year earlier.
   // A month against the one before, but a season or half a year against the same of the year before.
@@ -176,7 +215,11 @@ function inTheirYear(all: AskedPeriod[]): AskedPeriod[] {
   const [year] = all.filter(isYear);
   const others = all.filter((one) => !isYear(one));
   if (!year || others.length === 0) return all;
-  return others.map((one) => moved(one, 12 * (Number(year.from.slice(0, 4)) - Number(one.from.slice(0, 4)))));
+  return others.map((one) => inYear(one, year));
+}
+
+function inYear(one: AskedPeriod, year: AskedPeriod): AskedPeriod {
+  return moved(one, 12 * (yearAndMonth(year.from)[0] - yearAndMonth(one.from)[0]));
 }
 
 function held(period: AskedPeriod, other: AskedPeriod): Held {
@@ -203,13 +246,18 @@ function like(other: AskedPeriod, moment: Moment): AskedPeriod {
   // After April of last year "rispetto al 2025" holds this one against it.
   if (before && (isYear(other) || spokenLike(other, moment)))
     return before.from >= other.from && before.to <= other.to ? moved(before, 12) : before;
+  const latest = latestYear(today);
+  if (isYear(other)) return other.from < latest.from ? latest : around(today, "anno");
   const later = moved(other, 12);
-  return later.to <= today ? later : around(today, isYear(other) ? "anno" : "mese");
+  return later.to <= today ? later : around(today, "mese");
 }
 
 /** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */
 function recently(text: string, { before, today }: Moment): Held {
   const { earlier, ...recent } = before ?? latestYear(today);
+  // "Quanto ho fatturato?" - "e l'anno scorso?" - "quanto in piu?" What was asked without a time is this year.
+  const year = latestYear(today);
+  if (!earlier && isYear(recent) && recent.to < year.from && ofTwo.test(text)) return held(year, recent);
   // "E l'anno scorso?" - "quindi sto andando meglio?" is asked of the later time, "era andata meglio?" of the last one.
   if (earlier && earlier.from > recent.from && !/\bera\b/.test(text)) return held(earlier, recent);
   return { ...held(recent, earlier ?? shifted(recent, -1)), isGuess: !earlier };

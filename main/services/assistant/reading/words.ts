@@ -8,6 +8,12 @@ const monthOrDate = `(?:${shortMonths})[a-z]*|\\d\\d?/\\d\\d?(?:/\\d+)?`;
 /** "Gen-mar", "1/10 - 31/10". */
 const fromOneToAnother = new RegExp(`\\b(${monthOrDate}) ?- ?(?=(?:${monthOrDate})\\b)`, "g");
 
+/** Punctuation that belongs to no number: "fattura C/348" has one, "ott/26" is a month. */
+const lone = new RegExp(
+  `(?<!\\d|\\b(?!${shortMonths})[a-z]{1,3}(?=[/-]\\d\\d)(?![/-]20\\d\\d\\b))[.,/-]+|[.,]+(?!\\d)|[/-]+(?![a-z\\d])`,
+  "g",
+);
+
 /** As one writes in a hurry. */
 const short: [short: RegExp, whole: string][] = [
   [/\bgg\b/g, "giorni"],
@@ -35,11 +41,15 @@ export function plainText(question: string): string {
     .toLowerCase()
     .replaceAll("€", " euro ")
     .replaceAll("%", " per cento ")
+    // "> 5000", "5000+"
+    .replace(/(?<![-=])[>≥]=?(?= ?(?:euro )?\d)/g, " piu di ")
+    .replace(/(?<!-)[<≤]=?(?= ?(?:euro )?\d)/g, " meno di ")
+    .replace(/(?<![\d.,])(\d[\d.,]*k?)\+(?=$|[^a-z\d])(?! (?:iva|\d))/g, "oltre $1")
     .replace(/\+(?= ?[a-z])/g, " piu ")
     .replace(fromOneToAnother, "$1 fino a ")
     .replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, "")
     .replace(/[^a-z0-9.,/-]+/g, " ")
-    .replace(/(?<!\d)[.,/-]+|[.,]+(?!\d)|[/-]+(?![a-z\d])/g, " ")
+    .replace(lone, " ")
     .replace(/ +/g, " ")
     // "Fattture"; only "iii" is a number.
     .replace(/([a-hj-z])\1{2,}/g, "$1$1")
