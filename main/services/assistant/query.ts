@@ -91,6 +91,8 @@ export interface Named extends QueryFilter {
   state?: string[];
   /** The months that were ranked, as YYYY-MM. */
   month?: string[];
+  /** The first and the last day of the only time that a tax was told for. */
+  period?: string[];
 }
 
 export interface Query {

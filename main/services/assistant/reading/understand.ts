@@ -52,7 +52,7 @@ interface Read {
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?"
-  const [before, earlier] = /\btutto l['’ ]|\binter[oa]\b/i.test(question) ? [] : timesIn(spoken.series);
+  const [before, earlier] = /\btutto l['’ ]|\binter[oa]\b/i.test(question) ? [] : timesIn(spoken);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plainText(question), spoken);
@@ -62,10 +62,13 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
 }
 
 /** The times that were spoken of, the latest first. Of "entro il 30" that is the 30th, and of "da sempre" none. */
-function timesIn(series: readonly Query[]): Period[] {
-  return series
+function timesIn({ series, named: { period: [from, to] = [] } }: Spoken): Period[] {
+  // "L'IVA da pagare?" - "e il trimestre prima?" is the one before that which was told.
+  const told = from && to && !series[0]?.time ? [{ from, to }] : [];
+  const asked = series
     .flatMap(({ time }) => time?.periods.slice(0, 1) ?? [])
-    .flatMap(({ from, to }) => (from || to ? { from: from || to, to: to || from } : []));
+    .flatMap((one) => (one.from || one.to ? { from: one.from || one.to, to: one.to || one.from } : []));
+  return [...told, ...asked];
 }
 
 /** "Sì", "la prima", "l'altra": what was asked back. */

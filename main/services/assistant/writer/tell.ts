@@ -818,6 +818,8 @@ export function namedIn(inOrder: readonly Row[]): Named {
     [...new Set(values)].filter((one) => one !== undefined).slice(0, 5);
   // What was paid late is late no more.
   const unpaid = inOrder.filter(({ states }) => !states.includes("paid"));
+  const periods = groupBy(inOrder, ({ taxPeriod: { from, to } = { from: "", to: "" } }) => `${from} ${to}`);
+  const [period = " "] = periods.size === 1 ? periods.keys() : [];
   return {
     party: first(inOrder.map(({ partyId }) => partyId)),
     company: first(inOrder.map(({ companyId }) => companyId)),
@@ -827,6 +829,7 @@ export function namedIn(inOrder: readonly Row[]): Named {
       .filter((state) => unpaid.some(({ states }) => states.includes(state)))
       .filter((state) => state !== "refused" || !unpaid.some(isUnsent))
       .slice(0, 1),
+    ...(period !== " " && { period: period.split(" ") }),
   };
 }
 
