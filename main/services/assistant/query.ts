@@ -199,6 +199,7 @@ export type RowField =
   | "taxCode"
   | "sdiCode"
   | "iban"
+  | "ateco"
   | "regime"
   | "vatRhythm"
   | "account"

@@ -27,6 +27,7 @@ import {
   steadyChange,
   yearly,
 } from "./price";
+import { registerLines } from "./registers";
 import { listOf, refusalOf, rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
 import { vatAdvanceWays } from "./vat-advance";
@@ -52,7 +53,8 @@ export function tell(found: Found, context: AiContext): Told {
     return { text, named: {}, actions: [], isEmpty: true };
   }
   const isNothing = rows.length === 0 && !before?.whole.rows.length;
-  const [first, ...others] = isNothing ? nothing(found, read, context) : bodyOf(found, read, context);
+  const [first, ...others] =
+    registerLines(found, context) ?? (isNothing ? nothing(found, read, context) : bodyOf(found, read, context));
   // Whoever asks what he has to pay hears first of what is overdue.
   const { coming } = found;
   const next = coming
@@ -60,7 +62,8 @@ export function tell(found: Found, context: AiContext): Told {
     : [];
   const beside = [...overdue(found), ...next];
   // "Scadenze di ottobre?" What falls due then comes first, unless the list is so long that nobody would see what is overdue.
-  const isOfTime = query.time?.by === "due" && others.length <= fewDues;
+  const isOverdue = found.arrears.length > 0 || coming?.states.includes("late");
+  const isOfTime = query.time?.by === "due" && (others.length <= fewDues || !isOverdue);
   const lines = [first, ...(isOfTime ? [...others, ...beside] : [...beside, ...others]), ...remarks(found, context)];
   return {
     text: lines.join("\n"),
@@ -337,6 +340,7 @@ const fieldNames: Record<RowField, string> = {
   taxCode: "codice fiscale",
   sdiCode: "codice destinatario",
   iban: "IBAN",
+  ateco: "codice ATECO",
   regime: "regime",
   vatRhythm: "IVA",
   account: "conto",
@@ -362,7 +366,9 @@ function fieldLines(found: Found, fields: RowField[], read: string, context: AiC
   const instead = (row: Row, field: RowField) =>
     field === "phone" && row.fields?.email && !fields.includes("email")
       ? `non indicato, email ${row.fields.email}`
-      : "non indicato";
+      : /^(?:pec|email|vatNumber)$/.test(field)
+        ? "non indicata"
+        : "non indicato";
   const told = (row: Row) =>
     fields.map((field) => `${fieldNames[field]} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
   if (
@@ -625,7 +631,10 @@ const fewest = 3;
 
 function groupFigure({ rows, days }: Group, query: Query, context: AiContext): string {
   if (!isOfMoney(query) && rows.length <= fewest)
-    return rows.map((row) => rowLine(row, context, query.per === "company")).join("; ");
+    return rows
+      .map((row) => (query.per === "party" ? { ...row, partyName: undefined } : row))
+      .map((row) => rowLine(row, context, query.per === "company" || undefined))
+      .join("; ");
   // "Il più vecchio da quanto è fermo?"
   const isOfDays = days > 0 && (query.first?.of === "days" || (query.first?.of === "date" && asksForRest(query)));
   const last = query.first?.of === "date" && !asksForRest(query) && latest(rows.map(({ date = "" }) => date));
@@ -706,7 +715,9 @@ function remarks(found: Found, context: AiContext): string[] {
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   // "A chi ho fatto l'ultima fattura?" Perhaps it is one that hasn't been sent.
   const isOfLast = first?.which === "last" && !state;
-  const isTotal = isOfLast || ((ask === "amount" || ask === "number") && state !== "late" && !per);
+  // "Chi ho sollecitato?" - nobody, but there is a draft.
+  const isOfReminders = query.rows.join() === "reminders" && found.rows.length === 0;
+  const isTotal = isOfLast || isOfReminders || ((ask === "amount" || ask === "number") && state !== "late" && !per);
   const [shown, more] = [unissued.slice(0, 3), unissued.length - 3];
   return [
     ofBalance(found, context),
