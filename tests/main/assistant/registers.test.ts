@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
-import type { Counterparty, Snapshot } from "../../../shared/contracts";
+import type { Counterparty, PaymentReminder, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
@@ -82,4 +82,55 @@ test.each<[asked: string, query: Partial<Query>, told: string]>([
 ])("an accountant: %s", (_asked, query, told) => {
   const context = contextOf(archive(), "partner");
   expect(answerQuery({ rows: ["companies"], ask: "amount", ...query }, context).text).toBe(told);
+});
+
+const card = (title: string, dueDate?: string) => ({
+  ...{ id: title, companyId: "alfa", title, description: "", dueDate, status: "todo", priority: "media", tags: [] },
+  ...{ visibility: "cliente_studio", comments: [], assignee: "", createdAt: "2026-05-01T08:00:00Z" },
+});
+
+test("what is to be done today is late, due or has no day, and the next thing has one", () => {
+  const kanbanCards = [
+    card("Scaduta", "2026-05-14"),
+    card("Di oggi", "2026-05-15"),
+    card("Senza data"),
+    card("Tra poco", "2026-05-19"),
+    card("Più avanti", "2026-05-25"),
+  ];
+  const context = contextOf({ ...archive(), invoices: [], kanbanCards } as unknown as Snapshot, "manager", "alfa");
+  const told = (query: Partial<Query>) => {
+    const { text } = answerQuery({ rows: ["work"], state: "open", ask: "amount", ...query }, context);
+    return kanbanCards.map(({ title }) => title).filter((title) => text.includes(`- ${title}`));
+  };
+  const today = { periods: [{ from: "2026-05-15", to: "2026-05-15" }], by: "due" as const };
+  expect(told({ time: today })).toEqual(["Scaduta", "Di oggi", "Senza data"]);
+  expect(told({ first: { which: "next", of: "date" } })).toEqual(["Di oggi"]);
+});
+
+test("papers that never came aren't to be looked at", () => {
+  const request = { id: "r1", companyId: "alfa", title: "Inventario", description: "", status: "richiesta" };
+  const studioDocumentRequests = [{ ...request, dueDate: "2026-05-20", createdAt: "2026-05-04T08:00:00Z" }];
+  const context = contextOf({ ...archive(), studioDocumentRequests } as unknown as Snapshot, "partner");
+  const { text } = answerQuery(
+    { rows: ["requests"], state: "toCheck", ask: "whether", only: { company: ["alfa"] } },
+    context,
+  );
+  expect(text).toMatch(/^No\. /);
+  expect(text).not.toContain("Inventario");
+});
+
+test("whom one has reminded has got a letter, and no draft", () => {
+  const reminder = (id: string, invoiceId: string, status: PaymentReminder["status"]) => ({
+    id,
+    companyId: "alfa",
+    invoiceId,
+    status,
+    subject: `Promemoria ${id}`,
+    createdAt: "2026-05-10T08:00:00Z",
+  });
+  const paymentReminders = [reminder("a", "1", "inviato"), reminder("b", "2", "bozza"), reminder("c", "3", "incerto")];
+  const context = contextOf({ ...archive(), paymentReminders } as unknown as Snapshot, "manager", "alfa");
+  expect(answerQuery({ rows: ["reminders"], ask: "amount", per: "party" }, context).text).toBe(
+    "Solleciti: 2 solleciti.\n- Èlite Spa: Promemoria a: inviato il 10/05/2026; Promemoria c (incerto): inviato il 10/05/2026",
+  );
 });
