@@ -620,11 +620,11 @@ function dayOf({ dueDate, date, rows }: Row, query: Query): string {
 }
 
 /** "When" without a time is the next day ahead; if there is none, what is overdue. Of what has happened it is the last. */
-function nearest(all: Row[], query: Query): Row[] {
+function nearest(found: Row[], query: Query): Row[] {
   const { ask, first, time } = query;
   // "Il mio primo cliente" has bought something, and what comes next has a day.
-  const dated = first?.of === "date" ? all.filter(({ date, dueDate }) => date ?? dueDate) : [];
-  const rows = dated.length > 0 ? dated : all;
+  const dated = first?.of === "date" ? found.filter(({ date, dueDate }) => date ?? dueDate) : [];
+  const rows = dated.length > 0 ? dated : found;
   const asksForDay = ask === "when" && !time;
   const { after = 0, count = 1 } = first ?? {};
   if (first?.which === "least" && first.of === "date" && !query.per)
@@ -650,8 +650,8 @@ function nearest(all: Row[], query: Query): Row[] {
   const inOrder = (billed.length > 0 ? billed : rows).toSorted(ascending((row) => dayOf(row, query)));
   const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today));
   // "Quale pago per primo?" Of what is late it is the oldest.
-  const late = first?.which === "next" && query.state === "late" ? inOrder.map((row) => dayOf(row, query)) : [];
-  const next = [...days, ...new Set(late)][after];
+  const all = first?.which === "next" && query.state === "late" ? inOrder.map((row) => dayOf(row, query)) : [];
+  const next = [...days, ...new Set(all)][after];
   if (next) return inOrder.filter((row) => dayOf(row, query) === next);
   // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
   return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
