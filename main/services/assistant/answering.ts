@@ -597,14 +597,15 @@ function ofEarnings({ only, time, ...query }: Query): Query {
 
 const standing = new Set<RowKind>(["taxes", "requests", "work"]);
 
-/** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has all that waits. */
+/** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has what waits until its evening. */
 function withUsualState({ time: said, ...query }: Query): Query {
   const { rows, state, value, ask } = query;
   // "C'è altro da pagare quel giorno?" A single day isn't divided into days.
   const isOfDay = query.per === "day" && said?.periods.length === 1 && said.periods[0]!.from === said.periods[0]!.to;
   const per = isOfDay ? undefined : query.per;
   const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
-  const time = isToday && rows.every((one) => one === "work") ? undefined : said;
+  const isWork = said && isToday && rows.every((one) => one === "work");
+  const time = isWork ? { periods: [{ from: "", to: todayUtc() }], by: "due" as const } : said;
   const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
   // "In che mese ho avuto più IVA?" What is paid counts, too.
   const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");

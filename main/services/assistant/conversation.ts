@@ -168,6 +168,12 @@ const placesOf = remembered(
     new Set(items.flatMap(({ comune = "" }) => normalizeQuestion(comune).split(" "))),
 );
 
+/** Whether one sells to somebody or buys from him, whatever he was entered as. */
+function sideOf({ id, companyId, kind }: Counterparty, data: Snapshot): Counterparty["kind"] {
+  const own = recordsOfCompany(data.invoices, companyId).filter(({ customerId }) => customerId === id);
+  return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));
+}
+
 /** Whom and what a question may name. Nobody out of the user's reach is among them. */
 function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, context: AiContext): Known {
   const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
@@ -185,21 +191,19 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
     isPlace: (word) =>
       placesOf(data.companies).has(word) ||
       inReach.some((id) => placesOf(recordsOfCompany(data.customers, id)).has(word)),
-    livingIn: (place) => {
-      const isThere = ({ comune = "", paese = "IT" }: Counterparty) =>
-        place === "estero"
-          ? paese.toUpperCase() !== "IT"
-          : paese.toLowerCase() === place || normalizeQuestion(comune).split(" ").includes(place);
+    livingIn: (place, whom) => {
+      const isThere = ({ comune = "", paese = "IT", codiceSdi = "" }: Company | Counterparty) => {
+        // The codes of public offices are shorter.
+        if (place === "pubblico") return codiceSdi.length === 6;
+        if (place === "estero") return paese.toUpperCase() !== "IT";
+        return paese.toLowerCase() === place || normalizeQuestion(comune).split(" ").includes(place);
+      };
+      if (whom === "azienda") return companies.filter(isThere);
       const found = inReach.flatMap((id) => recordsOfCompany(data.customers, id).filter(isThere));
-      const customers = found.filter(({ kind }) => kind !== "fornitore");
-      return customers.length > 0 ? customers : found;
+      return whom ? found.filter((party) => [whom, "entrambi"].some((side) => side === sideOf(party, data))) : found;
     },
     papers: inReach.flatMap((id) => recordsOfCompany(data.studioDocumentRequests, id).map(({ title }) => title)),
     isWorker: (word) => inReach.some((id) => workersIn(recordsOfCompany(data.movements, id)).has(word)),
-    kindOf: ({ id, companyId: ownerId, kind }) => {
-      const own = recordsOfCompany(data.invoices, ownerId).filter(({ customerId }) => customerId === id);
-      return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));
-    },
     documentsCalled: (name, { companies: owners, parties }) => {
       const isCalled = (invoice: Invoice) =>
         typeof name === "number"

@@ -212,6 +212,7 @@ export type RowField =
   | "taxCode"
   | "sdiCode"
   | "iban"
+  | "ateco"
   | "regime"
   | "vatRhythm"
   | "account"

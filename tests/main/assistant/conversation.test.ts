@@ -41,6 +41,22 @@ test("a supplier's bill is known by the end of its number", async () => {
   expect(content).toMatch(/^Gia pagata\. Fattura C0140\/2026/);
 });
 
+test("those of a town are the customers of a company, and the clients of a firm", async () => {
+  const firm = firmOn("2026-05-15");
+  const inTodi = <Item extends { id: string }>(one: Item) =>
+    one.id.startsWith("alfa") ? { ...one, comune: "Todi" } : one;
+  const app = application({ ...firm, customers: firm.customers.map(inTodi), companies: firm.companies.map(inTodi) });
+  const told = async (userId: string, question: string) =>
+    (await app.command(userId, "ai.ask", { question })).content.replace("Se ho capito bene:\n", "");
+  expect(await told("manager", "quanto mi devono i clienti di Todi?")).toMatch(
+    /^Da incassare, Cliente di alfa: 1\.220/,
+  );
+  expect(await told("manager", "quanto mi devono i clienti di Bologna?")).toMatch(/^Da incassare di Bologna: 0,00/);
+  expect(await told("partner", "quanto hanno fatturato i clienti di Todi?")).toMatch(
+    /^Vendite, Alfa S\.r\.l\., 2026: 5/,
+  );
+});
+
 test("what can't be asked leaves no trace", async () => {
   const app = application(firmOn("2026-05-15"));
   const before = app.data.aiMessages;

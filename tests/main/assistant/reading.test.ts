@@ -29,6 +29,10 @@ const companies = [
   { id: "farm", ragioneSociale: "Agricola Montebello S.r.l." },
 ] as Company[];
 
+const residents: Record<string, string> = {
+  ...{ riders: "de estero", bakery: "todi", lab: "todi", kennel: "pubblico", farm: "todi" },
+};
+
 const owner: Known = {
   companies: companies.slice(0, 1),
   advisers: ["silvia"],
@@ -36,9 +40,11 @@ const owner: Known = {
   isTraded: (word, cycle) => word === (cycle === "passiva" ? "mascalcia" : "vaccini"),
   isWorker: (word) => word === "ornella" || word === "ivo",
   isPlace: (word) => word === "bastia",
-  livingIn: (place) => parties.filter(({ id }) => ({ riders: /^(?:de|estero)$/, bakery: /^todi$/ })[id]?.test(place)),
-  // The farrier brings his horses, too.
-  kindOf: ({ id, kind }) => (id === "farrier" ? "entrambi" : kind),
+  livingIn: (place, whom) =>
+    (whom === "azienda" ? companies : parties).filter((one) => {
+      const isOfSide = !("kind" in one) || !whom || one.kind === whom;
+      return isOfSide && residents[one.id]?.split(" ").includes(place);
+    }),
   documentsCalled: (name) => (name === "12" || name === 610 ? ["vet-12"] : []),
   // Nobody buys power from a vet.
   hasNothing: ({ rows: [rows], only }) => rows === "collections" && only?.matter?.includes("luce") === true,
@@ -1822,6 +1828,46 @@ test.each([
 ])("%j names somebody: %j", async (question, isOfSomebody) => {
   const { parties, companies, documents } = namedBy(question, owner, await loadLanguage({ resourcesDir: "resources" }));
   expect(parties.length + companies.length + documents.length > 0).toBe(isOfSomebody);
+});
+
+test.each<[question: string, known: Known, ids: string[]]>([
+  ["clienti di Todi", owner, ["bakery"]],
+  ["fornitori di Todi", owner, ["lab"]],
+  // They go on from either.
+  ["e di Todi?", owner, ["lab", "bakery"]],
+  ["clienti di Todi", firm, ["farm"]],
+  ["clienti della pubblica amministrazione", owner, ["kennel"]],
+  // Nobody lives there whom one knows: all the others aren't meant.
+  ["clienti di Bologna", owner, ["di Bologna"]],
+  ["quali clienti ho a Bologna?", firm, ["di Bologna"]],
+  ["fornitori esteri", owner, ["all'estero"]],
+  // No town.
+  ["clienti a rischio", owner, []],
+  ["clienti da sollecitare", firm, []],
+  ["fornitori di dicembre", owner, []],
+])("%s: those who live there", async (question, known, ids) => {
+  const { parties: named, companies: clients } = namedBy(
+    question,
+    known,
+    await loadLanguage({ resourcesDir: "resources" }),
+  );
+  expect([...named.flat(), ...clients].map(({ id }) => id)).toEqual(ids);
+});
+
+test("what is bought isn't whoever is called like it, unless he is named", async () => {
+  const sellers = [
+    party("pump", "fornitore", "Marecchia Carburanti Snc"),
+    party("ads", "fornitore", "Pixel Pubblicità"),
+  ];
+  const language = await loadLanguage({ resourcesDir: "resources" });
+  const named = (question: string) =>
+    namedBy(question, { ...owner, partiesOf: () => [sellers] }, language).parties.flatMap(([one]) => one?.id);
+  expect(["carburante", "spese carburante 2026", "pubblica amministrazione"].flatMap(named)).toEqual([]);
+  expect(["quanto devo a Marecchia?", "Marecchia Carburanti", "quanto devo a Pixel?"].flatMap(named)).toEqual([
+    "pump",
+    "pump",
+    "ads",
+  ]);
 });
 
 test("a name that is a word, too, is somebody's before what he does", async () => {

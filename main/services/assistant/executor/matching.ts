@@ -186,10 +186,10 @@ const rowsThatMeet = remembered((rows: readonly Row[], only: QueryFilter) => row
 
 export function matchingRows(rows: readonly Row[], { only = everything, state, time, per, value, ask }: Query): Row[] {
   // "I clienti senza PEC"
-  const isMissing = ({ fields = {} }: Row) => Array.isArray(ask) && ask.every((field) => !fields[field]);
+  const isMissing = ({ rows: kind, fields = {} }: Row) =>
+    (kind !== "parties" && kind !== "companies") || (Array.isArray(ask) && ask.every((field) => !fields[field]));
   const known = rowsThatMeet(rows, only).filter(
-    (row) =>
-      (value !== "withheld" || row.withheld) && (row.rows !== "parties" || state !== "missing" || isMissing(row)),
+    (row) => (value !== "withheld" || row.withheld) && (state !== "missing" || isMissing(row)),
   );
   const found = ofMatter(
     only.except ? without(known, only.except.flat()) : known,

@@ -11,7 +11,7 @@ import {
   quarterOf,
   todayUtc,
 } from "../../../../shared/dates";
-import { ascending, descending, groupBy } from "../../../../shared/lists";
+import { alphabetical, ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { ever, type Kind, type Period, type Query, type Row, type RowKind, type RowState } from "../query";
 import {
@@ -326,7 +326,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     isPaidInPart(row, query);
   const counted = timely.filter(counts);
   // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
-  const candidates = counted.length === 0 && query.ask === "number" && !query.state ? timely : counted;
+  const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
+  const candidates = counted.length === 0 && isOfUnsent ? timely : counted;
   // Whether the last one was paid is asked of that one, whatever the others are.
   const isOfLast = (query.ask === "whether" || query.ask === "why") && query.first?.which === "last";
   const { holds, decisive } = inStateOf(
@@ -357,6 +358,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isEither = isNamed || (query.rows.join() === "sales,purchases" && query.only?.matter !== undefined);
   const kinds = isEither && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
+  // "Cosa c'è da fare oggi?" What is due next week is told as such.
+  const isOfToday =
+    query.rows.join() === "work" && query.time?.by === "due" && query.time.periods[0]?.to === todayUtc();
   return {
     query: { ...query, rows: kinds },
     closed,
@@ -370,8 +374,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     groups,
     // "Mi aveva già dato 5000 euro?"
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,
-    coming:
-      holds && query.ask === "whether" && query.state === "paid"
+    coming: isOfToday
+      ? matching.filter(({ dueDate = "" }) => dueDate > todayUtc()).sort(ascending(dueDay))[0]
+      : holds && query.ask === "whether" && query.state === "paid"
         ? [...candidates.filter((row) => isToCome(row, query)), ...lateSince(matching, query)].sort(
             ascending(dueDay),
           )[0]
@@ -531,7 +536,8 @@ function inStateOf(candidates: Row[], query: Query): { holds?: boolean; decisive
     const due = state === "paid" ? candidates.filter((row) => !isFar(row)) : candidates;
     const found = judged(due.length > 0 ? due : candidates, state === "late" && isOver ? "delayed" : state);
     // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
-    const isOfAny = ofExchange.has(state) && !isForAll(state) && !only && !query.first;
+    const isOfAnybody = Object.keys(only ?? {}).every((part) => part === "company");
+    const isOfAny = ofExchange.has(state) && !isForAll(state) && isOfAnybody && !query.first;
     return isOfAny && !found.holds ? { ...found, decisive: [] } : found;
   }
   // "Chi paga sempre puntuale?" is who was never late.
@@ -632,8 +638,11 @@ function dayOf({ dueDate, date, rows }: Row, query: Query): string {
 }
 
 /** "When" without a time is the next day ahead; if there is none, what is overdue. Of what has happened it is the last. */
-function nearest(rows: Row[], query: Query): Row[] {
+function nearest(found: Row[], query: Query): Row[] {
   const { ask, first, time } = query;
+  // "Il mio primo cliente" has bought something, and what comes next has a day.
+  const dated = first?.of === "date" ? found.filter(({ date, dueDate }) => date ?? dueDate) : [];
+  const rows = dated.length > 0 ? dated : found;
   const asksForDay = ask === "when" && !time;
   const { after = 0, count = 1 } = first ?? {};
   // "Fatture da inviare" - "entro quando?" All are told, the most urgent one first.
@@ -671,7 +680,9 @@ function nearest(rows: Row[], query: Query): Row[] {
 }
 
 function ordered(rows: Row[], query: Query): Row[] {
-  const { first, state, ask } = query;
+  const { first, state, ask, time } = query;
+  const isRegister = rows.every(({ rows: kind }) => kind === "parties" || kind === "companies");
+  if (isRegister && !first && !time) return rows.toSorted(alphabetical(({ title }) => title));
   // A draft has no such day yet.
   if (ask === "when" && state === "unsent") return rows.toSorted(ascending(({ sendBy = "9999" }) => sendBy));
   if (!first || first.of === "date") {

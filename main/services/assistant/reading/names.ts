@@ -2,6 +2,7 @@ import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/con
 import { remembered } from "../../../../shared/remember";
 import { stemOf } from "../executor/matching";
 import { isForm } from "./lexicon";
+import { type LivingIn, type Place, residentsIn } from "./towns";
 import { isSlipOf, plainText } from "./words";
 
 // Whom a question names: by the full name, by one word of it, by his trade, with a slip of the pen.
@@ -21,8 +22,7 @@ export interface KnownNames {
   goods?: () => readonly string[];
   /** Whether somebody is called so who is paid wages: "quanto prende Mario?" */
   isWorker?: (word: string) => boolean;
-  /** Who lives in a town or a country, by its code, or abroad ("estero"). */
-  livingIn?: (place: string) => Counterparty[];
+  livingIn?: LivingIn;
   /** Whether somebody lives in a place that is called so. */
   isPlace?: (word: string) => boolean;
   /** What the papers are called that a firm has asked for. */
@@ -73,15 +73,10 @@ const indexOf = remembered((items: readonly Named[]) => {
 /** What else the words of a question may mean. */
 type Language = Pick<import("./language").Language, "lexicon" | "isListed" | "vocabulary">;
 
-/** "Un cliente tedesco", "metto l'IVA ai tedeschi?": nobody of one's own is meant. */
-const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
-/** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
-const ofSelling = /\b(?:vend|compr|fattur|incass|client|operazion)\w+/;
 /** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
 /** After whoever is asked about. */
 const ofSomebody = /^(?:ha|deve|paga|e|non|chi|come?|cosa|quando|quant\w)$/;
-const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 
 /** Whether it stands in the name of anybody who may be meant. */
 export function isNameWord(word: string, { companies, chosen, partiesOf }: KnownNames): boolean {
@@ -92,12 +87,6 @@ const isSupplier = (item: Named) => "kind" in item && item.kind === "fornitore";
 const isCustomer = (item: Named) => "kind" in item && item.kind !== "fornitore";
 /** "Quanto devo a Pesce?", but not "quanto ho incassato dalle camere?" */
 const toSomebody = /^(?:ad?|al|allo|alla|all|da|dal|dallo|dalla|dall|con|col)$/;
-
-interface Place<Item> {
-  items: Item[];
-  from: number;
-  to: number;
-}
 
 export const article = /^(?:il|lo|la|l|i|gli|le)$/;
 export const withArticle = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
@@ -131,19 +120,27 @@ function findNames<Item extends Named>(
     const isSo = (name: string) => names.includes(name) || stems.has(stemOf(name));
     return indexes.flatMap((index) => [...index].flatMap(([name, items]) => (isSo(name) ? items : [])));
   };
-  /** "Termo" for "Termoforniture", "Azzrure" for "Azzurre", and in full only "il falconiere" for "Falconeria" */
-  const isLike = (name: string, word: string, isInFull: boolean) =>
-    name.startsWith(isInFull ? word.slice(0, Math.max(5, word.length - 4)) : word) ||
-    (isSlipOf(name, word) && !vocabulary.has(word) && !lexicon.beginnings.some((one) => isForm(word, one)));
+  /**
+   * "Termo" for "Termoforniture", "Azzrure" for "Azzurre", and in full only "il falconiere" for "Falconeria": but not
+   * "pubblica" for "Pubblicità".
+   */
+  const isLike = (name: string, word: string, isInFull: boolean) => {
+    const stem = word.slice(0, Math.max(5, word.length - 4));
+    const isOtherForm = isInFull && name.startsWith(stem) && name.length < stem.length + 5;
+    const isSlip = isSlipOf(name, word) && !vocabulary.has(word);
+    return name.startsWith(word) || isOtherForm || (isSlip && !lexicon.beginnings.some((one) => isForm(word, one)));
+  };
+  const isBought = (word: string) =>
+    lexicon.things.some((names) => names.includes(word) && !lexicon.trades.includes(names));
   const meantBy = (word: string, before = "", after = ""): Item[] => {
     const exact = called(word);
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article, and "Fabbri" has none.
     const isBare = !ofAnybody.test(before) && !withArticle.test(before);
-    const isCalled = words.length <= 4 || (exact.length > 0 && before !== "e");
+    const isCalled = !isBought(word) && (words.length <= 4 || (exact.length > 0 && before !== "e"));
     const isAfterArticle = beforeTrade.test(before) || (isBare && isCalled);
     const isGoods = isTraded?.(word, "passiva") || isTraded?.(word, "attiva");
-    // "La nota" is no notary's.
-    const stem = isGoods || stemOf(word).length < 5 ? undefined : stemOf(word);
+    // "La nota" is no notary's, and "carburante" is bought from whoever sells it.
+    const stem = isGoods || isBought(word) || stemOf(word).length < 5 ? undefined : stemOf(word);
     const trade = lexicon.trades.find((names) => names.includes(word) || names.some((name) => stemOf(name) === stem));
     // "Il corriere" is Corriere Rapido sooner than Trasporti Rossi.
     const isOther = besides.some((list) => indexOf(list).has(word));
@@ -214,13 +211,6 @@ export function whomIn(
   const { isTraded } = known;
   const own = single ? findNames(words, partiesOf(single), language, capitals, { isTraded, besides: [[single]] }) : [];
   const text = words.join(" ");
-  const isOfPlace = single && own.length === 0 && !ofRule.test(text);
-  const ofPlaces = words.map((word, from) => {
-    const isMeant = isOfPlace && (ofSelling.test(text) || ofPeople.test(words[from - 1]!));
-    const place = language.lexicon.countries.find((names) => names.some((name) => stemOf(name) === stemOf(word)))?.[0];
-    const isTown = word.length > 3 && !language.isListed(word);
-    return { items: (isMeant && (place || isTown) && known.livingIn?.(place ?? word)) || [], from, to: from + 1 };
-  });
   const ofWorkers = words.map((word, from) => {
     const items = people.filter(({ name }) => name === word).map(({ company }) => company);
     return { items, from, to: from + 1 };
@@ -234,15 +224,20 @@ export function whomIn(
   const others = single
     ? []
     : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] }).filter(isBeside(companies));
-  const parties = [...own, ...ofPlaces.filter(({ items }) => items.length > 0), ...others];
+  const there = residentsIn(words, single, single ? own : [...companies, ...others], language, known.livingIn);
+  const isElsewhere = isBeside([...there.clients, ...there.parties]);
+  const clientsCalled = companies.filter(isElsewhere);
+  const parties = [...[...own, ...others].filter(isElsewhere), ...there.parties];
   const marks = [
-    ...companies.map((place) => ({ ...place, mark: clientMark })),
+    ...clientsCalled.map((place) => ({ ...place, mark: clientMark })),
+    // "I clienti di Rimini" of a firm aren't those of a client.
+    ...there.clients.map((place) => ({ ...place, mark: "" })),
     ...parties.map((place) => ({ ...place, mark: place.items.every(isSupplier) ? supplierMark : customerMark })),
   ].sort((one, other) => other.from - one.from);
-  for (const { from, to, mark } of marks) words.splice(from, to - from, mark);
+  for (const { from, to, mark } of marks) words.splice(from, to - from, ...[mark].filter(Boolean));
   return {
     words,
-    companies: [...new Set(companies.flatMap(({ items }) => items))],
+    companies: [...new Set([...clientsCalled, ...there.clients].flatMap(({ items }) => items))],
     parties: parties.map(({ items }) => items),
   };
 }

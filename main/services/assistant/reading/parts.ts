@@ -235,7 +235,7 @@ export function othersThan(choices: Choices, least: number): Choices[] {
 }
 
 const fields = new Set<string>(
-  "pec email phone address vatNumber taxCode sdiCode iban regime vatRhythm account party number purpose date dueDate".split(
+  "pec email phone address vatNumber taxCode sdiCode iban ateco regime vatRhythm account party number purpose date dueDate".split(
     " ",
   ),
 );

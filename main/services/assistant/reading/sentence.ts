@@ -16,8 +16,6 @@ import { plainText, spellOut, withoutGreeting, withWholeVerbs } from "./words";
 export interface Known extends KnownNames {
   /** The ids of the documents with a number or an amount, the newest first. Whoever is named has to do with them. */
   documentsCalled: (name: string | number, whose: Pick<Sentence, "companies" | "parties">) => string[];
-  /** Who buys and sells with somebody, whatever he was entered as. */
-  kindOf?: (party: Counterparty) => Counterparty["kind"];
   /** Whether there is nothing of what a query asks for. */
   hasNothing?: (query: Query) => boolean;
 }

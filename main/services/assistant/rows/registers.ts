@@ -21,7 +21,7 @@ function addressOf({ indirizzo, cap, comune, provincia }: Company | Counterparty
 export function companyRows({ companies }: AiContext): Row[] {
   const today = todayUtc();
   return [...companies.values()].map((company): Row => {
-    const { id, ragioneSociale, pec, email, telefono, partitaIva, codiceFiscale, codiceSdi, iban } = company;
+    const { id, ragioneSociale, pec, email, telefono, partitaIva, codiceFiscale, codiceSdi, iban, ateco } = company;
     const regime = accountingRegimeOn(company, today);
     const vatRhythm = regime === "forfettario" ? undefined : vatPeriodicityOf(company, today);
     return {
@@ -30,11 +30,22 @@ export function companyRows({ companies }: AiContext): Row[] {
       id,
       title: ragioneSociale,
       companyId: id,
+      // "Clienti senza dipendenti"
+      matter: company.hasEmployees ? ["Dipendenti"] : [],
       kind: [regime, vatRhythm, company.hasEmployees ? ("dipendenti" as const) : undefined].filter(
         (kind): kind is Exclude<typeof kind, undefined> => kind !== undefined,
       ),
       fields: {
-        ...{ pec, email, iban, phone: telefono, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
+        ...{
+          pec,
+          email,
+          iban,
+          ateco,
+          phone: telefono,
+          vatNumber: partitaIva,
+          taxCode: codiceFiscale,
+          sdiCode: codiceSdi,
+        },
         ...{ address: addressOf(company), regime, vatRhythm: vatRhythm ?? "non da liquidare" },
       },
     };

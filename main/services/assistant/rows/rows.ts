@@ -49,7 +49,7 @@ export const sources: Record<RowKind, Source> = {
   companies: {
     areas: [],
     rows: companyRows,
-    knows: [],
+    knows: ["matter"],
     kinds: ["dipendenti", "mensile", "trimestrale", "ordinaria", "semplificata", "forfettario"],
   },
   parties: { areas: ["fatture"], rows: partyRows, knows: ["party"], kinds: ["customer", "supplier"] },

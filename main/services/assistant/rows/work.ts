@@ -1,3 +1,4 @@
+import type { PaymentReminder } from "../../../../shared/contracts";
 import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
@@ -142,6 +143,9 @@ export function requestRows({ documentRequests }: AiContext): Row[] {
   });
 }
 
+/** Whoever asks whom he has reminded means no draft. */
+const hasLeft: ReadonlySet<PaymentReminder["status"]> = new Set(["inviato", "incerto"] as const);
+
 export function reminderRows({ reminders, invoices, customers }: AiContext): Row[] {
   const invoiceOf = new Map(invoices.map((invoice) => [invoice.id, invoice]));
   const nameOf = new Map(customers.map(({ id, denominazione }) => [id, denominazione]));
@@ -157,7 +161,7 @@ export function reminderRows({ reminders, invoices, customers }: AiContext): Row
       partyId,
       partyName: nameOf.get(partyId ?? ""),
       date: (sentAt ?? createdAt).slice(0, 10),
-      states: status === "inviato" ? ["sent", "done"] : ["unsent", "open"],
+      ...(hasLeft.has(status) ? { states: ["sent", "done"] } : { states: ["unsent", "open"], isApart: true }),
     };
   });
 }

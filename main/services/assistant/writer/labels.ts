@@ -90,6 +90,12 @@ const kindNames: Partial<Record<Kind, string>> = {
   card: "bacheca",
   customer: "clienti",
   supplier: "fornitori",
+  dipendenti: "con dipendenti",
+  mensile: "con IVA mensile",
+  trimestrale: "con IVA trimestrale",
+  ordinaria: "in contabilità ordinaria",
+  semplificata: "in contabilità semplificata",
+  forfettario: "in regime forfettario",
 };
 
 /** What is only handed in. */
@@ -159,10 +165,19 @@ function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
 /** "Fatture da inviare allo SDI", "da pagare ai fornitori", "quanto ho fatturato": that they are invoices is said already. */
 function kindsBeside(said: string, kinds: readonly Kind[] = []): string[] {
   const names = kinds.flatMap((kind) => kindNames[kind] ?? []);
-  return names.filter((name) => name !== kindNames.invoice || !/fattur|fornitor/i.test(said));
+  return names.filter((name) => !said.includes(name) && (name !== kindNames.invoice || !/fattur|fornitor/i.test(said)));
 }
 
-function subjectOf(rows: RowKind, { state, only, value }: Query): string {
+/** Of a register that has both customers and suppliers, whichever is meant. */
+function sideIn({ only }: Query): string | undefined {
+  const [kind, ...others] = only?.kind ?? [];
+  return kind && others.length === 0 ? kindNames[kind] : undefined;
+}
+
+function subjectOf(rows: RowKind, query: Query): string {
+  const { state, only, value } = query;
+  const side = rows === "parties" && sideIn(query);
+  if (side) return side[0]!.toUpperCase() + side.slice(1);
   const subject = subjects[rows];
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
   const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
@@ -171,28 +186,39 @@ function subjectOf(rows: RowKind, { state, only, value }: Query): string {
   if (value === "credit") return "Credito IVA";
   if (value === "withheld")
     return rows === "purchases" || rows === "payments" ? "Ritenute sulle fatture dei fornitori" : "Ritenute subite";
-  return kinds.length > 0 ? `${said}, ${listed(kinds)}` : said;
+  return kinds.length > 0 ? `${said}${rows === "companies" ? "" : ","} ${listed(kinds)}` : said;
+}
+
+/** "Di Bologna", "all'estero": where nobody lives whom one knows, these words stand for him. No record has such an id. */
+export const isPlace = (id: string) => /[ ']/.test(id);
+
+const sold: ReadonlySet<RowKind> = new Set(["sales", "collections"]);
+const bought: ReadonlySet<RowKind> = new Set(["purchases", "payments"]);
+
+/** Of all who live in a town only the customers have bought anything. */
+function ofSide(ids: readonly string[], { rows }: Query, { customers }: AiContext): readonly string[] {
+  const other = rows.every((one) => sold.has(one))
+    ? "fornitore"
+    : rows.every((one) => bought.has(one))
+      ? "cliente"
+      : "";
+  const own = ids.filter((id) => customers.find((one) => one.id === id)?.kind !== other);
+  return own.length > 0 ? own : ids;
 }
 
 /** Of whom, of what and of when: "Hotel Miramare Srl, in scadenza settembre 2026". */
 function conditionsOf(query: Query, context: AiContext): string[] {
-  const {
-    party = [],
-    without = [],
-    company = [],
-    matter = [],
-    things = matter.slice(0, 1),
-    except = [],
-  } = query.only ?? {};
+  const { without = [], matter = [], things = matter.slice(0, 1), except = [] } = query.only ?? {};
+  const [party, company] = [query.only?.party, query.only?.company].map((ids = []) => ids.filter((id) => !isPlace(id)));
   const apart = [...new Set(without.map((id) => companyName(partyName(id, context), context)))].filter(
     (name) => !without.includes(name),
   );
-  const whose =
-    company.length > 0 ? company : context.firmClients > 1 && context.companyCount === 1 ? [context.companyId] : [];
+  const isOfClient = context.firmClients > 1 && context.companyCount === 1 && query.rows[0] !== "companies";
+  const whose = company!.length > 0 ? company! : isOfClient ? [context.companyId] : [];
   return [
     things.length > 0 && listed(things.map((one) => `"${one}"`)),
     except.length > 0 && `senza ${listed(except.map(([one]) => `"${one}"`))}`,
-    party.length > 0 && listed(partyNames(party, context)),
+    party!.length > 0 && listed(partyNames(ofSide(party!, query, context), context)),
     // Of an invoice that isn't meant nobody has to hear the number.
     apart.length > 0 && `senza ${listed(apart)}`,
     apart.length === 0 && without.length > 1 && "le altre",
@@ -209,7 +235,9 @@ export function whatWasRead(query: Query, context: AiContext): string {
   const said = query.rows.map(
     (one, place) => `${place === 0 ? "" : isOff(one) ? " - " : " + "}${subjectOf(one, query)}`,
   );
-  return [said.join(""), ...conditionsOf(query, context)].join(", ");
+  const { party = [], company = [] } = query.only ?? {};
+  const places = [...party, ...company].filter(isPlace);
+  return [[said.join(""), ...places].join(" "), ...conditionsOf(query, context)].join(", ");
 }
 
 const questions: Record<RowKind, Subject> = {
@@ -238,7 +266,7 @@ const questions: Record<RowKind, Subject> = {
     toCheck: "quali documenti devo controllare",
   },
   companies: { all: "quali aziende ci sono" },
-  parties: { all: "chi sono i clienti" },
+  parties: { all: "chi sono i clienti e i fornitori" },
   reminders: { all: "quali solleciti ho mandato" },
   assets: { all: "quali beni ammortizzabili ho" },
   journal: { all: "quali movimenti ci sono in prima nota" },
@@ -247,7 +275,10 @@ const questions: Record<RowKind, Subject> = {
 /** A query as somebody would ask it: "Quanto devo incassare (Hotel Miramare Srl)?" */
 export function asQuestion(query: Query, context: AiContext): string {
   const { state, only, ask } = query;
-  const said = query.rows.map((rows) => (state && questions[rows][state]) || questions[rows].all);
+  const side = query.rows.join() === "parties" && sideIn(query);
+  const said = side
+    ? [`chi sono i ${side}`]
+    : query.rows.map((rows) => (state && questions[rows][state]) || questions[rows].all);
   const conditions = [...kindsBeside(said.join(), only?.kind), ...conditionsOf(query, context)].join(", ");
   const question = listed(said).replace(/^quanto/, ask === "when" ? "quando" : "quanto");
   return `${question}${conditions && ` (${conditions})`}?`;

@@ -94,6 +94,7 @@ function standingText(row: Row): string {
     const check = is("toCheck") ? ", da controllare" : "";
     return `caricato${paidDate ? ` il ${formatIsoDate(paidDate)}` : ""}${check}`;
   }
+  if (rows === "reminders" && is("sent")) return `inviato il ${formatIsoDate(row.date!)}`;
   if (rows === "collections" || rows === "payments") {
     const moved = total < 0 ? "restituiti" : rows === "collections" ? "incassati" : "pagati";
     return `${moved} ${paidText(row, row.date)}`;

@@ -36,6 +36,7 @@ import {
   steadyChange,
   yearly,
 } from "./price";
+import { registerLines } from "./registers";
 import { listOf, refusalOf, rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
 import { vatAdvanceWays } from "./vat-advance";
@@ -64,7 +65,8 @@ export function tell(found: Found, context: AiContext): Told {
     return { text, named: {}, actions: [], isEmpty: true };
   }
   const isNothing = rows.length === 0 && !before?.whole.rows.length;
-  const [first, ...others] = isNothing ? nothing(found, read, context) : bodyOf(found, read, context);
+  const [first, ...others] =
+    registerLines(found, context) ?? (isNothing ? nothing(found, read, context) : bodyOf(found, read, context));
   // Whoever asks what he has to pay hears first of what is overdue.
   const { coming } = found;
   const next = coming
@@ -72,7 +74,8 @@ export function tell(found: Found, context: AiContext): Told {
     : [];
   const beside = [...overdue(found), ...next];
   // "Scadenze di ottobre?" What falls due then comes first, unless the list is so long that nobody would see what is overdue.
-  const isOfTime = query.time?.by === "due" && others.length <= fewDues;
+  const isOverdue = found.arrears.length > 0 || coming?.states.includes("late");
+  const isOfTime = query.time?.by === "due" && (others.length <= fewDues || !isOverdue);
   const lines = [first, ...(isOfTime ? [...others, ...beside] : [...beside, ...others]), ...remarks(found, context)];
   return {
     text: lines.join("\n"),
@@ -365,6 +368,7 @@ const fieldNames: Record<RowField, string> = {
   taxCode: "codice fiscale",
   sdiCode: "codice destinatario",
   iban: "IBAN",
+  ateco: "codice ATECO",
   regime: "regime",
   vatRhythm: "IVA",
   account: "conto",
@@ -395,7 +399,9 @@ function fieldLines(found: Found, fields: RowField[], read: string, context: AiC
   const instead = (row: Row, field: RowField) =>
     field === "phone" && row.fields?.email && !fields.includes("email")
       ? `non indicato, email ${row.fields.email}`
-      : "non indicato";
+      : /^(?:pec|email|vatNumber)$/.test(field)
+        ? "non indicata"
+        : "non indicato";
   const told = (row: Row) =>
     fields.map((field) => `${nameOfField(row, field)} ${fieldOf(row, field) || instead(row, field)}`).join(", ");
   if (
@@ -677,7 +683,10 @@ function groupFigure({ rows, days }: Group, query: Query, context: AiContext): s
   const isOfNumber = asksForDocuments(query) || (query.ask === "number" && isTime.has(query.per));
   if (isOfNumber && isOfMoney(query) && !query.value && query.first?.of !== "date") return countFirst(rows, query);
   if (!isOfMoney(query) && rows.length <= fewest)
-    return rows.map((row) => rowLine(row, context, query.per === "company")).join("; ");
+    return rows
+      .map((row) => (query.per === "party" ? { ...row, partyName: undefined } : row))
+      .map((row) => rowLine(row, context, query.per === "company" || undefined))
+      .join("; ");
   // "Il più vecchio da quanto è fermo?"
   const isOfDays = days > 0 && (query.first?.of === "days" || (query.first?.of === "date" && asksForRest(query)));
   const last = query.first?.of === "date" && !asksForRest(query) && latest(rows.map(({ date = "" }) => date));
@@ -767,7 +776,10 @@ function remarks(found: Found, context: AiContext): string[] {
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   // "A chi ho fatto l'ultima fattura?" Perhaps it is one that hasn't been sent.
   const isOfLast = first?.which === "last" && !state;
-  const isTotal = isOfLast || isOfAway || ((ask === "amount" || ask === "number") && state !== "late" && !per);
+  // "Chi ho sollecitato?" - nobody, but there is a draft.
+  const isOfReminders = query.rows.join() === "reminders" && found.rows.length === 0;
+  const isTotal =
+    isOfLast || isOfAway || isOfReminders || ((ask === "amount" || ask === "number") && state !== "late" && !per);
   return [
     ofBalance(found, context),
     query.rows.includes("result") &&
