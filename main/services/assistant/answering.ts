@@ -207,10 +207,10 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     return { ...owed, text: `Nessun credito IVA.${madeUp} ${owed.text}` };
   }
   for (const rule of meantInstead) {
-    const meant = rule(query, rowsOf, context);
-    const answer = meant ? answerQuery(meant.query, context) : undefined;
-    const said = meant?.said || ((text: string) => text);
-    if (answer && !answer.isEmpty) return { ...answer, text: said(answer.text, told.text.split("\n")[0]!) };
+    const meant = rule(query, rowsOf, context) || undefined;
+    const answer = meant && answerQuery(meant.query, context);
+    if (answer && !answer.isEmpty)
+      return { ...answer, text: meant.said?.(answer.text, told.text.split("\n")[0]!) ?? answer.text };
   }
   // "Quanta IVA devo per il terzo trimestre?" What was due and is paid is no nothing.
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
@@ -313,7 +313,8 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const isUnknown = found.rows.every(({ left, kind }) => left === undefined || (!isOfInps && kind.includes("inps")));
   // "Scadenze di febbraio?" Nothing is paid on the income then.
   const isOfDue = time?.by === "due" && !time.periods.some(isWholeYear);
-  const isOnIncome = isOfInps || found.rows.some(({ kind }) => kind.some((one) => incomeTaxes.includes(one)));
+  const kinds = [...(only.kind ?? []), ...found.rows.flatMap(({ kind }) => kind)];
+  const isOnIncome = isOfInps || kinds.some((kind) => incomeTaxes.includes(kind));
   const estimate = isAsked && isUnknown && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
@@ -403,17 +404,20 @@ function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
  * what there is instead.
  */
 function asVerdict(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, state, ask, only, time, value } = query;
+  const { rows, state, ask, only, time, value, first, atLeast, atMost } = query;
+  // That none is above 1.000 euro says nothing of the others.
+  if ((ask !== "amount" && ask !== "number") || value || first || atLeast || atMost) return undefined;
   const isOfForms = rows.join() === "payments" && !state && only?.kind?.every((kind) => paidByForm.has(kind));
   const isOfLate = rows.join() === "taxes" && state === "late";
-  if (!(isOfForms || isOfLate) || (ask !== "amount" && ask !== "number") || value) return undefined;
+  const { rows: found, nearest } = run(query, rowsOf);
+  if (!(isOfForms || isOfLate) || found.length > 0 || nearest) return undefined;
   const whether: Query = {
     ...{ rows: ["taxes"], state: isOfLate ? "late" : "paid", ask: "whether" },
     ...(only && { only }),
     ...(time && { time: { ...time, by: isOfLate ? time.by : "due" } }),
   };
   const such = run(whether, rowsOf);
-  if (such.rows.length === 0) return undefined;
+  if (such.rows.every(isNothing)) return undefined;
   // Of what has no amount nobody knows whether it was paid.
   const isOfUnknown = isOfLate && such.rows.every(isForgotten);
   const told = isOfUnknown
