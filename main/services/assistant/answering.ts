@@ -409,14 +409,21 @@ function asVerdict(query: Query, rowsOf: RowsOf, context: AiContext): Told | und
   if ((ask !== "amount" && ask !== "number") || value || first || atLeast || atMost) return undefined;
   const isOfForms = rows.join() === "payments" && !state && only?.kind?.every((kind) => paidByForm.has(kind));
   const isOfLate = rows.join() === "taxes" && state === "late";
-  const { rows: found, nearest } = run(query, rowsOf);
-  if (!(isOfForms || isOfLate) || found.length > 0 || nearest) return undefined;
+  if (!isOfForms && !isOfLate) return undefined;
+  const { rows: found, nearest, closed } = run(query, rowsOf);
+  if (found.length > 0 || nearest || closed.length > 0) return undefined;
   const whether: Query = {
     ...{ rows: ["taxes"], state: isOfLate ? "late" : "paid", ask: "whether" },
     ...(only && { only }),
     ...(time && { time: { ...time, by: isOfLate ? time.by : "due" } }),
   };
   const such = run(whether, rowsOf);
+  if (isOfLate && such.rows.length === 0 && !such.apart.some(isForgotten)) {
+    const next = run({ ...whether, state: "open", ask: "amount", first: { which: "next", of: "date" } }, rowsOf).rows;
+    const lines = next.slice(0, 5).map((row) => rowLine(row, context));
+    const text = `Nessun ritardo. Il prossimo: ${lines.join("; ")}.`;
+    return next.length > 0 ? { text, named: namedIn(next), actions: [], isEmpty: false } : undefined;
+  }
   if (such.rows.every(isNothing)) return undefined;
   // Of what has no amount nobody knows whether it was paid.
   const isOfUnknown = isOfLate && such.rows.every(isForgotten);
