@@ -129,7 +129,14 @@ export interface AiMessage {
   evidence?: AiEvidence;
   actions?: AiAction[];
   /** Whom and what an answer names, by their ids and in its order, and how it stands: the next question may go on from it. */
-  named?: { party?: string[]; company?: string[]; document?: string[]; state?: string[]; month?: string[]; period?: string[] };
+  named?: {
+    party?: string[];
+    company?: string[];
+    document?: string[];
+    state?: string[];
+    month?: string[];
+    period?: string[];
+  };
   createdAt: string;
 }
 

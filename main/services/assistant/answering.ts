@@ -4,15 +4,16 @@ import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import type { AiContext } from "./context";
-import { isWithin, speaksOf } from "./executor/matching";
-import { type Found, isNothing, type RowsOf, run, yearOf } from "./executor/run";
+import { speaksOf } from "./executor/matching";
+import { type Found, isForgotten, isNothing, type RowsOf, run, yearOf } from "./executor/run";
 import { asksForDocuments, asksForTotal, sumOf } from "./executor/worth";
+import { meantInstead } from "./meant";
 import {
   ever,
   incomeTaxes,
   type Kind,
   movedFor,
-  otherSide,
+  type Period,
   type Query,
   type QueryFilter,
   type Row,
@@ -29,7 +30,7 @@ import { fixedContributions } from "./writer/contributions";
 import { figureText } from "./writer/figures";
 import { earnedBeforeTaxes, flatRateTaxes } from "./writer/flat-rate";
 import { habitOf, nextOfRegular, usualDelay } from "./writer/habit";
-import { companyName, listed, partyNames, periodLabel } from "./writer/labels";
+import { companyName, listed, partyNames } from "./writer/labels";
 import { lastVatAdvance } from "./writer/last-advance";
 import { withoutAny } from "./writer/missing";
 import { reasonsOf, vatOn } from "./writer/reasons";
@@ -62,7 +63,7 @@ function rowsOn(rows: RowKind, context: AiContext, day: string | undefined): Row
 }
 
 export function answerQuery(asked: Query, context: AiContext): Told {
-  const said = ofOneAlone(asPayments(withUsualState(ofEarnings(ofPaidForm(asked)))), context);
+  const said = ofOneAlone(asPayments(withUsualState(ofEarnings(ofPaidForm(ofLastTime(asked))))), context);
   const [company, ...companies] = said.only?.company ?? [];
   // Where no client is of a kind, nobody is asked about.
   const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
@@ -173,7 +174,9 @@ function withDueFromCustomers(told: Told, { query, rows }: Found, rowsOf: RowsOf
   const isOfAll = query.rows.includes("purchases") && query.rows.includes("taxes") && query.rows.length === 2;
   const isOfDue = isOfAll && state === "open" && time?.by === "due" && !value && !per;
   const isOfAnybody = Object.entries(only ?? {}).every(([part, said]) => part === "company" || !said?.length);
-  if (!isOfDue || !isOfAnybody || context.companyCount > 1) return told;
+  // "Pagamenti di ottobre" in November is asked of what he had to pay.
+  const isOver = query.ask === "amount" && time?.periods.every(({ to }) => to !== "" && to < todayUtc());
+  if (!isOfDue || !isOfAnybody || isOver || context.companyCount > 1) return told;
   const due = run({ rows: ["sales"], state, time, ask: "amount", ...(only && { only }) }, rowsOf);
   if (due.rows.length === 0) return told;
   const { text, named, actions } = tell({ ...due, arrears: [], apart: [] }, context);
@@ -186,27 +189,11 @@ function withDueFromCustomers(told: Told, { query, rows }: Found, rowsOf: RowsOf
 function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): Told | undefined {
   const { rows, state, only = {}, time } = query;
   const lines = (found: readonly Row[]) => found.map((row) => rowLine(row, context)).join("; ");
-  const next = nextOfRegular(query, rowsOf, context);
+  const next = nextOfRegular(query, rowsOf, context) ?? asVerdict(query, rowsOf, context);
   if (next) return next;
   if (rows[0] === "requests" && state === "open") {
     const arrived = run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows;
     if (arrived.length > 0) return { ...told, text: `Non manca nulla. ${lines(arrived)}.`, isEmpty: false };
-  }
-  // Where nothing is paid in part an advance is whatever was paid.
-  if (state === "inPart" && (rows[0] === "collections" || rows[0] === "payments"))
-    return answerQuery({ ...query, state: undefined }, context);
-  // "Quanto costa Katia?", "la pressa quanto l'ho pagata?" Where no payment names it, what was booked does.
-  const isOfPrice = rows.join() === "payments" && query.ask !== "whether" && only.matter && !only.party;
-  const isPaid = isOfPrice && run({ rows, only, ask: "amount", time: ever }, rowsOf).rows.length > 0;
-  if (isOfPrice && !isPaid && (state === "paid" || !time)) {
-    const per = query.per === "account" ? (query.ask === "average" ? "month" : undefined) : query.per;
-    const booked = answerQuery({ ...query, rows: ["purchases"], state: undefined, per }, context);
-    if (!booked.isEmpty) return booked;
-  }
-  // "I contributi dei meccanici": whoever works here is called by what he does.
-  if (only.kind?.join() === "inps" && only.matter && only.matter[0] !== "dipendenti") {
-    const ofStaff = answerQuery({ ...query, only: { ...only, matter: ["dipendenti"] } }, context);
-    if (!ofStaff.isEmpty) return ofStaff;
   }
   const isOfAdvance = only.kind?.join() === "iva" && only.matter?.[0] === "acconto" && state !== "paid";
   const none = isOfAdvance ? withoutVatAdvance(context) : undefined;
@@ -220,68 +207,11 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
     const madeUp = row?.reason && others.length === 0 ? ` ${row.title}: ${row.reason}.` : "";
     return { ...owed, text: `Nessun credito IVA.${madeUp} ${owed.text}` };
   }
-  // "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it.
-  const unpaid = rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined;
-  if (unpaid && query.atLeast?.amount !== undefined && query.atLeast.amount === query.atMost?.amount) {
-    const owed = answerQuery({ ...query, rows: [unpaid], state: "open", time: undefined, per: undefined }, context);
-    const said = query.ask === "whether" ? "No, non ancora." : "Non ancora registrato.";
-    if (!owed.isEmpty) return { ...owed, text: `${said} ${owed.text.replace(/^(?:Si|Non [^.]*)\. /, "")}` };
-  }
-  // "Ferri mi deve 10mila euro?" A round sum is nearly that.
-  const sum = query.atLeast?.amount;
-  if (sum !== undefined && sum === query.atMost?.amount && sum % 50 === 0) {
-    const [atLeast, atMost] = [{ amount: sum * 0.94 }, { amount: sum * 1.06 }];
-    const nearly = answerQuery({ ...query, atLeast, atMost }, context);
-    if (!nearly.isEmpty) return nearly;
-  }
-  // "Quanto ci è costato il cantiere delle Betulle?" From a customer nothing was bought: what he has got stands beside.
-  const across = rows.length === 1 && !state && !Array.isArray(query.ask) ? otherSide[rows[0]!] : undefined;
-  const deals = (kind: RowKind) =>
-    run({ rows: [kind], only: { party: only.party }, ask: "amount", time: ever }, rowsOf).rows.length > 0;
-  if (across && only.party && !deals(rows[0]!) && deals(across)) {
-    const there = answerQuery({ ...query, rows: [across] }, context);
-    // What comes in from a supplier is no question.
-    const isOfMoves = rows[0] === "collections";
-    if (!there.isEmpty) return isOfMoves ? there : { ...there, text: `${told.text.split("\n")[0]}\n${there.text}` };
-  }
-  // "Quanto mi ha dato della fattura di ottobre?" It was paid in December.
-  if (unpaid && only.party && time?.by === "own") {
-    const isOfThen = ({ billedOn }: Row) => time.periods.some((period) => isWithin(period, billedOn));
-    const ofThem = run({ ...query, ask: "amount", time: ever }, rowsOf).rows.filter(isOfThen);
-    const document = ofThem.flatMap(({ documentId }) => documentId ?? []);
-    const paid =
-      document.length > 0 && answerQuery({ ...query, time: undefined, only: { ...only, document } }, context);
-    if (paid) return { ...paid, text: `Sulle fatture di ${listed(time.periods.map(periodLabel))}: ${paid.text}` };
-  }
-  // "L'ingegnere è stato pagato a dicembre?" His invoice is from November, the money went then.
-  const moved = state === "paid" && query.ask === "whether" ? rows.flatMap((kind) => movedFor[kind] ?? []) : [];
-  if (only.party && time?.by === "own" && moved.length === rows.length) {
-    const then = answerQuery({ ...query, rows: moved, state: undefined }, context);
-    if (!then.isEmpty) return then;
-  }
-  // "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before.
-  if (only.party && time && query.ask === "whether" && state) {
-    const ever = answerQuery({ ...query, time: undefined }, context);
-    if (!ever.isEmpty)
-      return { ...ever, text: `Nel periodo ${listed(time.periods.map(periodLabel))}: nulla. ${ever.text}` };
-  }
-  // "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside.
-  const isOver = time?.periods.every(({ to }) => to && to < todayUtc()) === true;
-  if (only.party && isOver && state === "open" && query.ask === "amount" && !query.per) {
-    const all = answerQuery({ ...query, state: undefined, time: { ...time!, by: "own" } }, context);
-    if (!all.isEmpty) return { ...all, text: `Non resta nulla. ${all.text}` };
-  }
-  // "Quanto verso per i dipendenti?" No supplier gets it.
-  if (rows.join() === "purchases" && state === "open" && only.matter && !only.party) {
-    const ofTaxes = answerQuery({ ...query, rows: ["taxes"], only: { ...only, matter: [only.matter[0]!] } }, context);
-    if (!ofTaxes.isEmpty) return ofTaxes;
-  }
-  // Who has to withhold nothing means what is withheld from him.
-  if (rows[0] === "taxes" && only.kind?.every((one) => one === "ritenute")) {
-    const own = time && { ...time, by: "own" as const };
-    const withheld: Query = { ...query, rows: ["collections"], state: undefined, value: "withheld", time: own };
-    const ofCustomers = answerQuery(withheld, context);
-    if (!ofCustomers.isEmpty) return ofCustomers;
+  for (const rule of meantInstead) {
+    const meant = rule(query, rowsOf, context) || undefined;
+    const answer = meant && answerQuery(meant.query, context);
+    if (answer && !answer.isEmpty)
+      return { ...answer, text: meant.said?.(answer.text, told.text.split("\n")[0]!) ?? answer.text };
   }
   // "Quanta IVA devo per il terzo trimestre?" What was due and is paid is no nothing.
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
@@ -292,28 +222,24 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
   if (others.length > 0) return { ...told, text: `È di un altro: ${lines(others)}.` };
-  // "La nota di credito per cosa era?" Spoken of was a customer who has none.
-  const isOfNotes = only.kind?.join() === "creditNote" && Array.isArray(query.ask) && !only.document;
-  const notes = party && isOfNotes && !time ? answerQuery({ ...query, only: unowned }, context) : undefined;
-  if (notes && !notes.isEmpty) {
-    const whom = listed(partyNames(party!, context));
-    return { ...notes, text: `Di ${whom} non ce n'è nessuna. ${notes.text}` };
-  }
-  const both = besideEachOther(query, rowsOf, context);
-  if (both) return both;
-  // That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside.
-  const { matter: [word, ...more] = [], things: _, ...besides } = only;
-  const isListed = more.length > 0;
-  const isMeant = only.party || (!isListed && (only.company || only.document || state === "open" || state === "late"));
+  return besideEachOther(query, rowsOf, context) ?? withoutWord(told, query, context);
+}
+
+/** That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside. */
+function withoutWord(told: Told, query: Query, context: AiContext): Told | undefined {
+  const { matter: [word, ...more] = [], things: _, ...besides } = query.only ?? {};
+  const { party, company, document } = besides;
+  const isOfRest = query.state === "open" || query.state === "late";
+  const isMeant = party || (more.length === 0 && (company || document || isOfRest));
   if (!word || word === "acconto" || told.named.company?.length || !isMeant) return undefined;
   const whole = answerQuery({ ...query, only: besides }, context);
   if (whole.isEmpty) return undefined;
   // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.
-  const isOfAmount = query.ask === "amount" || query.ask === "number" || !only.party;
+  const isOfAmount = query.ask === "amount" || query.ask === "number" || !party;
   const text = isOfAmount
     ? `Di "${word}" non risulta nulla. Senza guardare a questo: ${whole.text}`
     : `${whole.text}\nI documenti non nominano "${word}": ho guardato tutti quelli che ci sono.`;
-  return { ...(only.party ? whole : told), text };
+  return { ...(party ? whole : told), text };
 }
 
 /**
@@ -372,19 +298,25 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
   return earned && `${earned[0]!.toUpperCase()}${earned.slice(1)} Il saldo, tolti gli acconti, si paga il ${day}.`;
 }
 
+const isWholeYear = ({ from, to }: Period) => from.endsWith("-01-01") && to === `${from.slice(0, 4)}-12-31`;
+
 /** An estimate stands before the deadlines that it is for. */
 function withEstimate(query: Query, found: Found, context: AiContext): Told {
   const told = tell(found, context);
-  const { rows, state, ask, only = {}, value } = query;
+  const { rows, state, ask, only = {}, value, time } = query;
   const isOfInps = only.kind?.join() === "inps";
   // "L'INPS è già compresa?" is asked where nothing was paid of it.
-  const isOfNone = found.rows.length === 0 && isOfInps;
+  const isOfNone = found.rows.length === 0 && isOfInps && state !== "late" && !time;
   const areTaxes = (found.rows.length > 0 ? found.rows.map((row) => row.rows) : rows).every((one) => one === "taxes");
   const isOfRest = areTaxes && (!state || state === "open") && ask !== "whether";
   const isAsked = (isOfNone || isOfRest) && !value;
   // What is known of INPS tells nothing of the taxes on the income.
   const isUnknown = found.rows.every(({ left, kind }) => left === undefined || (!isOfInps && kind.includes("inps")));
-  const estimate = isAsked && isUnknown ? estimateOf(query, context) : undefined;
+  // "Scadenze di febbraio?" Nothing is paid on the income then.
+  const isOfDue = time?.by === "due" && !time.periods.some(isWholeYear);
+  const kinds = [...(only.kind ?? []), ...found.rows.flatMap(({ kind }) => kind)];
+  const isOnIncome = isOfInps || kinds.some((kind) => incomeTaxes.includes(kind));
+  const estimate = isAsked && isUnknown && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   // "Che scadenze ho nei prossimi mesi?" asks for days, too.
@@ -466,6 +398,45 @@ function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
   const isCalled = ({ partyName, fields }: Row) => speaksOf(only!.matter!, `${partyName} ${fields?.purpose}`);
   const party = [...new Set(found.filter(isCalled).flatMap(({ partyId }) => partyId ?? []))];
   return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: undefined } : only }) };
+}
+
+/**
+ * "Tasse scadute?", "INPS versata nel 2026?" Where nothing is late, or nothing was paid, it is told whether that is so, and
+ * what there is instead.
+ */
+function asVerdict(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, state, ask, only, time, value, first, atLeast, atMost } = query;
+  // That none is above 1.000 euro says nothing of the others.
+  if ((ask !== "amount" && ask !== "number") || value || first || atLeast || atMost) return undefined;
+  const isOfForms = rows.join() === "payments" && !state && only?.kind?.every((kind) => paidByForm.has(kind));
+  const isOfLate = rows.join() === "taxes" && state === "late";
+  if (!isOfForms && !isOfLate) return undefined;
+  const { rows: found, nearest, closed } = run(query, rowsOf);
+  if (found.length > 0 || nearest || closed.length > 0) return undefined;
+  const whether: Query = {
+    ...{ rows: ["taxes"], state: isOfLate ? "late" : "paid", ask: "whether" },
+    ...(only && { only }),
+    ...(time && { time: { ...time, by: isOfLate ? time.by : "due" } }),
+  };
+  const such = run(whether, rowsOf);
+  if (isOfLate && such.rows.length === 0 && !such.apart.some(isForgotten)) {
+    const next = run({ ...whether, state: "open", ask: "amount", first: { which: "next", of: "date" } }, rowsOf).rows;
+    const lines = next.slice(0, 5).map((row) => rowLine(row, context));
+    const text = `Nessun ritardo. Il prossimo: ${lines.join("; ")}.`;
+    return next.length > 0 ? { text, named: namedIn(next), actions: [], isEmpty: false } : undefined;
+  }
+  if (such.rows.every(isNothing)) return undefined;
+  // Of what has no amount nobody knows whether it was paid.
+  const isOfUnknown = isOfLate && such.rows.every(isForgotten);
+  const told = isOfUnknown
+    ? tell({ ...such, query: { ...such.query, ask }, holds: undefined }, context)
+    : answerQuery(whether, context);
+  const text = [
+    told.text.replace(/^No\. /, "Nessun versamento registrato. "),
+    isOfUnknown && "Da controllare: i dati non dicono se sono stati pagati.",
+    only?.kind?.join() === "inps" && fixedContributions(context),
+  ];
+  return { ...told, text: text.filter(Boolean).join("\n"), isEmpty: false };
 }
 
 /** "Quando si pagano le tasse del 2025?", "quando scade il saldo IRES?" Those on the income of a year fall due in the next one. */
@@ -590,12 +561,34 @@ function nextInvoice({ rows, state, first, only }: Query, { nextInvoiceNumber }:
 /** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */
 function ofEarnings({ only, time, ...query }: Query): Query {
   const isOfTime = time?.by === "own" && time.periods.every(({ to }) => to !== "");
-  return isOfTime && query.rows.join() === "taxes" && !only?.kind && !only?.matter
+  // What was paid then was paid whatever it was for.
+  const isOfIncome = isOfTime && query.state !== "paid" && query.rows.join() === "taxes";
+  return isOfIncome && !only?.kind && !only?.matter
     ? { ...query, only: { ...only, kind: incomeTaxes }, time: { ...time, by: "taxPeriod" } }
     : { ...query, ...(only && { only }), ...(time && { time }) };
 }
 
+const moves = new Set<RowKind>(["payments", "collections"]);
+
+/** "F24 pagati a dicembre?" In April nothing was paid in the next one: the last one is meant. */
+function ofLastTime({ time, ...query }: Query): Query {
+  const { rows, state, ask, against } = query;
+  const isOfMoves =
+    !against && (state === "paid" || rows.every((one) => moves.has(one))) && ask !== "whether" && ask !== "when";
+  if (!isOfMoves || !time?.periods.every(({ from }) => from > todayUtc())) return { ...query, ...(time && { time }) };
+  const periods = time.periods.map(({ from, to }) => ({ from: monthsFrom(from, -12), to: to && monthsFrom(to, -12) }));
+  return { ...query, time: { ...time, periods } };
+}
+
 const standing = new Set<RowKind>(["taxes", "requests", "work"]);
+
+/** This year, and until April the one before. */
+function recentYears(): Period[] {
+  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
+  return [...(month < 4 ? [yearOf(year - 1)] : []), yearOf(year)];
+}
+
+const times = new Set<Query["per"]>(["day", "week", "month", "quarter", "year"]);
 
 /** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has what waits until its evening. */
 function withUsualState({ time: said, ...query }: Query): Query {
@@ -609,8 +602,17 @@ function withUsualState({ time: said, ...query }: Query): Query {
   const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
   // "In che mese ho avuto più IVA?" What is paid counts, too.
   const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");
+  // "IVA per trimestre" is asked of all quarters of the year.
+  const isByTime = per !== undefined && times.has(per);
+  const isOverTime = !state && !said && isByTime && !isOfUsual && rows.join() === "taxes";
   const isOpen =
-    !state && isToCome && !value && !isOfUsual && !Array.isArray(ask) && rows.every((one) => standing.has(one));
+    !state &&
+    isToCome &&
+    !isOverTime &&
+    !value &&
+    !isOfUsual &&
+    !Array.isArray(ask) &&
+    rows.every((one) => standing.has(one));
   // "In media quanta IVA pago?"
   const isOfMean = ask === "average" && state === "open" && rows.every((one) => one === "taxes");
   // "E il 770?" What is only handed in has no amount, but a day.
@@ -619,6 +621,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
     ...query,
     per,
     ...(time && { time }),
+    ...(isOverTime && { time: { periods: recentYears(), by: "taxPeriod" } }),
     ...(isOpen && { state: "open" }),
     ...(isOfMean && { state: undefined }),
     ...(isOfDuty && { ask: "when" }),

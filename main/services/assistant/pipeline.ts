@@ -161,6 +161,12 @@ async function ruleFor(
   return rules.find(({ title }) => matter && speaksOf(matter, title)) ?? rules[0];
 }
 
+/** "Fatture ricevute ieri?", "acconti ai fornitori?" That there are none is an answer, unless something of its own is named. */
+function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
+  const isOfOne = (only.party ?? only.document ?? only.matter ?? atLeast ?? atMost) !== undefined;
+  return (ask === "amount" || ask === "number") && !rows.includes("taxes") && !isOfOne;
+}
+
 async function told(asked: Asked, setting: Setting): Promise<Said> {
   const offers = asked.is === "unsure" && asked.words.length > 0 ? [] : offersOf(asked);
   if (offers.length === 0) return toldPlainly(asked, setting);
@@ -191,10 +197,11 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
     const isOfNobody = (asked.query.per === "company" || company?.length === 1) && !answer.named.company?.length;
     // A tax whose amount nobody knows is something, too.
     const isOfNothing = asked.query.rows[0] !== "taxes" || !answer.named.company?.length;
+    const isOfAll = asksForAll(asked.query);
     const rule =
       answer.isEmpty &&
       ((await ruleFor(asked.query, isOfNobody, isOfNothing, installation)) ??
-        (isOfNothing && (await allSections(installation)).find(({ id }) => id === asked.text)));
+        (isOfNothing && !isOfAll && (await allSections(installation)).find(({ id }) => id === asked.text)));
     if (!rule) return { ...answer, isComplete: true };
     const section = tellSection(rule, { question, about: company ? { company } : {} }, context);
     // That a client owes none, or that nothing was paid, is told before the rule.

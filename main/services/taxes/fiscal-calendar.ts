@@ -7,7 +7,7 @@ import type {
   TaxId,
   ViewId,
 } from "../../../shared/contracts";
-import { latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
+import { latest, monthLabel, monthsAfter, monthsFrom, taxDueDate, todayUtc } from "../../../shared/dates";
 import { lipeDueDate, takenOn } from "../../../shared/vat";
 import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "./applicability";
 
@@ -218,6 +218,12 @@ export function companyCalendar(company: Company): FiscalDeadline[] {
   return [thisYear - 2, thisYear - 1, thisYear]
     .flatMap((year) => deadlinesOfYear(company, year))
     .filter(({ dueDate }) => dueDate >= since);
+}
+
+/** What the next year will bring, as far as it lies within twelve months. */
+export function comingCalendar(company: Company): FiscalDeadline[] {
+  const until = monthsFrom(todayUtc(), 12);
+  return deadlinesOfYear(company, Number(until.slice(0, 4))).filter(({ dueDate }) => dueDate <= until);
 }
 
 /** What is paid with an F24, and as what. The VAT has a deadline for its payment beside that of its liquidation. */

@@ -42,6 +42,9 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   // Something else is asked for: somebody, a month, an amount, the way, a rule, the day of one tax.
   [undefined, "Prossima LIPE quando scade?", "Quando scade il prossimo F24?"],
   [undefined, "Quali F24 deve pagare Rossi?", "Quali F24 devo pagare a luglio?", "Quanto sono i costi?"],
+  // Divided by times, people or kinds they are figures.
+  [undefined, "Costi per fornitore", "Ricavi mese per mese", "Margine per azienda", "Costi per trimestre"],
+  [undefined, "Documenti mancanti per cliente", "F24 da pagare per ogni cliente"],
   [undefined, "Come registro un pagamento parziale?", "Dove registro un incasso parziale?"],
   [undefined, "Come si corregge una fattura da registrare?", "Prossime scadenze: circolare INPS"],
 ])("everyday question %s", (intent, ...questions) => {
@@ -52,8 +55,9 @@ test("what begins with an 'and' goes on from the question before; an 'is' doesn'
   const questions = [
     "E gli F24 da pagare?",
     "Quando scade la prossima?",
+    "I costi?",
     "È stata scartata la fattura?",
     "E arrivata al cliente?",
   ];
-  expect(questions.map(goesOn)).toEqual([true, true, false, false]);
+  expect(questions.map(goesOn)).toEqual([true, true, true, false, false]);
 });

@@ -1,4 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { allSections } from "../../../main/services/assistant/knowledge/guidance";
+import { answerAll } from "../../../main/services/assistant/pipeline";
+import type { Query } from "../../../main/services/assistant/query";
+import type { Asked } from "../../../main/services/assistant/reading/asked";
+import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
 import { startModelServer } from "../../support/model-server";
 import { application } from "../../support/requests";
@@ -114,6 +119,19 @@ test("where the data have nothing of it, the text that was meant is told", async
   );
   // That there are none is an answer.
   expect(await ask("Quali fatture sono rimaste in bozza?")).toMatch(/non risulta/);
+});
+
+test("that there were no invoices yesterday is an answer, and needs no text", async () => {
+  const context = contextOf(firmOn("2026-05-15"), "partner", "alfa");
+  const installation = { resourcesDir: "resources" };
+  const [text] = await allSections(installation);
+  const told = async (query: Partial<Query>) => {
+    const asked: Asked = { is: "query", query: { rows: ["purchases"], ask: "amount", ...query }, text: text!.id };
+    return (await answerAll([asked], { question: "Fatture ricevute ieri", context, installation })).content;
+  };
+  const yesterday = { by: "own" as const, periods: [{ from: "2026-05-14", to: "2026-05-14" }] };
+  expect(await told({ time: yesterday })).toMatch(/^Acquisti e spese, .*non risulta nulla.*\nIl piu vicino: /);
+  expect(await told({ only: { matter: ["notaio"] }, time: yesterday })).toContain(text!.title);
 });
 
 test("what he isn't sure of is told as such, with what else may be meant", async () => {

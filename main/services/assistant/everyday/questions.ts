@@ -160,12 +160,13 @@ const lines: [OperationalIntent, ...string[]][] = [
   ],
 ];
 
-/**
- * "Prossima LIPE quando scade?" The day of one tax is told by itself, as whatever else is named; "ricavi mese per mese" are
- * told month by month.
- */
+/** "Prossima LIPE quando scade?" The day of one tax is told by itself, as whatever else is named. */
 const ofOneTax =
-  /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+|fattur\w+)\b)|\b(\w+) per \1\b/;
+  /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+|fattur\w+)\b)/;
+
+/** "Ricavi mese per mese", "costi per fornitore": whoever divides them by times, people or kinds wants the figures. */
+const isDivided =
+  /\bper (?:ogni )?(?:giorn|settiman|mes[ei]\b|trimestr|ann[oi]\b|client|fornitor|aziend|societa|categori|cont[oi]\b|voc[ei]\b|tip[oi]\b)/;
 
 /** What people say around any of them. */
 const smallWords = wordsOf(`
@@ -215,7 +216,7 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
   const said = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, ""))).split(" ");
   const words = said.filter((word) => knownWords.test(word) || !name.includes(word));
   const text = words.join(" ");
-  if (!words.every((word) => knownWords.test(word)) || ofOneTax.test(text)) return undefined;
+  if (!words.every((word) => knownWords.test(word)) || ofOneTax.test(text) || isDivided.test(text)) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
   return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))
     ?.intent;
@@ -228,7 +229,7 @@ export function goesOn(question: string): boolean {
   const own = words.filter((word) => !smallWords.includes(word));
   // "E arrivata la fattura?" lacks an accent.
   return (
-    /^(?:cost|spes|ricav|entrat|uscit|util|margin|incass|pagament)\w*$/.test(words.join(" ")) ||
+    /^(?:(?:i|gli|le|l|il) )?(?:cost|spes|ricav|entrat|uscit|util|margin|incass|pagament)\w*$/.test(words.join(" ")) ||
     /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(said) ||
     (words.length > 1 && /^(?:prim[ao] )?(?:quando scade|ravvedimento)(?: prim[ao])?$/.test(own.join(" ")))
   );

@@ -306,8 +306,11 @@ export function queryOf(
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
-  // What is late costs by the day on which it would be paid.
-  if (query.value === "lateCost") Object.assign(query, latePayment(sentence));
+  // What is late costs by the day on which it would be paid; the period of the tax may have been said before.
+  if (query.value === "lateCost") {
+    const late = latePayment(sentence);
+    Object.assign(query, late, { time: late.time ?? (time === values.time.kept ? time : undefined) });
+  }
   // Why a document's money isn't its total.
   const isOfMoney = query.rows.every((one) => one === "sales" || one === "purchases");
   const amounts = amountsIn(sentence);
@@ -346,12 +349,12 @@ function afterIn(
   return Math.max(after, told) || undefined;
 }
 
-/** "L'IVA di aprile, se pago il 10": the day is no period of a tax. */
+/** "L'IVA di aprile, se pago il 10", "se pago la settimana prossima": that is no period of a tax. */
 export function latePayment({ past, due }: Pick<Sentence, "past" | "due">): LatePayment {
-  const isDay = ({ from, to }: Period) => from === to;
-  const periods = past ? periodsOf(past).filter((one) => !isDay(one)) : [];
+  const isOfPayment = ({ from, to }: Period) => from === to || (from > todayUtc() && daysBetween(from, to) < 7);
+  const periods = past ? periodsOf(past).filter((one) => !isOfPayment(one)) : [];
   return {
-    paidOn: due && periodsOf(due).find(isDay)?.to,
+    paidOn: due && periodsOf(due).find(isOfPayment)?.from,
     time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
   };
 }

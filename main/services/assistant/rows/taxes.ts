@@ -10,7 +10,7 @@ import type {
 } from "../../../../shared/contracts";
 import { isValidPeriod, monthLabel, monthsAfter, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { groupBy } from "../../../../shared/lists";
+import { ascending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
@@ -23,6 +23,8 @@ import {
   vatPeriodEnd,
   vatPeriodMonths,
 } from "../../../../shared/vat";
+import { askedTax } from "../../taxes/asked-taxes";
+import { asksForPayment, comingCalendar } from "../../taxes/fiscal-calendar";
 import { vatSoFar } from "../../taxes/periods";
 import { paidWithLast } from "../../taxes/small-amounts";
 import type { AiContext } from "../context";
@@ -252,8 +254,8 @@ export const dutyKinds: ReadonlySet<string> = new Set([
   "bilancio",
 ] satisfies Kind[]);
 
-/** What is only to be handed in, and what else the firm has entered. */
-function deadlineRow(deadline: FiscalDeadline): Row {
+/** What is only to be handed in, and what else the firm has entered. What is still far is none of the things to do. */
+function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
   const { id, companyId, type, title, period, dueDate, amount, status, detail } = deadline;
   const isDone = isFiscalDeadlineClosedStatus(status);
   const isDuty = dutyKinds.has(type);
@@ -274,8 +276,36 @@ function deadlineRow(deadline: FiscalDeadline): Row {
     total: amount ?? 0,
     left: isDuty ? undefined : left,
     states: isForgotten ? [] : isDone ? ["done", "paid"] : standing(left, dueDate),
-    isApart: isForgotten,
+    isApart: isForgotten || isFar,
   };
+}
+
+/** Of what is handed in for each quarter only the next one can be prepared until the others are over. */
+function dutyRows(deadlines: readonly FiscalDeadline[]): Row[] {
+  const today = todayUtc();
+  const ahead = deadlines.filter(({ type, dueDate }) => dutyKinds.has(type) && dueDate >= today);
+  const next = new Set(
+    [...groupBy(ahead, ({ companyId, type }) => `${companyId} ${type}`).values()].map(
+      (own) => own.toSorted(ascending(({ dueDate }) => dueDate))[0]!,
+    ),
+  );
+  const isFar = (one: FiscalDeadline) =>
+    ahead.includes(one) && !next.has(one) && (periodOf(one.period)?.to ?? "") >= today;
+  return deadlines.map((one) => deadlineRow(one, isFar(one)));
+}
+
+/** Of what the calendar of the next year brings only the day is known. */
+function comingRows(company: Company, context: AiContext): Row[] {
+  const { taxes, deadlines } = context;
+  const seesDuties = deadlines.some(({ type }) => dutyKinds.has(type));
+  return comingCalendar(company).flatMap((deadline): Row[] => {
+    const { applicability, isReminder } = deadline;
+    if (applicability === "non_applicabile" || isReminder) return [];
+    if (dutyKinds.has(deadline.type)) return seesDuties ? [deadlineRow(deadline, true)] : [];
+    if (!asksForPayment(deadline) || taxes.length === 0) return [];
+    const account = { ...askedTax(company, deadline), companyId: company.id, paid: 0, surcharge: 0, isPaid: false };
+    return [{ ...taxRow(account, company, context), isApart: true }];
+  });
 }
 
 /** Posted or not: the State waits for it all the same. */
@@ -346,11 +376,12 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
         const row = taxRow(account, companies.get(account.companyId)!, context);
         return areInOne ? row : withWagesApart(row, account);
       }),
-    ...deadlines
-      .filter(
+    ...dutyRows(
+      deadlines.filter(
         ({ type, applicability }) => applicability !== "non_applicabile" && (dutyKinds.has(type) || type === "manuale"),
-      )
-      .map(deadlineRow),
+      ),
+    ),
+    ...[...companies.values()].flatMap((company) => comingRows(company, context)),
     ...formsByHand(context).map(formRow),
   ];
 }

@@ -1,0 +1,160 @@
+import { todayUtc } from "../../../shared/dates";
+import type { AiContext } from "./context";
+import { isWithin } from "./executor/matching";
+import { type RowsOf, run } from "./executor/run";
+import { ever, movedFor, otherSide, type Query, type RowKind } from "./query";
+import { listed, partyNames, periodLabel } from "./writer/labels";
+
+// Where a question comes to nothing, another one may have been meant.
+
+export interface Meant {
+  query: Query;
+  /** How its answer is told beside the first line of the one that was nothing. */
+  said?: (text: string, none: string) => string;
+}
+
+type Rule = (query: Query, rowsOf: RowsOf, context: AiContext) => Meant | false | undefined;
+
+const after = (before: string) => (text: string) => `${before} ${text}`;
+
+const timeOf = ({ time }: Query) => listed((time?.periods ?? []).map(periodLabel));
+
+const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
+
+function isThere(query: Pick<Query, "rows" | "only">, rowsOf: RowsOf): boolean {
+  return run({ ...query, ask: "amount", time: ever }, rowsOf).rows.length > 0;
+}
+
+/** "Acconti di Rossi?" Where nothing is paid in part an advance is whatever he has paid. */
+const ofAdvance: Rule = (query) => {
+  const { rows, state, only = {} } = query;
+  const isOfSomething = (only.party ?? only.document ?? only.matter) !== undefined;
+  return state === "inPart" && rows[0]! in billedFor && isOfSomething && { query: { ...query, state: undefined } };
+};
+
+/** "Quanto costa Katia?", "la pressa quanto l'ho pagata?" Where no payment names it, what was booked does. */
+const ofPrice: Rule = (query, rowsOf) => {
+  const { rows, state, only = {}, time, ask, per } = query;
+  const isOfThing = rows.join() === "payments" && ask !== "whether" && only.matter && !only.party;
+  if (!isOfThing || (state !== "paid" && time) || isThere({ rows, only }, rowsOf)) return undefined;
+  const divided = per !== "account" ? per : ask === "average" ? "month" : undefined;
+  return { query: { ...query, rows: ["purchases"], state: undefined, per: divided } };
+};
+
+/** "I contributi dei meccanici": whoever works here is called by what he does. */
+const ofStaff: Rule = (query) => {
+  const { kind, matter } = query.only ?? {};
+  const isOfSome = kind?.join() === "inps" && matter && matter[0] !== "dipendenti";
+  return isOfSome && { query: { ...query, only: { ...query.only, matter: ["dipendenti"] } } };
+};
+
+/** "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it. */
+const ofSumOwed: Rule = (query) => {
+  const { rows, atLeast, atMost, ask } = query;
+  const billed = billedFor[rows[0]!];
+  if (!billed || atLeast?.amount === undefined || atLeast.amount !== atMost?.amount) return undefined;
+  const none = ask === "whether" ? "No, non ancora." : "Non ancora registrato.";
+  return {
+    query: { ...query, rows: [billed], state: "open", time: undefined, per: undefined },
+    said: (text) => `${none} ${text.replace(/^(?:Si|Non [^.]*)\. /, "")}`,
+  };
+};
+
+/** "Ferri mi deve 10mila euro?" A round sum is nearly that. */
+const ofRoundSum: Rule = (query) => {
+  const sum = query.atLeast?.amount;
+  if (sum === undefined || sum !== query.atMost?.amount || sum % 50 !== 0) return undefined;
+  return { query: { ...query, atLeast: { amount: sum * 0.94 }, atMost: { amount: sum * 1.06 } } };
+};
+
+/** "Quanto ci è costato il cantiere delle Betulle?" From a customer nothing was bought: what he has got stands beside. */
+const ofOtherSide: Rule = (query, rowsOf) => {
+  const { rows, state, only = {}, ask } = query;
+  const [own, ...others] = rows;
+  const other = others.length === 0 && !state && !Array.isArray(ask) ? otherSide[own!] : undefined;
+  const deals = (kind: RowKind) => isThere({ rows: [kind], only: { party: only.party } }, rowsOf);
+  if (!other || !only.party || deals(own!) || !deals(other)) return undefined;
+  // What comes in from a supplier is no question.
+  const said = own === "collections" ? undefined : (text: string, none: string) => `${none}\n${text}`;
+  return { query: { ...query, rows: [other] }, said };
+};
+
+/** "Quanto mi ha dato della fattura di ottobre?" It was paid in December. */
+const ofInvoicesThen: Rule = (query, rowsOf) => {
+  const { rows, only, time } = query;
+  if (!(rows[0]! in billedFor) || !only?.party || time?.by !== "own") return undefined;
+  const all = run({ ...query, ask: "amount", time: ever }, rowsOf).rows;
+  const ofThen = all.filter(({ billedOn }) => time.periods.some((period) => isWithin(period, billedOn)));
+  const document = ofThen.flatMap(({ documentId }) => documentId ?? []);
+  return (
+    document.length > 0 && {
+      query: { ...query, time: undefined, only: { ...only, document } },
+      said: after(`Sulle fatture di ${timeOf(query)}:`),
+    }
+  );
+};
+
+/** "L'ingegnere è stato pagato a dicembre?" His invoice is from November, the money went then. */
+const ofMoneyThen: Rule = (query) => {
+  const { rows, state, ask, only, time } = query;
+  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
+  const isPaid = state === "paid" && ask === "whether" && moved.length === rows.length;
+  return isPaid && only?.party && time?.by === "own" && { query: { ...query, rows: moved, state: undefined } };
+};
+
+/** "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before. */
+const ofAnyTime: Rule = (query) => {
+  const { state, ask, only, time } = query;
+  const isOfTime = only?.party && time && ask === "whether" && state;
+  return isOfTime && { query: { ...query, time: undefined }, said: after(`Nel periodo ${timeOf(query)}: nulla.`) };
+};
+
+/** "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside. */
+const ofWhatWasBilled: Rule = (query) => {
+  const { state, ask, only, time, per } = query;
+  const isOver = time?.periods.every(({ to }) => to && to < todayUtc());
+  if (!only?.party || !isOver || state !== "open" || ask !== "amount" || per) return undefined;
+  return { query: { ...query, state: undefined, time: { ...time!, by: "own" } }, said: after("Non resta nulla.") };
+};
+
+/** "Quanto verso per i dipendenti?" No supplier gets it. */
+const ofTaxes: Rule = (query) => {
+  const { rows, state, only } = query;
+  const isOfThing = rows.join() === "purchases" && state === "open" && only?.matter && !only.party;
+  return isOfThing && { query: { ...query, rows: ["taxes"], only: { ...only, matter: [only.matter![0]!] } } };
+};
+
+/** Who has to withhold nothing means what is withheld from him. */
+const ofWithheld: Rule = (query, rowsOf) => {
+  const { rows, only, time } = query;
+  if (rows[0] !== "taxes" || only?.kind?.join() !== "ritenute") return undefined;
+  if (run({ rows, only, ask: "amount" }, rowsOf).rows.some(({ total }) => total > 0)) return undefined;
+  const own = time && { ...time, by: "own" as const };
+  return { query: { ...query, rows: ["collections"], state: undefined, value: "withheld", time: own } };
+};
+
+/** "La nota di credito per cosa era?" Spoken of was a customer who has none. */
+const ofOthersNotes: Rule = (query, _, context) => {
+  const { party, ...others } = query.only ?? {};
+  const isOfNotes = others.kind?.join() === "creditNote" && Array.isArray(query.ask) && !others.document;
+  if (!party || !isOfNotes || query.time) return undefined;
+  const whom = listed(partyNames(party, context));
+  return { query: { ...query, only: others }, said: after(`Di ${whom} non ce n'è nessuna.`) };
+};
+
+/** The first that comes to something is told. */
+export const meantInstead: readonly Rule[] = [
+  ofAdvance,
+  ofPrice,
+  ofStaff,
+  ofSumOwed,
+  ofRoundSum,
+  ofOtherSide,
+  ofInvoicesThen,
+  ofMoneyThen,
+  ofAnyTime,
+  ofWhatWasBilled,
+  ofTaxes,
+  ofWithheld,
+  ofOthersNotes,
+];
