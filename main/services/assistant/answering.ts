@@ -165,7 +165,7 @@ function withCosts(told: Told, { query }: Found, rowsOf: RowsOf): Told {
   const first = { which: "most", of: "amount" } as const;
   const { groups } = run({ rows: ["purchases"], ask: "amount", only, time, per: "account", first }, rowsOf);
   const costs = groups.slice(0, 3).map(({ key, amount }) => `${key} ${formatEuro(amount)}`);
-  return costs.length > 0 ? { ...told, text: `I costi piu alti: ${listed(costs)}.\n${told.text}` } : told;
+  return costs.length > 0 ? { ...told, text: `I costi più alti: ${listed(costs)}.\n${told.text}` } : told;
 }
 
 /** "Oggi scade qualcosa?" What customers have to pay then falls due as well, and comes first where there is nothing else. */
@@ -217,7 +217,7 @@ function instead(told: Told, query: Query, context: AiContext, rowsOf: RowsOf): 
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
   const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter((row) => !isNothing(row)) : [];
   const paidInAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
-  if (paid.length > 0) return { ...told, text: `Gia versato: ${paidInAll}${lines(paid.slice(0, 5))}.`, isEmpty: false };
+  if (paid.length > 0) return { ...told, text: `Già versato: ${paidInAll}${lines(paid.slice(0, 5))}.`, isEmpty: false };
   // "Il comune ha pagato la 10?" - that one is somebody else's.
   const { party, ...unowned } = only;
   const others = party && only.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
@@ -769,7 +769,7 @@ function againstLimit({ time, ask }: Query, limit: number, rowsOf: RowsOf, conte
         : `superato di ${formatEuro(-left)}`;
       const told = `${companyName(companyId, context)}: incassati nel ${year} ${formatEuro(collected)} su un limite di ${formatEuro(limit)}, ${reach}`;
       const stays = isAhead
-        ? `Nel ${named} ${exceeds(left, 0) ? "resta" : "non resta piu"} in regime forfettario. `
+        ? `Nel ${named} ${exceeds(left, 0) ? "resta" : "non resta più"} in regime forfettario. `
         : // "Supera la soglia?" and "sta sotto la soglia?" ask the same.
           ask === "whether"
           ? `${exceeds(left, 0) ? "Sotto" : "Oltre"} il limite. `

@@ -56,7 +56,7 @@ const ofSumOwed: Rule = (query) => {
   const none = ask === "whether" ? "No, non ancora." : "Non ancora registrato.";
   return {
     query: { ...query, rows: [billed], state: "open", time: undefined, per: undefined },
-    said: (text) => `${none} ${text.replace(/^(?:Si|Non [^.]*)\. /, "")}`,
+    said: (text) => `${none} ${text.replace(/^(?:Sì|Non [^.]*)\. /, "")}`,
   };
 };
 

@@ -30,7 +30,7 @@ test("an invoice is looked for among those of who is named: many have the same n
     return content.slice(0, content.indexOf("/"));
   };
   expect(await beginningOf("la fattura 3 di Alfa è stata pagata?")).toBe("Non ancora pagata. Fattura 3");
-  expect(await beginningOf("la fattura 3 di Beta è stata pagata?")).toBe("Gia pagata. Fattura 3");
+  expect(await beginningOf("la fattura 3 di Beta è stata pagata?")).toBe("Già pagata. Fattura 3");
 });
 
 test("a supplier's bill is known by the end of its number", async () => {
@@ -38,7 +38,7 @@ test("a supplier's bill is known by the end of its number", async () => {
   const numbered = firm.invoices.map((one) => (one.id === "alfa-passiva-3" ? { ...one, number: "C0140" } : one));
   const app = application({ ...firm, invoices: numbered });
   const { content } = await app.command("manager", "ai.ask", { question: "la fattura 140 è stata pagata?" });
-  expect(content).toMatch(/^Gia pagata\. Fattura C0140\/2026/);
+  expect(content).toMatch(/^Già pagata\. Fattura C0140\/2026/);
 });
 
 test("those of a town are the customers of a company, and the clients of a firm", async () => {

@@ -79,7 +79,7 @@ test("who sees the balance hears what was posted by hand, who doesn't hears noth
   expect(told("manager", { state: "paid", ask: "whether", only: undefined })).not.toMatch(/Buste paga/);
   // What is owed to nobody who has sent a bill is paid by another movement.
   expect(told("manager", { state: "paid", ask: "whether" })).toBe(
-    "Si. Stipendio Ada Neri, 1.300,00 €: pagati il 27/04/2026.",
+    "Sì. Stipendio Ada Neri, 1.300,00 €: pagati il 27/04/2026.",
   );
 });
 
@@ -112,6 +112,6 @@ test("wages of a month are paid only once those of that month are", () => {
     const query: Query = { rows: ["purchases"], state: "paid", ask: "whether", only: { matter: ["stipendi"] }, time };
     return answerQuery(query, contextOf(data, "manager")).text;
   };
-  expect(told("2026-04")).not.toMatch(/^Si/);
-  expect(told("2026-03")).toMatch(/^Si/);
+  expect(told("2026-04")).not.toMatch(/^Sì/);
+  expect(told("2026-03")).toMatch(/^Sì/);
 });

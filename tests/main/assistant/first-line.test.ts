@@ -76,7 +76,7 @@ test.each<[rule: string, query: Partial<Query>, told: string]>([
   [
     "whether much depends on somebody is told by his part",
     { rows: ["sales"], value: "share", ask: "whether", only: { party: ["alfa-cliente"] } },
-    "Piu della meta: 100,0% di 2.000,00 € senza IVA. ",
+    "Più della metà: 100,0% di 2.000,00 € senza IVA. ",
   ],
   [
     "whether all comes from one is told by who that is",
@@ -185,7 +185,7 @@ const onInterest = sections.find(({ id }) => id === "legge-incassi/Quanti intere
 test.each<[question: string, first: RegExp]>([
   [
     "e quanto sarebbero?",
-    /^Nei tuoi dati: Cliente di alfa, circa 53,60 € di interessi .* 10,15% .* piu 40,00 € di spese/,
+    /^Nei tuoi dati: Cliente di alfa, circa 53,60 € di interessi .* 10,15% .* più 40,00 € di spese/,
   ],
   ["quanto per cento?", /^Quanti interessi/],
   ["quanti interessi chiedo a un privato?", /^Quanti interessi/],

@@ -63,7 +63,7 @@ test("taxes that go on from a profit are those on it, and what is due in months 
   expect(told({ ask: "whether", state: "open" }, "delta")).toMatch(/^Adesso no\. .*Secondo acconto/);
   // Unless one asks for that time.
   const november = { by: "due" as const, periods: [{ from: "2026-11-01", to: "2026-11-30" }] };
-  expect(told({ ask: "whether", state: "open", time: november }, "delta")).toMatch(/^Si, .*Secondo acconto/);
+  expect(told({ ask: "whether", state: "open", time: november }, "delta")).toMatch(/^Sì, .*Secondo acconto/);
 });
 
 test.each<[asked: string, companyId: string, told: string]>([

@@ -130,7 +130,7 @@ test("that there were no invoices yesterday is an answer, and needs no text", as
     return (await answerAll([asked], { question: "Fatture ricevute ieri", context, installation })).content;
   };
   const yesterday = { by: "own" as const, periods: [{ from: "2026-05-14", to: "2026-05-14" }] };
-  expect(await told({ time: yesterday })).toMatch(/^Acquisti e spese, .*non risulta nulla.*\nIl piu vicino: /);
+  expect(await told({ time: yesterday })).toMatch(/^Acquisti e spese, .*non risulta nulla.*\nIl più vicino: /);
   expect(await told({ only: { matter: ["notaio"] }, time: yesterday })).toContain(text!.title);
 });
 

@@ -62,7 +62,7 @@ test.each<[asked: string, query: Query, amounts: Amounts, begins: string]>([
     "2.550,00 € a trimestre da gennaio 2026, prima 2.400,00 €. In tutto 14.700,00 €",
   ],
   ["quant'è al mese?", { ...rent, ask: "average", per: "month" }, raised, "2.550,00 € a trimestre da gennaio 2026"],
-  ["è aumentato?", risen, raised, "150,00 € di piu a trimestre (+6,3%) da gennaio 2026: 2.550,00 €, prima 2.400,00 €"],
+  ["è aumentato?", risen, raised, "150,00 € di più a trimestre (+6,3%) da gennaio 2026: 2.550,00 €, prima 2.400,00 €"],
   ["e al mese?", { ...rent, ask: "average", per: "month" }, raised, "850,00 € al mese. Acquisti e spese, "],
   [
     "quant'è la bolletta?",
@@ -70,7 +70,7 @@ test.each<[asked: string, query: Query, amounts: Amounts, begins: string]>([
     power,
     '280,00 €: pagata.\nAcquisti e spese, "canone", Alfa S.r.l., 2026: 610,00 €',
   ],
-  ["gli abbiamo alzato il prezzo?", { ...risen, rows: ["sales"] }, raised, "150,00 € di piu a trimestre"],
+  ["gli abbiamo alzato il prezzo?", { ...risen, rows: ["sales"] }, raised, "150,00 € di più a trimestre"],
   [
     "è aumentato?",
     risen,
@@ -81,19 +81,19 @@ test.each<[asked: string, query: Query, amounts: Amounts, begins: string]>([
     "la luce è aumentata?",
     risen,
     power,
-    "30,00 € di piu (+12,0%) rispetto a un anno prima: l'ultima volta 280,00 € il 05/04/2026, quella prima 330,00 €, un anno prima 250,00 €.",
+    "30,00 € di più (+12,0%) rispetto a un anno prima: l'ultima volta 280,00 € il 05/04/2026, quella prima 330,00 €, un anno prima 250,00 €.",
   ],
   [
     "l'ultima è piu cara?",
     { ...risen, time: undefined, first: { which: "last", of: "date" } },
     power,
-    "30,00 € di piu (+12,0%) rispetto a un anno prima: l'ultima volta 280,00 €",
+    "30,00 € di più (+12,0%) rispetto a un anno prima: l'ultima volta 280,00 €",
   ],
   [
     "abbiamo speso piu dell'anno scorso?",
     { ...risen, against: { time: year(2025) } },
     power,
-    "60,00 € di piu (+10,9%) nelle stesse 2 volte dell'anno prima (610,00 € contro 550,00 €)",
+    "60,00 € di più (+10,9%) nelle stesse 2 volte dell'anno prima (610,00 € contro 550,00 €)",
   ],
 ])("%s", (_, query, amounts, begins) => {
   const context = contextOf(firmOn("2026-05-20"), "partner", "alfa");

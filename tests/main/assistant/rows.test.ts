@@ -104,8 +104,8 @@ test("INPS that the calendar doesn't have any more is paid as its form says", ()
     const { text } = answerQuery({ rows: ["taxes"], state: "paid", ask: "whether", only, time }, having(inps));
     return text.replaceAll("\u00a0", " ");
   };
-  expect(told("2025-08")).toMatch(/^Si\. F24: INPS, .*1\.130,00 €: pagati il 20\/08\/2025/);
-  expect(told("2025-05")).not.toMatch(/^Si/);
+  expect(told("2025-08")).toMatch(/^Sì\. F24: INPS, .*1\.130,00 €: pagati il 20\/08\/2025/);
+  expect(told("2025-05")).not.toMatch(/^Sì/);
 });
 
 test("whoever asks whether he has paid the advance of December hears that it is late", () => {
@@ -149,7 +149,7 @@ test("what was due for a month and is paid is told so, not as nothing", () => {
     { rows: ["taxes"], state: "open", ask: "amount", only: { kind: ["iva"] }, time },
     contextOf(data, "partner", "alfa"),
   );
-  expect(text.replaceAll("\u00a0", " ")).toBe("Gia versato: IVA marzo 2026: versati 220,00 € il 16/04/2026.");
+  expect(text.replaceAll("\u00a0", " ")).toBe("Già versato: IVA marzo 2026: versati 220,00 € il 16/04/2026.");
 });
 
 test.each([
@@ -217,7 +217,7 @@ test("of VAT periods to come the day is told, and of a year the one that is stil
   expect(asked({ ask: "when", only: { kind: ["iva"] }, time: lastYear })).toMatch(/^16\/01\/2026: IVA dicembre 2025/);
   // "E la LIPE?" has no amount, but a day; "quindi non devo pagare niente?" isn't answered by a bare yes.
   expect(asked({ state: undefined, only: { kind: ["lipe"] } })).toMatch(/^02\/03\/2026/);
-  expect(asked({ ask: "whether", time: untilMay })).toMatch(/^Si, qualcosa da pagare c'è\. /);
+  expect(asked({ ask: "whether", time: untilMay })).toMatch(/^Sì, qualcosa da pagare c'è\. /);
 });
 
 test("what was withheld from several is owed in one, of one of them it is his part", () => {
@@ -271,7 +271,7 @@ test("a form is called by the month in which it is paid", () => {
   const firm = firmOn("2026-05-15");
   const companies = firm.companies.map((one) => ({ ...one, hasEmployees: false }));
   const context = contextOf({ ...firm, companies, cashLedgerDocuments: [vat] } as Snapshot, "partner", "alfa");
-  expect(answerQuery(query, context).text.replaceAll("\u00a0", " ")).toMatch(/^Si\. .*IVA aprile 2026.* 14\/05\/2026/s);
+  expect(answerQuery(query, context).text.replaceAll("\u00a0", " ")).toMatch(/^Sì\. .*IVA aprile 2026.* 14\/05\/2026/s);
 });
 
 test("a credit note that somebody doesn't have is another's", () => {
@@ -294,7 +294,7 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
     answerQuery({ rows: ["sales"], ask: "amount", only: { document: [id] }, ...query }, inPart).text;
   expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
-  expect(asked({ state: "inPart", ask: "whether" })).toMatch(/^Si\. .*incassati 200,00/);
+  expect(asked({ state: "inPart", ask: "whether" })).toMatch(/^Sì\. .*incassati 200,00/);
   expect(asked({ state: "inPart", ask: "when", only: undefined })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "open" })).toMatch(/incassati 200,00\s€ il 12\/05\/2026, da incassare/);
 });
@@ -383,13 +383,13 @@ test("why the money of an invoice isn't its total is told by what lies between",
     };
     return answerQuery(query, context).text.replaceAll("\u00a0", " ").split("\n")[0];
   };
-  expect(asked([], "town")).toMatch(/^Perche l'IVA di 220,00 € la versa il cliente/);
-  expect(asked([], "firm")).toMatch(/^Perche la ritenuta d'acconto di 200,00 € la trattiene il cliente/);
+  expect(asked([], "town")).toMatch(/^Perché l'IVA di 220,00 € la versa il cliente/);
+  expect(asked([], "firm")).toMatch(/^Perché la ritenuta d'acconto di 200,00 € la trattiene il cliente/);
   // The amounts tell which one is meant, though nobody is named.
   expect(asked([1020, 1220])).toMatch(/ritenuta/);
   expect(asked([1000, 1220])).toMatch(/split payment/);
   expect(asked([], "whole")).toMatch(/^Nessuna differenza/);
-  expect(asked([], "abroad")).toBe("Perche non c'è IVA: la natura è N3.2, cessioni intracomunitarie.");
+  expect(asked([], "abroad")).toBe("Perché non c'è IVA: la natura è N3.2, cessioni intracomunitarie.");
   const vatOf = (party: string): Query => ({ rows: ["sales"], value: "vat", ask: "whether", only: { party: [party] } });
   expect(answerQuery(vatOf("abroad"), context).text).toMatch(/^Non c'è IVA: la natura è N3\.2/);
   expect(answerQuery(vatOf("town"), context).text).toMatch(/^Con IVA, 220,00.*al 22%/);
@@ -439,7 +439,7 @@ test("what clients have handed in is told by the title of the request, and so is
       "- Alfa S.r.l., Fatture acquisto aprile: entro il 20/05/2026",
     ].join("\n"),
   );
-  expect(asked({ rows: ["requests"], state: "toCheck", ask: "whether" })).toMatch(/^Si\. Alfa S\.r\.l\., Inventario/);
+  expect(asked({ rows: ["requests"], state: "toCheck", ask: "whether" })).toMatch(/^Sì\. Alfa S\.r\.l\., Inventario/);
 });
 
 /** Whoever keeps alfa's books has posted it. */
@@ -599,8 +599,8 @@ test("whether somebody has got his invoice is told by the last one, be it only a
   };
   const [march, april] = [sale("1", "2026-03-10"), sale("2", "2026-04-10")];
   const draft = sale("3", "2026-05-14", { state: "bozza", sdiState: "non_inviata" });
-  expect(told({}, march)).toMatch(/^Si\. \S+ 1\/2026/);
-  expect(told({}, march, april)).toMatch(/^Si\. L'ultima: \S+ 2\/2026/);
+  expect(told({}, march)).toMatch(/^Sì\. \S+ 1\/2026/);
+  expect(told({}, march, april)).toMatch(/^Sì\. L'ultima: \S+ 2\/2026/);
   expect(told({}, march, draft)).toMatch(/^Non ancora\. \S+ 3\/2026.*bozza/);
   // Its number has been given already.
   const ofLast: Partial<Query> = { ask: ["number"], only: {}, first: { which: "last", of: "date" } };
@@ -659,7 +659,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     "and last where there is",
     [invoice({ ...sent, dueDate: "2026-05-15" }), bill({ id: "b1", dueDate: "2026-05-15" })],
     dueNow,
-    /^Si, .*da pagare.*\nDa incassare, .*in scadenza 15\/05\/2026: 1\.220,00 €/s,
+    /^Sì, .*da pagare.*\nDa incassare, .*in scadenza 15\/05\/2026: 1\.220,00 €/s,
   ],
   [
     "a bill that is due in months is to be paid all the same",
@@ -696,7 +696,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     "why so little was earned is told by the costs",
     [bill({ dueDate: "2026-05-05" })],
     { rows: ["result"], ask: "why" },
-    /^I costi piu alti: .* 1\.000,00 €\.\nRicavi meno costi/,
+    /^I costi più alti: .* 1\.000,00 €\.\nRicavi meno costi/,
   ],
   [
     "deadlines until a day begin with what is ahead",
@@ -705,7 +705,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
       ...{ rows: ["purchases"], state: "open", ask: "when" },
       time: { by: "due", periods: [{ from: "", to: "2026-05-31" }] },
     },
-    /^20\/05\/2026\. .*gia scaduti/,
+    /^20\/05\/2026\. .*già scaduti/,
   ],
 ])("told: %s", (_, invoices, query, text) => {
   expect(toldOf(invoices, query)).toMatch(text);

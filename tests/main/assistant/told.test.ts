@@ -110,7 +110,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Chi, senza Rossi, non compra più? None was away for long.",
     { per: "party", first: longestAway, only: { without: ["Rossi"] } },
-    "Nessuno manca da piu di sei mesi. Bianchi: l'ultima volta il 01/07/2026",
+    "Nessuno manca da più di sei mesi. Bianchi: l'ultima volta il 01/07/2026",
   ],
   [
     "Crediti per mese? They come in when they fall due.",
@@ -120,14 +120,14 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Entro quando mando le fatture?",
     { state: "unsent", ask: "when" },
-    /^07\/04\/2026, gia passato\. .*\n- Fattura 12\/.*\n- Fattura 8\/.*\n- Fattura 9\//,
+    /^07\/04\/2026, già passato\. .*\n- Fattura 12\/.*\n- Fattura 8\/.*\n- Fattura 9\//,
   ],
   [
     "Fatture sopra i 600 euro? One of 610 with its VAT is.",
     { atLeast: { amount: 600 } },
     /\(2 fatture\)\.\n- Fattura 3\//,
   ],
-  ["Quanto devo avere?", { state: "open" }, /: 1\.586,00 € \(.*\), di cui 976,00 € gia scaduti \(1\)\./],
+  ["Quanto devo avere?", { state: "open" }, /: 1\.586,00 € \(.*\), di cui 976,00 € già scaduti \(1\)\./],
   ["Quanto è scaduto?", { state: "late" }, /: 976,00 € \(1 fattura per 1\.098,00 € meno 1 nota di credito\)\./],
   [
     "Quanto è scaduto, in percentuale?",
@@ -138,7 +138,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Entrate e uscite di agosto?",
     { rows: ["collections", "payments"], time: august },
-    /incassi 366,00 € .*; pagamenti 61,00 € .*; 305,00 € in piu in entrata\.\n/,
+    /incassi 366,00 € .*; pagamenti 61,00 € .*; 305,00 € in più in entrata\.\n/,
   ],
   [
     "Gli incassi di marzo 2024? What was paid back is none.",
@@ -173,7 +173,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "I clienti pagano puntuali?",
     { state: "inTime", ask: "whether" },
-    /^No\. 1 incassata in ritardo, 1 ancora aperta\. .*: restano 1\.098,00 € \(1 fattura\), gia scaduti\./,
+    /^No\. 1 incassata in ritardo, 1 ancora aperta\. .*: restano 1\.098,00 € \(1 fattura\), già scaduti\./,
   ],
   [
     "Cosa non è ancora scaduto?",
@@ -183,7 +183,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Quanto resta in banca, pagati i fornitori?",
     { rows: ["money", "purchases"], state: "open" },
-    "In banca e in cassa, secondo la contabilita - Da pagare ai fornitori",
+    "In banca e in cassa, secondo la contabilità - Da pagare ai fornitori",
   ],
   [
     "Di chi è l'ultima fattura ricevuta?",

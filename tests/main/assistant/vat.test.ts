@@ -35,7 +35,7 @@ test.each<[what: string, query: Partial<Query>, told: RegExp]>([
   ["and what is left of it", { time: december, state: "open" }, /: 330,00 € \(2 versamenti\), di cui 136,40 € finora/],
   ["what is due in January", { time: inJanuary }, /: 136,40 € \(1 versamento\), finora/],
   ["and all taxes then", { time: inJanuary, ask: "when", only: undefined }, /^18\/01\/2027\. .*\n- IVA dicembre 2026/],
-  ["a year ago", { time: december, against: againstLast }, /^110,00 € di piu \(\+50,0%\)\. .*\n.*: 220,00 € \(1 vers/],
+  ["a year ago", { time: december, against: againstLast }, /^110,00 € di più \(\+50,0%\)\. .*\n.*: 220,00 € \(1 vers/],
 ])("while December runs: %s", (_what, query, expected) => {
   expect(told("2026-12-20", [bill("2025-12-10", 1000), bill("2026-12-10", 1500)], query)).toMatch(expected);
 });
@@ -101,7 +101,7 @@ test("nobody has to pay the VAT of a month that has come to nothing so far", () 
   const time = within("2026-05-01", "2026-05-31", "taxPeriod");
   const owed = (own: Partial<Invoice>) =>
     told("2026-05-15", [bill("2026-05-10", 1000, own)], { state: "open", ask: "whether", time });
-  expect(owed({})).toMatch(/^Si\. /);
+  expect(owed({})).toMatch(/^Sì\. /);
   expect(owed(bought)).toMatch(/^Da versare, .*: finora nulla da versare\./);
 });
 

@@ -226,7 +226,7 @@ function withWaited(rows: Row[], { value, against, per }: Query): Row[] {
     return {
       ...row,
       title: `${row.title} con ${parts.join(" e ")}`,
-      reason: row.reason && [row.reason, ...parts].join(", piu "),
+      reason: row.reason && [row.reason, ...parts].join(", più "),
       total: sumMoney(all, ({ total }) => total),
       left: sumMoney(all, ({ left = 0 }) => left),
       paid: sumMoney(all, ({ paid = 0 }) => paid),

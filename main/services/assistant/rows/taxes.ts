@@ -47,7 +47,7 @@ function periodOf(text: string): Period | undefined {
 /** What a period's VAT is made of. */
 function madeUp({ salesVat, purchaseVat, earlierCredit, interest }: VatPeriod): string {
   const credit = earlierCredit > 0 ? `, meno ${formatEuro(earlierCredit)} di credito dei periodi prima` : "";
-  const quarterly = interest > 0 ? `, piu ${formatEuro(interest)} di interessi di chi versa ogni tre mesi` : "";
+  const quarterly = interest > 0 ? `, più ${formatEuro(interest)} di interessi di chi versa ogni tre mesi` : "";
   return `${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti${credit}${quarterly}`;
 }
 

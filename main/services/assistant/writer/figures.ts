@@ -18,7 +18,7 @@ const names: Record<RowKind, [one: string, many: string]> = {
   payments: ["pagamento", "pagamenti"],
   result: ["documento", "documenti"],
   money: ["conto", "conti"],
-  work: ["attivita", "attivita"],
+  work: ["attività", "attività"],
   requests: ["documento", "documenti"],
   companies: ["azienda", "aziende"],
   parties: ["nome", "nomi"],
@@ -102,7 +102,7 @@ export function figureText(rows: readonly Row[], query: Query): string {
   // "Entrate e uscite di ottobre?"
   const isOfMoves = query.rows.join() === "collections,payments" && query.ask === "amount" && rest !== 0;
   const side = isOfMoves ? ["in entrata", "in uscita"] : ["da incassare", "da pagare"];
-  const more = `; ${formatEuro(Math.abs(rest))} in piu ${side[rest > 0 ? 0 : 1]}`;
+  const more = `; ${formatEuro(Math.abs(rest))} in più ${side[rest > 0 ? 0 : 1]}`;
   const first = isRest ? `restano ${formatEuro(rest)}: ` : "";
   return `${isSum ? `${formatEuro(sumOf(rows, query))}: ` : first}${parts.join("; ")}${isBalance || isOfMoves ? more : ""}`;
 }
@@ -147,7 +147,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   if (known.length === 0 && rows.length > 0)
     return `${rows.length < 3 ? rows.map(({ title }) => title).join(" e ") : count}, importo non noto`;
   if (known.length < rows.length) {
-    return `${figureOf(known, query)}, piu ${counted(rows.length - known.length, "versamento", "versamenti")} di importo non noto`;
+    return `${figureOf(known, query)}, più ${counted(rows.length - known.length, "versamento", "versamenti")} di importo non noto`;
   }
   if (query.value === "withheld") return `${amount} (${count})`;
   if (query.value === "vat") return `${amount} di IVA (${count})`;
@@ -186,8 +186,8 @@ function lateText(rows: readonly Row[], query: Query): string {
   const dues = rows.flatMap(asDue);
   const late = lateAmong(dues);
   if (query.state === "late" || late.length === 0) return "";
-  if (dues.every((row) => isLate(row) || isNote(row))) return ", gia scaduti";
-  return `, di cui ${formatEuro(sumOf(late, query))} gia scaduti (${countOf(late.filter((row) => !isNote(row)))})`;
+  if (dues.every((row) => isLate(row) || isNote(row))) return ", già scaduti";
+  return `, di cui ${formatEuro(sumOf(late, query))} già scaduti (${countOf(late.filter((row) => !isNote(row)))})`;
 }
 
 /** VAT of a time that hasn't ended may still change. */

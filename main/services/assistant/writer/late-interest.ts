@@ -55,5 +55,5 @@ export function lateInterest(context: AiContext, text: string, only: QueryFilter
   const named = `${parts.slice(0, mostNamed).join("; ")}${others > 0 ? `; e altri ${others}` : ""}`;
   const whom = parties.length === 1 ? `${parties[0]![0]}, ` : "";
   const costs = formatEuro(Number(perInvoice) * countOf(late));
-  return `${whom}circa ${formatEuro(interest(late))} di interessi fino a oggi, con il ${percent}% del ${halfYear}, piu ${costs} di spese. ${named}.`;
+  return `${whom}circa ${formatEuro(interest(late))} di interessi fino a oggi, con il ${percent}% del ${halfYear}, più ${costs} di spese. ${named}.`;
 }

@@ -82,7 +82,7 @@ export function differenceText(now: number, then: number, unit = ""): string {
   if (difference === 0) return "Differenza nulla, lo stesso";
   const sign = difference > 0 ? "+" : "";
   const share = then === 0 ? "" : ` (${sign}${formatPercentOneDecimal((difference / Math.abs(then)) * 100)})`;
-  return `${formatEuro(Math.abs(difference))} di ${difference > 0 ? "piu" : "meno"}${unit}${share}`;
+  return `${formatEuro(Math.abs(difference))} di ${difference > 0 ? "più" : "meno"}${unit}${share}`;
 }
 
 /** That of a year before. */

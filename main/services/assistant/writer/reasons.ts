@@ -46,7 +46,7 @@ function reasonedOf(row: Row, context: AiContext): Reasoned[] {
     ),
     isOpen &&
       exceeds(sum, 0) &&
-      `${formatEuro(sum)} sono gia ${isSale ? "incassati" : "pagati"} (${listed(paid.map(({ date }) => formatIsoDate(date)))})`,
+      `${formatEuro(sum)} sono già ${isSale ? "incassati" : "pagati"} (${listed(paid.map(({ date }) => formatIsoDate(date)))})`,
     isOpen && (row.dues?.length ?? 0) > 1 && `si paga a rate, la prossima di ${formatEuro(row.dues![0]!.left!)}`,
   ].filter((one): one is string => Boolean(one));
   if (reasons.length === 0) reasons.push(...untaxed(invoice));
@@ -121,7 +121,7 @@ export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: Row
   if (found.length === 0 && said.length > 0) found = withAmounts(reasoned(among({ company: only?.company })), said);
   if (found.length === 0) found = open.length > 0 ? open : all;
   const told = latestOf(found, ({ row }) => row);
-  const lines = told.map(({ row, reasons }) => `Perche ${listed(reasons)}.\n- ${rowLine(row, context)}`);
+  const lines = told.map(({ row, reasons }) => `Perché ${listed(reasons)}.\n- ${rowLine(row, context)}`);
   const others = latestOf(own, (row) => row);
   const none = [
     own.length > 0 ? "Nessuna differenza: conta l'intero importo." : "Non trovo un documento con questi importi.",

@@ -60,7 +60,7 @@ export function registerLines({ query, rows, holds, nearest }: Found, context: A
   const names = register === "companies" ? named.map((id) => companyName(id, context)) : partyNames(named, context);
   // "Gori ha dipendenti?"
   if (names.length > 0 && (ask === "whether" || rows.length === 0)) {
-    const answer = ask !== "whether" ? "" : rows.length > 0 ? "Si. " : "No. ";
+    const answer = ask !== "whether" ? "" : rows.length > 0 ? "Sì. " : "No. ";
     const isSo = `${rows.length > 0 ? "" : "non "}${names.length > 1 ? "risultano" : "risulta"}`;
     return [`${answer}${listed(names)} ${isSo} tra ${noun.article} ${label[0]!.toLowerCase()}${label.slice(1)}.`];
   }

@@ -174,7 +174,7 @@ export function tellOwnFigures(
   return { text: own.map(firstOf).join("\n"), named: about, actions: own.flatMap(({ actions }) => actions) };
 }
 
-const besideFirst = /^(?:Gia scaduti|Con lo storico)/;
+const besideFirst = /^(?:Già scaduti|Con lo storico)/;
 
 /** What it says first, what is overdue, and how it is worked out. */
 function firstOf({ text }: Told): string {

@@ -48,7 +48,7 @@ export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
 
 /** "Dipende molto da Rossi?", "pesa poco?" */
 function sizeOf(share: number): string {
-  if (share > 0.5) return "Piu della meta: ";
+  if (share > 0.5) return "Più della metà: ";
   return share < 0.1 ? "Poco: " : "";
 }
 

@@ -58,7 +58,7 @@ export function stampDutyIn({ from, to }: Period, context: AiContext): string | 
       ),
     )
     .find(({ day }) => day >= today && day >= from && (to === "" || day <= to));
-  return due && `In piu il bollo sulle fatture: ${formatEuro(due.sum)}, entro il ${formatIsoDate(due.day)}.`;
+  return due && `In più il bollo sulle fatture: ${formatEuro(due.sum)}, entro il ${formatIsoDate(due.day)}.`;
 }
 
 function dutyOn(invoice: Invoice): number {

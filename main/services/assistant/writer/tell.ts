@@ -61,7 +61,7 @@ export function tell(found: Found, context: AiContext): Told {
   const isOfDays = query.per && isTime.has(query.per) && isByDueDay(query) && !query.time;
   const read = `${whatWasRead(query, context)}${isOfDays ? ", per scadenza" : ""}`;
   if (closed.length === query.rows.length) {
-    const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilita o allo studio.`;
+    const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilità o allo studio.`;
     return { text, named: {}, actions: [], isEmpty: true };
   }
   const isNothing = rows.length === 0 && !before?.whole.rows.length;
@@ -123,7 +123,7 @@ function yesOrNo({ holds, query, apart, coming, rows }: Found): string {
     !query.time &&
     rows.length > 0 &&
     rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
-  const yes = isFar ? "Adesso no. " : isOfAnything ? "Si, qualcosa da pagare c'è. " : "Si. ";
+  const yes = isFar ? "Adesso no. " : isOfAnything ? "Sì, qualcosa da pagare c'è. " : "Sì. ";
   return holds ? (coming?.rows === "sales" ? "Finora si. " : yes) : "No. ";
 }
 
@@ -138,7 +138,7 @@ function paidOrNot({ query, rows, coming }: Found): string | undefined {
   if (ask !== "whether" || !isOfSome || !isOfTrade || rows.length === 0) return undefined;
   const isOfOne = rows.length === 1;
   const open = rows.filter(isOpen);
-  if (open.length === 0) return coming ? "Finora tutto pagato. " : isOfOne ? "Gia pagata. " : "Tutto pagato. ";
+  if (open.length === 0) return coming ? "Finora tutto pagato. " : isOfOne ? "Già pagata. " : "Tutto pagato. ";
   if (rows.every(({ states }) => states.includes("inPart"))) return "Pagata solo in parte. ";
   const isLate = open.some(({ states }) => states.includes("late"));
   return isOfOne
@@ -163,7 +163,7 @@ function nextTo({ query, nearest = [] }: Found, context: AiContext): string[] {
   if (nearest.length === 0) return [];
   const sum = nearest.length > 1 && isOfMoney(query) ? `${figureText(nearest, query)}: ` : "";
   const lines = nearest.slice(0, 5).map((row) => rowLine(row, context));
-  return [`${query.time ? "Il piu vicino" : "L'ultimo documento"}: ${sum}${lines.join("; ")}.`];
+  return [`${query.time ? "Il più vicino" : "L'ultimo documento"}: ${sum}${lines.join("; ")}.`];
 }
 
 /** Drafts and what wasn't sent or was refused. */
@@ -196,7 +196,7 @@ function lastOfThem(found: Found, read: string, context: AiContext): string[] {
   const [last, ...others] = toldIn(found);
   // "È arrivata la bolletta?" Whether the last one is the one that is meant, its day tells.
   const isOfLast = last!.rows === "purchases" && !found.query.time;
-  const whether = found.apart.includes(last!) ? "Non ancora. " : isOfLast ? "" : "Si. ";
+  const whether = found.apart.includes(last!) ? "Non ancora. " : isOfLast ? "" : "Sì. ";
   const answer = `${whether}${others.length > 0 && whether !== "Non ancora. " ? "L'ultima: " : ""}`;
   const total = [`${read}: ${figureText(found.rows, found.query)}.`, ...listOf(others, (row) => rowLine(row, context))];
   return [`${answer}${rowLine(last!, context)}.`, ...(others.length > 0 ? total : [])];
@@ -224,7 +224,7 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
   const nobody = isTime.has(query.per) ? "nessun periodo" : "nessuno";
   const said = isOfBound ? nobody : `${none}non risulta nulla${where}`;
-  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta cosi. " : yesOrNo(found);
+  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta così. " : yesOrNo(found);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }
 
@@ -472,7 +472,7 @@ function verdict(found: Found, asked: string, context: AiContext): string[] {
   const ofDues = rows.length === 1 ? ofInvoice : "Solo in parte. ";
   const ofPart = query.state === "paid" && !holds && paidDues ? ofDues : paidOrNot(found);
   const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(found));
-  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta cosi. ") : answer;
+  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta così. ") : answer;
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   // "È arrivato qualche documento?", "sono arrivati i documenti?"
   const arrived = query.state === "done" ? rows.filter((row) => row.rows === "requests" && !isAwaited(row)) : [];
@@ -594,7 +594,7 @@ function changesOf({ query, groups, before, ofKnownMonths }: Found, read: string
     })
     .toSorted(isOfLess ? ascending(({ more }) => more) : descending(({ more }) => more));
   const line = ({ name, now, then, more }: (typeof changes)[number]) => {
-    const difference = more === 0 ? "uguale" : `${formatEuro(Math.abs(more))} di ${more < 0 ? "meno" : "piu"}`;
+    const difference = more === 0 ? "uguale" : `${formatEuro(Math.abs(more))} di ${more < 0 ? "meno" : "più"}`;
     return `${name}: ${formatEuro(now)} contro ${formatEuro(then)}, ${difference}`;
   };
   const label = `${periodLabel(whole.query.time!.periods[0]!)}${sameDays === whole ? "" : " fino allo stesso giorno"}`;
@@ -668,7 +668,7 @@ function dates({ query, rows: found }: Found, read: string, context: AiContext):
   const isLate = isDue && day !== undefined && day < today && first!.states.includes("open");
   const isPast = isToSend && day !== undefined && day < today;
   const said = day
-    ? `${isLate ? "Scaduto il " : ""}${formatIsoDate(day)}${isPast ? ", gia passato" : ""}`
+    ? `${isLate ? "Scaduto il " : ""}${formatIsoDate(day)}${isPast ? ", già passato" : ""}`
     : "Senza una data";
   return rows.length === 1
     ? [`${said}: ${rowLine(first!, context)}.`]
@@ -698,7 +698,7 @@ function ranking(found: Found, read: string, context: AiContext): string[] {
   const { query, groups } = found;
   const [best] = groups;
   const name = groupName(best!.key, query, best!.rows, context);
-  const nobody = isOfThoseAway(query) && best!.days < longAway ? "Nessuno manca da piu di sei mesi. " : "";
+  const nobody = isOfThoseAway(query) && best!.days < longAway ? "Nessuno manca da più di sei mesi. " : "";
   const areThey = (query.per === "party" || query.per === "company") && !asksForDocuments(query);
   const number = query.ask === "number" && areThey && !nobody ? `${countOfThem(found)}. ` : "";
   return [
@@ -739,7 +739,7 @@ function most(rows: readonly Row[]): Row[] {
 function overdue({ query, arrears }: Found): string[] {
   if (arrears.length === 0) return [];
   const which = `${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}`;
-  return [`Gia scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
+  return [`Già scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
 }
 
 /** The balance has only what is posted, costs and revenues have all documents. */
@@ -789,7 +789,7 @@ function remarks(found: Found, context: AiContext): string[] {
       value !== "credit" &&
       value !== "lateCost" &&
       (context.companyCount === 1 || (query.time && running.length <= mostRunning)) &&
-      `In piu: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
+      `In più: ${running.map((row) => rowLine(row, context)).join("; ")}.`,
     query.rows.includes("taxes") &&
       state === "open" &&
       query.time?.by === "due" &&

@@ -58,7 +58,7 @@ export function creditOrigin(query: Query, rowsOf: RowsOf, context: AiContext): 
   const more = causes.length > most ? `; e altri ${causes.length - most} periodi` : "";
   const reasons = [largestPurchases(entries, context), saleReasons(entries)];
   return told(
-    `Perche c'è piu IVA sugli acquisti che sulle vendite: ${sums.slice(0, most).join("; ")}${more}.`,
+    `Perché c'è più IVA sugli acquisti che sulle vendite: ${sums.slice(0, most).join("; ")}${more}.`,
     // What happens again and again has its reason in the sales.
     ...(causes.length > most ? reasons.toReversed() : reasons).flat(),
   );
@@ -81,7 +81,7 @@ function largestPurchases(entries: readonly VatRegisterEntry[], context: AiConte
   // A few that explain it, and none of many small ones.
   const large = ranked.slice(0, most).filter(({ vat }) => vat >= all / 10);
   const told = large.map(({ seller, vat, purpose }) => `${seller}${purpose ? ` (${purpose})` : ""} ${formatEuro(vat)}`);
-  return told.length > 0 ? [`- Gli acquisti con piu IVA: ${listed(told)}`] : [];
+  return told.length > 0 ? [`- Gli acquisti con più IVA: ${listed(told)}`] : [];
 }
 
 /** Why so little VAT is charged: customers who owe it themselves, or a rate below that of what is bought. */
