@@ -164,6 +164,9 @@ const lines: [OperationalIntent, ...string[]][] = [
 const ofOneTax =
   /^(?=.*\b(?:quando scade|prossim[ao])\b)(?=.*\b(?:iva|lipe|f24|cu|770|inps|redditi|ritenut\w+|fattur\w+)\b)/;
 
+/** "Verifica partita IVA" is asked of a number, and of no tax. */
+const ofVatNumber = /\bpartit[ae] iva\b/;
+
 /** "Ricavi mese per mese", "costi per fornitore": whoever divides them by times, people or kinds wants the figures. */
 const isDivided =
   /\bper (?:ogni )?(?:giorn|settiman|mes[ei]\b|trimestr|ann[oi]\b|client|fornitor|aziend|societa|categori|cont[oi]\b|voc[ei]\b|tip[oi]\b)/;
@@ -216,7 +219,8 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
   const said = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, ""))).split(" ");
   const words = said.filter((word) => knownWords.test(word) || !name.includes(word));
   const text = words.join(" ");
-  if (!words.every((word) => knownWords.test(word)) || ofOneTax.test(text) || isDivided.test(text)) return undefined;
+  const isOfOther = [ofOneTax, ofVatNumber, isDivided].some((one) => one.test(text));
+  if (isOfOther || !words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
   return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))
     ?.intent;

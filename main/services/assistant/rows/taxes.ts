@@ -75,16 +75,21 @@ function advanceRow({ companyId, period, paid, advance, dueDate: restDue }: VatP
   };
 }
 
+/** What was sold and has still to be sent, of each company. */
+const unsentOf = remembered((invoices: readonly Invoice[]) =>
+  groupBy(
+    invoices.filter(
+      ({ cycle, sdiState, state }) =>
+        cycle === "attiva" && sdiState === "non_inviata" && !["bozza", "scartata", "archiviata"].includes(state),
+    ),
+    ({ companyId }) => companyId,
+  ),
+);
+
 /** The VAT of a time on what was sold and has still to be sent: until then no register has it. */
 export function unsentVat(invoices: readonly Invoice[], companyId: string, months: readonly string[]): number {
-  const unsent = invoices.filter(
-    (invoice) =>
-      invoice.companyId === companyId &&
-      invoice.cycle === "attiva" &&
-      invoice.sdiState === "non_inviata" &&
-      !["bozza", "scartata", "archiviata"].includes(invoice.state) &&
-      months.includes(invoice.issueDate.slice(0, 7)),
-  );
+  const all = unsentOf(invoices).get(companyId) ?? [];
+  const unsent = all.filter(({ issueDate }) => months.includes(issueDate.slice(0, 7)));
   return sumMoney(unsent, (invoice) => invoiceAccountingSign(invoice) * (invoice.imposta - vatPaidByBuyer(invoice)));
 }
 
