@@ -765,3 +765,14 @@ test("a customer's total is that of all years, and where a time has nothing what
 test("what is closed to the user isn't none", () => {
   expect(run({ rows: ["journal", "money"], ask: "amount" }, rowsOf).closed).toEqual(["journal"]);
 });
+
+test("a bill that came later in the month before is held against this one all the same", () => {
+  const bill = (id: string, date: string, net: number) => row("purchases", id, { date, net, matter: ["Autogru"] });
+  const rows = [bill("august", "2026-08-20", 1400), bill("september", "2026-09-02", 1600)];
+  const query: Query = {
+    ...{ rows: ["purchases"], ask: "amount", only: { matter: ["autogru"] }, time: own(month("2026-09")) },
+    against: { time: month("2026-08", 31) },
+  };
+  const { before } = run(query, (kind) => rows.filter((one) => one.rows === kind));
+  expect([before?.whole.rows.length, before?.sameDays]).toEqual([1, undefined]);
+});

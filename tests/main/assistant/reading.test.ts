@@ -1458,7 +1458,7 @@ test.each<[string[], Exchange["named"], object]>([
   ],
   [
     ["quanta IVA devo versare?", "e il mese prima?"],
-    undefined,
+    { period: ["2026-10-01", "2026-10-31"] },
     { ...vat, time: { by: "taxPeriod", periods: during("2026-09-01", "2026-09-30") } },
   ],
   [["in che mese ho venduto di più?", "chi?"], bestMonth, { ...sold, per: "party", time: may }],
@@ -1916,6 +1916,11 @@ test("where the time of the question before leaves nothing, it no longer binds",
   const ofRent: Query = { rows: ["purchases"], state: "open", ask: "when", only: { matter: rent } };
   expect(await read(questions)).toMatchObject([{ query: { ...ofRent, time: { periods: october.periods } } }]);
   expect(await read(questions, { ...owner, hasNothing: isOfOctober })).toEqual([{ is: "query", query: ofRent }]);
+  // The bill before it is the last but one, of whatever month.
+  const bills = ["l'affitto di ottobre è pagato?", "e quello prima?"];
+  expect(await read(bills, { ...owner, hasNothing: isOfOctober }, { document: ["rent"] })).toMatchObject([
+    { query: { rows: ["purchases"], only: { matter: rent }, first: { ...last, after: 1 } } },
+  ]);
   // Nor whom it was about.
   const isOfLab = ({ only }: Query) => only?.party !== undefined;
   const [asked] = await read(["quanto ho pagato al laboratorio?", "quanto pago di affitto?"], {

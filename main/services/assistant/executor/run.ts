@@ -913,6 +913,8 @@ function earlier(query: Query, time: Period, rowsOf: RowsOf): Found["before"] {
   if (!running || !isWithin(time, sameDay)) return { whole };
   const sameDays = run({ ...same, time: { periods: [{ from: time.from, to: sameDay }], by } }, rowsOf);
   // The VAT of a month, or of its quarter, is known as a whole alone.
-  const isWhole = by === "taxPeriod" && sumOf(sameDays.rows, query) === sumOf(whole.rows, query);
+  // The bill of a month comes on any of its days.
+  const isOfBills = (query.only?.matter ?? query.only?.party) !== undefined && sameDays.rows.length === 0;
+  const isWhole = isOfBills || (by === "taxPeriod" && sumOf(sameDays.rows, query) === sumOf(whole.rows, query));
   return isWhole ? { whole } : { whole, sameDays };
 }

@@ -330,7 +330,8 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "{edge}{span} / (?<=\\b(?:il|l|la|in|del|dell|della|nel|nell|nella|dal|dall|entro) ){span}(?! (?:miglior|peggior|piu|meno|con|in cui|che|d|record|top|boom|ner|buon|brutt)\\w*)":
     ({ edge = "", span }, { before, today, direction }) => {
       const spoken = before && around(before.from, span!);
-      if (spoken && before.to <= spoken.to) return spoken;
+      // "E da inizio anno?" is the year that runs, whatever was spoken of.
+      if (spoken && before.to <= spoken.to && !edge.startsWith("inizio")) return spoken;
       const isOfLast = span === "anno" && !edge.startsWith("inizio") && direction === "last";
       const running = isOfLast ? latestYear(today) : around(today, span!);
       // "Quanto ho incassato nel weekend?" on a Tuesday

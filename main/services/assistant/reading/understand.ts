@@ -115,7 +115,9 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   // "Quanto devo pagare a ottobre?" - "e l'affitto quando scade?" What isn't there at the time before is asked of any.
   const ofAnyTime = { ...own[0]!, time: own[0]!.time ? undefined : ever };
   const readings = [
-    ...own,
+    own[0]!,
+    ...oneBefore(own[0]!, sentence, spoken),
+    ...own.slice(1),
     ...(isOfRows ? readAs(next) : []),
     ...(own[0]!.only?.matter && isEitherSide ? [ofOtherSide] : []),
     ...(sentence.past ? [] : [ofAnyTime]),
@@ -153,6 +155,14 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     // That not all was understood is told already.
     ...(before.length > 0 ? { unread: before } : !isSure && { doubt }),
   };
+}
+
+/** "La bolletta di novembre?" - "e quella prima?" is the one before it, of whatever month. */
+function oneBefore(query: Query, { plain }: Sentence, { query: before, named }: Spoken): Query[] {
+  const isOfOne = before?.only && named.document?.length === 1 && query.rows.every((one) => traded.has(one));
+  if (!isOfOne || !/\bquell[ao] (?:di )?(?:prima|precedente)\b/.test(plain)) return [];
+  const only = { ...before.only, ...query.only, document: undefined };
+  return [{ ...query, only, time: undefined, first: { which: "last", of: "date", after: 1 } }];
 }
 
 /** How sure the likeliest is, with what comes to the same. */
@@ -299,7 +309,7 @@ function aboutIn(
 ): QueryFilter {
   const isOn = words.length < 7;
   // "Mi scrivi due righe gentili da mandargli?"
-  const isOfHim = words.some((word) => /^(?:lui|lei|loro|(?:\w+[aei]r)?gli(?:el\w)?)$/.test(word));
+  const isOfHim = words.some((word) => /^(?:lui|lei|loro|scriv\w+|righe|(?:\w+[aei]r)?gli(?:el\w)?)$/.test(word));
   const isOfThat = (isOn || isOfHim) && !section.startsWith("legge");
   const [document, ...others] = named.document ?? [];
   const about: QueryFilter = {

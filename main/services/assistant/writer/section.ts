@@ -67,7 +67,7 @@ function asksForOwn(
   spokenOf: string,
 ): boolean {
   // "Mi scrivi due righe da mandargli?", but not "come gli mando un sollecito?"
-  if (beside.includes("reminderLetter")) return !/\b(?:come|dove|posso|cosa)\b/i.test(question);
+  if (beside.includes("reminderLetter")) return !/^(?!.*\brighe\b).*\b(?:come|dove|posso|cosa)\b/i.test(question);
   // "Entro quando devo mandare la fattura 4?"
   if (beside.includes("invoicesToSend"))
     return Boolean(about.document?.length || about.party?.length) || ofThatInvoice.test(question);

@@ -617,8 +617,10 @@ function average({ query, rows, groups, bills = rows }: Found, read: string): st
   const count = length && period?.from ? (daysBetween(period.from, last) + 1) / length : parts;
   const mean = roundMoney(sumOf(counted_, query) / Math.max(1, count));
   const withVat = roundMoney(sumMoney(counted_, ({ total }) => total) / Math.max(1, count));
+  const ofPeople = { party: query.rows[0] === "purchases" ? "a fornitore" : "a cliente", company: "ad azienda" };
+  const ofTimes = { month: "al mese", quarter: "a trimestre", week: "a settimana", day: "al giorno" };
   const unit =
-    { month: "al mese", quarter: "a trimestre", week: "a settimana", day: "al giorno" }[query.per as string] ??
+    { ...ofTimes, ...ofPeople }[query.per as keyof typeof ofTimes | keyof typeof ofPeople] ??
     (withoutNotes(rows).every(({ kind }) => kind.includes("invoice")) ? "a fattura" : "l'uno");
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
