@@ -301,7 +301,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       return around(today, (isOfMonths(before) && units[monthsOf(before).length]) || "settimana");
     },
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quant\\w*|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
+  "{place} {part}[ {year}] / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quan[dt]\\w*|va|scade|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
     partOfYear,
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),
