@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { run } from "../../../main/services/assistant/executor/run";
 import { sumOf } from "../../../main/services/assistant/executor/worth";
-import type { Period, Query, Row, RowKind } from "../../../main/services/assistant/query";
+import { ever, type Period, type Query, type Row, type RowKind } from "../../../main/services/assistant/query";
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-09-04T08:00:00.000Z") }));
 afterEach(() => void vi.useRealTimers());
@@ -79,6 +79,7 @@ const archive: Row[] = [
     restDue: "2027-03-16",
   }),
   vat("running", month("2026-09"), "2026-10-16", 7, { companyId: "delta", states: [], isApart: true }),
+  vat("to-come", month("2026-10", 31), "2026-11-16", 0, { companyId: "zeta", left: undefined, isApart: true }),
   vat("july", month("2026-07", 31), "2026-08-20", 40, { states: ["open", "late"] }),
   vat("august-vat", month("2026-08", 31), "2026-09-16", 60, { credit: 5 }),
   vat("september", month("2026-09"), "2026-10-16", 10, { states: [], isApart: true, credit: 9 }),
@@ -195,6 +196,16 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { ...taxes, state: "open", only: { company: ["alfa"] }, time: due({ from: "2026-09-01", to: "2026-10-31" }) },
     ["august-vat", "september"],
     70,
+  ],
+  [
+    "so is that of a month to come",
+    { ...taxes, state: "open", only: { company: ["zeta"] }, time: due(month("2026-11")) },
+    ["to-come"],
+  ],
+  [
+    "which isn't owed by who asks for all he owes",
+    { ...taxes, state: "open", only: { company: ["zeta"] }, time: ever },
+    [],
   ],
   [
     "whether a tax is paid is asked of the last one that was due",

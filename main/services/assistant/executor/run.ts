@@ -432,7 +432,8 @@ function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { time, only
   if (rows === "work") return only?.kind?.includes("closure") === true;
   // Until the VAT of last December is paid, nobody means the advance of the next one.
   const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
-  return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
+  const isOfTime = time?.periods.some(({ to }) => to !== "");
+  return rows === "taxes" && state === "open" && (isOfTime || (only?.matter !== undefined && isNear));
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */
