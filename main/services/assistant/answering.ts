@@ -94,7 +94,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const onIncome = onIncomeOf(query);
   const others = [
     isRefused ? { ...query, state: "refused" as const } : undefined,
-    movesOf(query),
+    movesOf(query, rowsOf),
     advanceOf(query),
     partPaymentOf(query, rowsOf),
     nextSuchTime(query, rowsOf),
@@ -326,12 +326,18 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
 }
 
 /** "Della 7 quanto ha pagato?" is told by what came in for it, whether that was all or a part. */
-function movesOf(query: Query): Query | undefined {
-  const { rows, state, ask, only } = query;
+function movesOf(query: Query, rowsOf: RowsOf): Query | undefined {
+  const { rows, state, ask, only, time } = query;
   const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
   const isOfSum = ask === "amount" || ask === "number" || ask === "when";
-  const isOfOne = state === "paid" && only?.document?.length === 1 && moved.length === rows.length;
-  return isOfSum && isOfOne ? { ...query, rows: moved, state: undefined } : undefined;
+  if (!isOfSum || state !== "paid" || moved.length !== rows.length) return undefined;
+  if (only?.document?.length === 1) return { ...query, rows: moved, state: undefined };
+  // "Quanto ha pagato Rossi della fattura di settembre?"
+  const isOfTime = ask === "amount" && only?.party && time?.by === "own";
+  const billed = isOfTime ? run({ rows, only, time, ask }, rowsOf).rows : [];
+  if (!billed.some(({ states }) => states.includes("inPart"))) return undefined;
+  const document = billed.flatMap(({ documentId }) => documentId ?? []);
+  return { ...query, rows: moved, state: undefined, time: undefined, only: { ...only, document } };
 }
 
 /** "Ha versato l'acconto?" Where an invoice is for an advance, that one tells. */

@@ -283,7 +283,9 @@ function earlierExchanges(data: Snapshot, scope: Scope, companyId: string | unde
     const answer = next?.role === "assistant" ? next : undefined;
     // Nobody goes on from thanks, nor from what was refused.
     const isOfData = !["conversation", "scope_guard"].includes(answer?.evidence?.answerMode ?? "");
-    return isOfData ? [{ question: content, named: answer?.named }] : [];
+    return isOfData
+      ? [{ question: content, named: answer?.named, isAlone: answer?.evidence?.intent !== undefined }]
+      : [];
   });
   return exchanges.slice(-5);
 }

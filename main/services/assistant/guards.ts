@@ -44,7 +44,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
   ],
   // Whoever asks whom he speaks to is told.
   person: [
-    `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:un|una|solo) )*${being})*`,
+    `(?:sei|siete|lei e)(?: (?:un|una|solo|davvero|proprio))* ${being}(?: o (?:(?:sei|un|una|solo) )*${being})*`,
     `(?:sto parlando|parlo|chatto|scrivo) con (?:una? )?${being}(?: o (?:con )?(?:una? )?${being})*|con chi (?:parlo|sto parlando)`,
   ],
   greeting: [
@@ -62,7 +62,7 @@ const conversation: Record<ConversationalIntent, string[]> = {
 };
 const kinds = Object.entries(conversation) as [ConversationalIntent, string[]][];
 const besides =
-  "oggi|stasera|stamattina|sempre|davvero|proprio|ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|tu|lei|car\\w|tesoro";
+  "oggi|stasera|stamattina|sempre|davvero|proprio|ma|e|oh|beh|allora|quindi|adesso|ora|intanto|senta?|senti|te|tu|lei|car\\w|tesoro";
 const anyTalk = kinds.flatMap(([, said]) => said).join("|");
 /** "Ok, e quindi?" asks what is to be done. */
 const smallTalk = new RegExp(`^(?!.*\\be (?:quindi|allora|adesso|ora)$)(?:(?:${anyTalk}|${besides})(?: |$))+$`);

@@ -286,13 +286,17 @@ test("a credit note that somebody doesn't have is another's", () => {
 
 test("what was paid on one invoice is told by its payments, and stands beside what is left of it", () => {
   const firm = firmOn("2026-05-15");
-  const { id, companyId } = firm.invoices.find(({ cycle, issueDate }) => cycle === "attiva" && issueDate > "2026-05")!;
+  const sale = firm.invoices.find(({ cycle, issueDate }) => cycle === "attiva" && issueDate > "2026-05")!;
+  const { id, companyId, customerId } = sale;
   const archive = keeping(firm);
   archive.change(settleInvoice, { invoiceId: id, date: "2026-05-12", amount: 200, accountCode: "100.001" }, partner);
   const inPart = contextOf(archive.data, "partner", companyId);
   const asked = (query: Partial<Query>) =>
     answerQuery({ rows: ["sales"], ask: "amount", only: { document: [id] }, ...query }, inPart).text;
   expect(asked({ state: "paid" })).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
+  const inMay = { by: "own" as const, periods: [{ from: "2026-05-01", to: "2026-05-31" }] };
+  const paidOfMay = asked({ state: "paid", only: { party: [customerId!] }, time: inMay });
+  expect(paidOfMay).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "inPart", ask: "whether" })).toMatch(/^Sì\. .*incassati 200,00/);
   expect(asked({ state: "inPart", ask: "when", only: undefined })).toMatch(/^12\/05\/2026/);

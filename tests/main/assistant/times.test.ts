@@ -68,6 +68,7 @@ test.each([
   ["dell'altro ieri", "18/11/2026"],
   ["ottobre, novembre e dicembre", "ottobre 2025, novembre 2025 e dicembre 2025"],
   ["quanta iva a oggi?", undefined],
+  ["siamo su o giù?", undefined],
   ["il 22 per cento", undefined],
 ])("what has been: %j is %s", (question, label) => {
   expect(told(readTime(plainText(question), "last").time?.period)).toBe(label);

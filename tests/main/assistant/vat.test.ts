@@ -15,12 +15,16 @@ function bill(issueDate: string, unitPrice: number, more: Partial<Invoice> = {})
 }
 
 /** What alfa is told of its VAT. */
-function told(day: string, invoices: Invoice[], query: Partial<Query>, own: Partial<Company> = {}) {
+function told(...asked: Parameters<typeof answer>) {
+  return answer(...asked).text.replaceAll("\u00a0", " ");
+}
+
+function answer(day: string, invoices: Invoice[], query: Partial<Query>, own: Partial<Company> = {}) {
   const firm = firmOn(day);
   const companies = firm.companies.map((one) => (one.id === "alfa" ? { ...one, ...own } : one));
   const data = { ...firm, companies, invoices, cashLedgerDocuments: [] } as unknown as Snapshot;
   const asked: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] }, ...query };
-  return answerQuery(asked, contextOf(data, "partner", "alfa")).text.replaceAll("\u00a0", " ");
+  return answerQuery(asked, contextOf(data, "partner", "alfa"));
 }
 
 const within = (from: string, to: string, by: "due" | "taxPeriod") => ({ periods: [{ from, to }], by });
@@ -103,6 +107,14 @@ test("nobody has to pay the VAT of a month that has come to nothing so far", () 
     told("2026-05-15", [bill("2026-05-10", 1000, own)], { state: "open", ask: "whether", time });
   expect(owed({})).toMatch(/^Sì\. /);
   expect(owed(bought)).toMatch(/^Da versare, .*: finora nulla da versare\./);
+});
+
+test("a past month whose VAT came to nothing has an answer", () => {
+  const { text, isEmpty } = answer("2026-05-15", [bill("2026-03-10", 1000)], {
+    time: within("2026-04-01", "2026-04-30", "taxPeriod"),
+  });
+  expect(text).toMatch(/: nulla da versare\./);
+  expect(isEmpty).toBe(false);
 });
 
 const advance: Partial<Query> = { only: { kind: ["iva"], matter: ["acconto"] } };

@@ -89,7 +89,9 @@ const ofExchange = new Set<RowState | undefined>(["draft", "unsent", "sent", "re
 const arising = new Set<RowKind>(["sales", "purchases", "result", "collections", "payments"]);
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
-  const found = runInTime(asked, rowsOf);
+  // "Quanto devo in tutto?" What is still open is so whenever it arose; the taxes of months to come aren't owed yet.
+  const isOfAnyTime = asked.state === "open" && asked.time?.periods.every(({ from, to }) => from === to && to === "");
+  const found = runInTime(isOfAnyTime ? { ...asked, time: undefined } : asked, rowsOf);
   if (!isOfPrice(asked, found)) return found;
   const { rows, only } = found.query;
   return { ...found, bills: runIn({ rows, only, ask: "amount", time: ever }, rowsOf).rows };
@@ -432,8 +434,7 @@ function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { time, only
   if (rows === "work") return only?.kind?.includes("closure") === true;
   // Until the VAT of last December is paid, nobody means the advance of the next one.
   const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
-  const isOfTime = time?.periods.some(({ to }) => to !== "");
-  return rows === "taxes" && state === "open" && (isOfTime || (only?.matter !== undefined && isNear));
+  return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */

@@ -37,6 +37,8 @@ export type Asked =
 /** An earlier question, and what its answer named, in its order: "e lui?", "quanto ci deve il primo?" */
 export interface Exchange {
   question: string;
+  /** An everyday question is one whatever was said before. */
+  isAlone?: boolean;
   named?: Named;
 }
 

@@ -37,7 +37,7 @@ export function periodsOf({ period }: AskedTime): Period[] {
   return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
 }
 
-function timesIn({ past, due }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
+function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
   const kept = query?.time;
   const [month] = named.month ?? [];
   const spoken: Values<Query["time"]> = {
@@ -51,13 +51,15 @@ function timesIn({ past, due }: Sentence, { query, named }: Spoken): Values<Quer
     ahead: { periods: [{ from: todayUtc(), to: "" }], by: "due" },
   };
   if (!past || !due) return spoken;
+  // "E il mese prima?" after the VAT of October is that of September, whenever it was paid.
+  const isBeforeTold = named.period !== undefined && /\b(?:prima|precedente)\b/.test(plain);
   return {
     ...spoken,
     own: { periods: periodsOf(past), by: "own" },
     due: { periods: periodsOf(due), by: "due" },
     untilDue: { periods: [{ from: "", to: due.period.to }], by: "due" },
     tax: { periods: periodsOf(past), by: "taxPeriod" },
-    taxBefore: { periods: [shifted(past.period, -1)], by: "taxPeriod" },
+    taxBefore: isBeforeTold ? undefined : { periods: [shifted(past.period, -1)], by: "taxPeriod" },
     taxNext: { periods: periodsOf(due), by: "taxPeriod" },
     standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },
     duePast: { periods: periodsOf(past), by: "due" },
@@ -115,6 +117,10 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
   };
 }
 
+/** "Senza Rossi", "a parte Rossi", "chi altro?", "se Rossi paga": without such a word nobody who is named is left out. */
+const leftOut =
+  /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
+
 /** The values that the parts of a query may have after a question. */
 export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { things }: Pick<Lexicon, "things">) {
   const { parties, companies, documents } = sentence;
@@ -135,7 +141,7 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
       all: some(told),
     },
     without: {
-      said: some(party),
+      said: leftOut.test(sentence.plain) ? some(party) : undefined,
       kept: query?.only?.without,
       party: query?.only?.party ?? (named.party?.length === 1 ? named.party : undefined),
       company: query?.only?.company,

@@ -54,7 +54,8 @@ const words = {
   day: "\\d{1,2}|primo(?: di)?",
   first: "\\d{1,2}|primo",
   holiday: Object.keys(holidays).join("|"),
-  month: [...monthNames, ...abbreviations, "sett"].join("|"),
+  // "Siamo su o giù?" is no June.
+  month: [...monthNames, ...abbreviations, "sett"].join("|").replace("|giu|", "|(?<!\\bsu [eo] )giu|"),
   number: "0?[1-9]|1[0-2]",
   season: Object.keys(seasons).join("|"),
   place: places.join("|"),

@@ -11,6 +11,7 @@ import { choicesFor, latePayment, othersThan, periodsOf, queryOf, valuesIn } fro
 import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
+import { thingsIn } from "./things";
 import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -21,8 +22,8 @@ export { sentenceOf as namedBy } from "./sentence";
 /** Reads what is asked after the questions before it, the oldest first. Two questions in one are two. */
 export function understand(question: string, earlier: readonly Exchange[], known: Known, language: Language): Asked[] {
   let spoken = nothing;
-  for (const { question: asked, named } of earlier) {
-    const { asked: read, text } = readIn(asked, spoken, known, language);
+  for (const { question: asked, named, isAlone } of earlier) {
+    const { asked: read, text } = readIn(asked, isAlone ? nothing : spoken, known, language);
     spoken = spokenAfter(read, text, named, spoken);
   }
   const all: Asked[] = [];
@@ -95,8 +96,33 @@ const sure = 0.8;
 /** How likely something else must be than what is likeliest, to be meant where that isn't there. */
 const possible = 0.1;
 
+/** "Quanto devo?", "quanto dobbiamo ancora in tutto?" */
+const owing = /\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|in|tutto|totale|complessivamente))*$/;
+
+/** What may be asked for, the likeliest first, without what the words rule out. */
+function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
+  // Whoever owes something doesn't ask what others do, even if he did just before.
+  const isOwing = owing.test(sentence.plain);
+  // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
+  const isQuery = asksAgain(sentence, spoken, things);
+  const left = rows.filter(
+    ({ label }) => !(isOwing && /^(?:sales|collections)\//.test(label)) && !(isQuery && !label.includes("/")),
+  );
+  const all = left.reduce((sum, { sureness }) => sum + sureness, 0);
+  return left.map(({ label, sureness }) => ({ label, sureness: sureness / all }));
+}
+
+/** Whether a question names nothing but another time, somebody else or another thing. */
+function asksAgain(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
+  if (!query || section) return false;
+  const others = sentence.words.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
+  if (others.length === 0) return sentence.words.some((word) => isTime(word) || isMark(word));
+  const [thing, ...more] = thingsIn(sentence, things);
+  return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
+}
+
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
-  const [what, next] = guesses.rows as [Guess, Guess];
+  const [what, next] = rowsFor(guesses, sentence, spoken, language.lexicon.things) as [Guess, Guess];
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
   if (what.label === "text") return textBy(sentence, guesses, spoken, language);
   const values = valuesIn(sentence, spoken, known, language.lexicon);
@@ -111,7 +137,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const own = readAs(what);
   // "La fattura per il corso è pagata?" Who has bought none has sold it, but not what he has spent on it.
   const ofOtherSide = { ...own[0]!, rows: own[0]!.rows.map((one) => otherSide[one] ?? one) };
-  const isEitherSide = guesses.rows.some(({ label, sureness }) => label === rowsOf(ofOtherSide) && sureness > 0.005);
+  const isEitherSide = guesses.rows.some(({ label, sureness }) => label === rowsOf(ofOtherSide) && sureness > 0.0005);
   // "Quanto devo pagare a ottobre?" - "e l'affitto quando scade?" What isn't there at the time before is asked of any.
   const ofAnyTime = { ...own[0]!, time: own[0]!.time ? undefined : ever };
   const readings = [

@@ -272,7 +272,8 @@ function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
     id,
     title,
     companyId,
-    matter: [title, detail],
+    // What the calendar says of a duty is how it is done, not what it is: "verificare saldo, F24 e ricevuta invio".
+    matter: isDuty ? [title] : [title, detail],
     kind: isDuty ? [type as Kind, "duty"] : [],
     date: dueDate,
     dueDate,

@@ -64,9 +64,9 @@ export function tell(found: Found, context: AiContext): Told {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilità o allo studio.`;
     return { text, named: {}, actions: [], isEmpty: true };
   }
-  const isNothing = rows.length === 0 && !before?.whole.rows.length;
+  const hasNone = rows.length === 0 && !before?.whole.rows.length;
   const [first, ...others] =
-    registerLines(found, context) ?? (isNothing ? nothing(found, read, context) : bodyOf(found, read, context));
+    registerLines(found, context) ?? (hasNone ? nothing(found, read, context) : bodyOf(found, read, context));
   // Whoever asks what he has to pay hears first of what is overdue.
   const { coming } = found;
   const next = coming
@@ -91,13 +91,14 @@ export function tell(found: Found, context: AiContext): Told {
       ...(query.per === "month" && query.first && { month: found.groups.slice(0, 5).map(({ key }) => key) }),
     },
     actions: actionsOf(found, context),
-    // "No, da versare entro il 28" says something, though nothing was paid.
+    // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing.
     isEmpty:
       rows.every(isForgotten) ||
       (found.holds === undefined &&
         query.ask !== "when" &&
         isOfMoney(query) &&
         sumOf(rows, query) === 0 &&
+        !(query.time?.by === "taxPeriod" && rows.some(isNothing)) &&
         !(asksForRest(query) && rows.some(isUnknown))),
   };
 }
