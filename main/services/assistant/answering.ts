@@ -1,3 +1,4 @@
+import type { Counterparty } from "../../../shared/contracts";
 import { addDaysIso, latest, monthLabel, monthsAfter, monthsFrom, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
@@ -103,6 +104,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
     papersOf(query, context),
     ...onInvoices(query, rowsOf, context),
     lastOfThem(query, rowsOf),
+    onOtherSide(query, rowsOf, context),
   ];
   const other = others.find((one) => one && run(one, rowsOf).rows.length > 0);
   if (other) return answerQuery(other, context);
@@ -338,6 +340,18 @@ function movesOf(query: Query, rowsOf: RowsOf): Query | undefined {
   if (!billed.some(({ states }) => states.includes("inPart"))) return undefined;
   const document = billed.flatMap(({ documentId }) => documentId ?? []);
   return { ...query, rows: moved, state: undefined, time: undefined, only: { ...only, document } };
+}
+
+/** "Quanto mi deve Rossi?" - "e io a lui?" Who buys here may sell here, too, and stands in the register twice. */
+function onOtherSide({ only, ...query }: Query, rowsOf: RowsOf, { customers }: AiContext): Query | undefined {
+  if (!only?.party || only.matter || run({ ...query, only }, rowsOf).rows.length > 0) return undefined;
+  const known = customers.filter(({ id }) => only.party!.includes(id));
+  const isOther = ({ kind, companyId, partitaIva }: Counterparty) =>
+    known.some(
+      (one) => one.kind !== kind && one.companyId === companyId && partitaIva && one.partitaIva === partitaIva,
+    );
+  const party = customers.filter(isOther).map(({ id }) => id);
+  return party.length > 0 ? { ...query, only: { ...only, party } } : undefined;
 }
 
 /** "Ha versato l'acconto?" Where an invoice is for an advance, that one tells. */

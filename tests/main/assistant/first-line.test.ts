@@ -208,3 +208,11 @@ test.each<[customer: object, isTold: boolean]>([
 ])("for interest the rules between companies hold for %j: %s", (customer, isTold) => {
   expect(lateInterest(contextWith(customer), onInterest.content, {}) !== undefined).toBe(isTold);
 });
+
+test("a customer who sells as well stands in the register twice, and is owed what his other half is", () => {
+  const owed: Query = { rows: ["purchases"], state: "open", ask: "amount", only: { party: ["alfa-cliente"] } };
+  const vatNumber = firmOn("2026-09-15").customers.find(({ id }) => id === "alfa-fornitore")!.partitaIva;
+  const told = (partitaIva: string) => answerQuery(owed, contextWith({ partitaIva })).text.replaceAll("\u00a0", " ");
+  expect(told(vatNumber!)).toMatch(/: 488,00 €/);
+  expect(told("00000000000")).not.toMatch(/488,00/);
+});

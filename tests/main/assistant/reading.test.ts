@@ -1135,6 +1135,9 @@ test.each<[string[], Query]>([
   [["quanto mi deve il canile?", "quanto devo in tutto?"], { ...owing, rows: due }],
   [["chi non mi ha ancora pagato?", "quanto devo?"], { ...owing, rows: due }],
   [["il canile ha pagato?", "quanto ho in banca?"], { rows: ["money"], ask: "amount" }],
+  [["quanta iva devo?", "quanto devo in tutto?"], { ...owing, rows: due }],
+  [["quanto devo in tutto?", "e quanto devo avere?"], owed],
+  [["quanto ho fatturato l'anno scorso?", "quanto ho incassato a ottobre?"], { ...received, time: october }],
   [["quanto mi deve la scuderia?", "quanto ho fatturato a ottobre?"], { ...sold, time: october }],
   [
     ["quanto mi devono i clienti?", "quanto devo pagare questo mese?"],

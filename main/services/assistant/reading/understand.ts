@@ -51,9 +51,13 @@ interface Read {
   text: string;
 }
 
+/** "Quanto ho incassato a maggio?", but neither "quanto a maggio?" nor "e a maggio quanto ho incassato?" */
+const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
+
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
-  // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?"
-  const [before, earlier] = /\btutto l['’ ]|\binter[oa]\b/i.test(question) ? [] : timesIn(spoken);
+  // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
+  const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plainText(question));
+  const [before, earlier] = isWhole ? [] : timesIn(spoken);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plainText(question), spoken);
@@ -96,18 +100,25 @@ const sure = 0.8;
 /** How likely something else must be than what is likeliest, to be meant where that isn't there. */
 const possible = 0.1;
 
-/** "Quanto devo?", "quanto dobbiamo ancora in tutto?" */
-const owing = /\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|in|tutto|totale|complessivamente))*$/;
+/** Which side money is on is said by the words, whatever was spoken of before. */
+const sides: [said: RegExp, rows: RegExp][] = [
+  // "Quanto devo?"
+  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
+  // "Quanto devo in tutto?"
+  [/\b(?:devo|dobbiamo)(?: ancora)? (?:in )?(?:tutto|totale)$/, /^purchases\+taxes\//],
+  // "E quanto devo avere?"
+  [
+    /\b(?:devo|dobbiamo)(?: ancora)? (?:avere|prendere|incassare|ricevere|riscuotere)\b(?! in banca)/,
+    /^(?!purchases|taxes|payments)/,
+  ],
+];
 
 /** What may be asked for, the likeliest first, without what the words rule out. */
 function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
-  // Whoever owes something doesn't ask what others do, even if he did just before.
-  const isOwing = owing.test(sentence.plain);
+  const [, side] = sides.find(([said]) => said.test(sentence.plain)) ?? [];
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
-  const left = rows.filter(
-    ({ label }) => !(isOwing && /^(?:sales|collections)\//.test(label)) && !(isQuery && !label.includes("/")),
-  );
+  const left = rows.filter(({ label }) => (!side || side.test(label)) && (!isQuery || label.includes("/")));
   const all = left.reduce((sum, { sureness }) => sum + sureness, 0);
   return left.map(({ label, sureness }) => ({ label, sureness: sureness / all }));
 }
