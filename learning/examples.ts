@@ -5,7 +5,6 @@ import { isTime } from "../main/services/assistant/reading/names";
 import type { Part } from "../main/services/assistant/reading/net";
 import { type Known, type Sentence, sentenceOf } from "../main/services/assistant/reading/sentence";
 import { thingsIn } from "../main/services/assistant/reading/things";
-import { plainText } from "../main/services/assistant/reading/words";
 import type { Company, Counterparty } from "../shared/contracts";
 import type { Example } from "./train";
 
@@ -114,19 +113,10 @@ function after(labels: Labels, before: Before): Before {
   return { query: query as unknown as Query };
 }
 
-/** What owners and accountants have talked about so far, and the questions that go on from others: "gli mando un sollecito?" */
-export interface Talks {
-  own: Before[];
-  firm: Before[];
-  goingOn: ReadonlySet<string>;
-}
+/** What owners and accountants have talked about so far. */
+export type Talks = Record<"own" | "firm", Before[]>;
 
-export function talksIn(texts: readonly string[]): Talks {
-  const lines = texts.flatMap((text) => text.split("\n").flatMap((line) => /^[>+] (.*)\|/.exec(line)?.[1] ?? []));
-  return { own: [], firm: [], goingOn: new Set(lines.flatMap((line) => line.split(" / ").map(plainText))) };
-}
-
-export function examplesIn(text: string, language: Words, talks = talksIn([text])): Example[] {
+export function examplesIn(text: string, language: Words, talks: Talks = { own: [], firm: [] }): Example[] {
   const examples: Example[] = [];
   let isOfFirm = false;
   let [first, last]: Before[] = [{}, {}];
@@ -149,8 +139,7 @@ export function examplesIn(text: string, language: Words, talks = talksIn([text]
       for (const one of askers) {
         const earlier = talks[one ? "firm" : "own"];
         // Whoever begins anew does so in the middle of a talk, too, whatever it was about.
-        const isNew = sign === "=" && sentence.words.length > 1 && !talks.goingOn.has(sentence.plain);
-        const other = isNew && earlier[(examples.length * 7919) % earlier.length];
+        const other = sign === "=" && sentence.words.length > 1 && earlier[(examples.length * 7919) % earlier.length];
         for (const spoken of other ? [before, other] : [before])
           examples.push({ features: featuresOf(sentence.words, one, spoken), labels: own });
       }

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { netFile, wordsOf } from "../main/services/assistant/reading/language";
 import { pack } from "../main/services/assistant/reading/net";
 import { plainText } from "../main/services/assistant/reading/words";
-import { examplesIn, talksIn } from "./examples";
+import { examplesIn, type Talks } from "./examples";
 import { installation, readLessons } from "./lessons";
 import { train } from "./train";
 
@@ -21,7 +21,7 @@ function wordsUsed(texts: readonly string[]): [string, number][] {
 const { texts, mark } = await readLessons();
 const words = wordsUsed(texts);
 const language = await wordsOf(installation, words);
-const talks = talksIn(texts);
+const talks: Talks = { own: [], firm: [] };
 const examples = texts.flatMap((text) => examplesIn(text, language, talks));
 console.log(`${examples.length} domande`);
 const file = pack({ ...train(examples, words, console.log), mark });
