@@ -115,6 +115,11 @@ function needsForeignSupplier(type: string): boolean {
   return /^TD(?:1[789]|28)$/.test(type);
 }
 
+/** The codes of public bodies at the exchange system are shorter than all others. */
+export function isPublicBody({ codiceSdi }: Partial<Pick<Counterparty, "codiceSdi">>): boolean {
+  return codiceSdi?.trim().length === 6;
+}
+
 /** Why the exchange system would refuse a document for whom it is exchanged with; nothing when it wouldn't. */
 export function partyRefusal(
   { type, cycle = "attiva" }: Pick<Invoice, "type"> & Partial<Pick<Invoice, "cycle">>,
@@ -124,7 +129,7 @@ export function partyRefusal(
     if ((paese?.trim().toUpperCase() || "IT") !== "IT") return undefined;
     return `${type} vale solo per acquisti dall'estero: scegli un fornitore estero, o registralo di nuovo indicando il suo Paese.`;
   }
-  if (integratesPurchase({ type }) || isToItself({ type, cycle }) || codiceSdi?.trim().length !== 6) return undefined;
+  if (integratesPurchase({ type }) || isToItself({ type, cycle }) || !isPublicBody({ codiceSdi })) return undefined;
   return "Un codice SDI di 6 caratteri e di un ente pubblico: Telvara non emette fatture verso la PA, usa il portale dell'Agenzia.";
 }
 

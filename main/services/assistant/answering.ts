@@ -1,24 +1,26 @@
 import type { Counterparty } from "../../../shared/contracts";
-import { addDaysIso, latest, monthLabel, monthsAfter, monthsFrom, taxDueDate, todayUtc } from "../../../shared/dates";
+import { addDaysIso, latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { exceeds, roundMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
 import type { AiContext } from "./context";
 import { speaksOf } from "./executor/matching";
-import { type Found, isForgotten, isNothing, type RowsOf, run, yearOf } from "./executor/run";
+import { type Found, isForgotten, isNothing, type RowsOf, run, yearOf, yearsLater } from "./executor/run";
 import { asksForDocuments, asksForTotal, sumOf } from "./executor/worth";
 import { meantInstead } from "./meant";
 import {
+  billedFor,
   ever,
   incomeTaxes,
   type Kind,
-  movedFor,
+  movedForAll,
   type Period,
   type Query,
   type QueryFilter,
   type Row,
   type RowKind,
+  times,
   toBeSolved,
 } from "./query";
 import { asOfDay } from "./rows/past";
@@ -330,9 +332,9 @@ function withEstimate(query: Query, found: Found, context: AiContext): Told {
 /** "Della 7 quanto ha pagato?" is told by what came in for it, whether that was all or a part. */
 function movesOf(query: Query, rowsOf: RowsOf): Query | undefined {
   const { rows, state, ask, only, time } = query;
-  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
+  const moved = movedForAll(rows);
   const isOfSum = ask === "amount" || ask === "number" || ask === "when";
-  if (!isOfSum || state !== "paid" || moved.length !== rows.length) return undefined;
+  if (!isOfSum || state !== "paid" || !moved) return undefined;
   if (only?.document?.length === 1) return { ...query, rows: moved, state: undefined };
   // "Quanto ha pagato Rossi della fattura di settembre?"
   const isOfTime = ask === "amount" && only?.party && time?.by === "own";
@@ -344,28 +346,27 @@ function movesOf(query: Query, rowsOf: RowsOf): Query | undefined {
 
 /** "Quanto mi deve Rossi?" - "e io a lui?" Who buys here may sell here, too, and stands in the register twice. */
 function onOtherSide({ only, ...query }: Query, rowsOf: RowsOf, { customers }: AiContext): Query | undefined {
-  if (!only?.party || only.matter || run({ ...query, only }, rowsOf).rows.length > 0) return undefined;
+  if (!only?.party || only.matter) return undefined;
   const known = customers.filter(({ id }) => only.party!.includes(id));
   const isOther = ({ kind, companyId, partitaIva }: Counterparty) =>
     known.some(
       (one) => one.kind !== kind && one.companyId === companyId && partitaIva && one.partitaIva === partitaIva,
     );
   const party = customers.filter(isOther).map(({ id }) => id);
-  return party.length > 0 ? { ...query, only: { ...only, party } } : undefined;
+  if (party.length === 0 || run({ ...query, only }, rowsOf).rows.length > 0) return undefined;
+  return { ...query, only: { ...only, party } };
 }
 
 /** "Ha versato l'acconto?" Where an invoice is for an advance, that one tells. */
 function advanceOf({ rows, state, ask, only, ...query }: Query): Query | undefined {
-  const isOfAdvance = state === "inPart" && ask === "whether" && only?.party;
-  const billed =
-    isOfAdvance && (rows[0] === "collections" ? "sales" : rows[0] === "payments" ? "purchases" : undefined);
+  const billed = state === "inPart" && ask === "whether" && only?.party && billedFor[rows[0]!];
   return billed ? { ...query, rows: [billed], state: "paid", ask, only: { ...only, matter: ["acconto"] } } : undefined;
 }
 
 /** "Quando aveva dato l'acconto?" is told by the day on which it came in, not by that of the rest. */
 function partPaymentOf({ rows, state, ask, only, ...query }: Query, rowsOf: RowsOf): Query | undefined {
-  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
-  if (state !== "inPart" || ask !== "when" || moved.length !== rows.length) return undefined;
+  const moved = movedForAll(rows);
+  if (state !== "inPart" || ask !== "when" || !moved) return undefined;
   const document = run({ rows, state, ask: "amount", only }, rowsOf).rows.flatMap(({ documentId }) => documentId ?? []);
   return document.length > 0 ? { ...query, rows: moved, ask, only: { ...only, document } } : undefined;
 }
@@ -377,7 +378,7 @@ function nextSuchTime({ time, ...query }: Query, rowsOf: RowsOf): Query | undefi
   const isLongOver = time?.periods.every(({ to }) => to && to < addDaysIso(todayUtc(), -183));
   if (!isOfTax || !isLongOver) return undefined;
   if (run({ ...query, time }, rowsOf).rows.some(({ states }) => states.includes("open"))) return undefined;
-  const periods = time.periods.map(({ from, to }) => ({ from: monthsFrom(from, 12), to: monthsFrom(to, 12) }));
+  const periods = time.periods.map((period) => yearsLater(period, 1));
   return { ...query, time: { ...time, periods } };
 }
 
@@ -596,7 +597,7 @@ function ofLastTime({ time, ...query }: Query): Query {
   const isOfMoves =
     !against && (state === "paid" || rows.every((one) => moves.has(one))) && ask !== "whether" && ask !== "when";
   if (!isOfMoves || !time?.periods.every(({ from }) => from > todayUtc())) return { ...query, ...(time && { time }) };
-  const periods = time.periods.map(({ from, to }) => ({ from: monthsFrom(from, -12), to: to && monthsFrom(to, -12) }));
+  const periods = time.periods.map((period) => yearsLater(period, -1));
   return { ...query, time: { ...time, periods } };
 }
 
@@ -607,8 +608,6 @@ function recentYears(): Period[] {
   const [year, month] = todayUtc().split("-").map(Number) as [number, number];
   return [...(month < 4 ? [yearOf(year - 1)] : []), yearOf(year)];
 }
-
-const times = new Set<Query["per"]>(["day", "week", "month", "quarter", "year"]);
 
 /** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has what waits until its evening. */
 function withUsualState({ time: said, ...query }: Query): Query {

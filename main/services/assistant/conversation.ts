@@ -16,6 +16,7 @@ import type {
   Snapshot,
   UserAccount,
 } from "../../../shared/contracts";
+import { isPublicBody } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
@@ -192,9 +193,9 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
       placesOf(data.companies).has(word) ||
       inReach.some((id) => placesOf(recordsOfCompany(data.customers, id)).has(word)),
     livingIn: (place, whom) => {
-      const isThere = ({ comune = "", paese = "IT", codiceSdi = "" }: Company | Counterparty) => {
-        // The codes of public offices are shorter.
-        if (place === "pubblico") return codiceSdi.length === 6;
+      const isThere = (one: Company | Counterparty) => {
+        const { comune = "", paese = "IT" } = one;
+        if (place === "pubblico") return isPublicBody(one);
         if (place === "estero") return paese.toUpperCase() !== "IT";
         return paese.toLowerCase() === place || normalizeQuestion(comune).split(" ").includes(place);
       };

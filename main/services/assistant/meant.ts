@@ -2,7 +2,7 @@ import { todayUtc } from "../../../shared/dates";
 import type { AiContext } from "./context";
 import { isWithin } from "./executor/matching";
 import { type RowsOf, run } from "./executor/run";
-import { ever, movedFor, otherSide, type Query, type RowKind } from "./query";
+import { billedFor, ever, movedForAll, otherSide, type Query, type RowKind } from "./query";
 import { listed, partyNames, periodLabel } from "./writer/labels";
 
 // Where a question comes to nothing, another one may have been meant.
@@ -18,8 +18,6 @@ type Rule = (query: Query, rowsOf: RowsOf, context: AiContext) => Meant | false 
 const after = (before: string) => (text: string) => `${before} ${text}`;
 
 const timeOf = ({ time }: Query) => listed((time?.periods ?? []).map(periodLabel));
-
-const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
 
 function isThere(query: Pick<Query, "rows" | "only">, rowsOf: RowsOf): boolean {
   return run({ ...query, ask: "amount", time: ever }, rowsOf).rows.length > 0;
@@ -97,9 +95,9 @@ const ofInvoicesThen: Rule = (query, rowsOf) => {
 /** "L'ingegnere è stato pagato a dicembre?" His invoice is from November, the money went then. */
 const ofMoneyThen: Rule = (query) => {
   const { rows, state, ask, only, time } = query;
-  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
-  const isPaid = state === "paid" && ask === "whether" && moved.length === rows.length;
-  return isPaid && only?.party && time?.by === "own" && { query: { ...query, rows: moved, state: undefined } };
+  const moved = movedForAll(rows);
+  const isPaid = state === "paid" && ask === "whether";
+  return moved && isPaid && only?.party && time?.by === "own" && { query: { ...query, rows: moved, state: undefined } };
 };
 
 /** "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before. */

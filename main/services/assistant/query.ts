@@ -61,6 +61,15 @@ export const otherSide: Partial<Record<RowKind, RowKind>> = {
 /** The money that moves for what is billed. */
 export const movedFor: Partial<Record<RowKind, RowKind>> = { sales: "collections", purchases: "payments" };
 
+/** What money moves for. */
+export const billedFor: Partial<Record<RowKind, RowKind>> = { collections: "sales", payments: "purchases" };
+
+/** The money that moves for all of it; nothing where some of it isn't billed. */
+export function movedForAll(rows: readonly RowKind[]): RowKind[] | undefined {
+  const moved = rows.flatMap((kind) => movedFor[kind] ?? []);
+  return moved.length === rows.length ? moved : undefined;
+}
+
 /** The taxes on what was earned. */
 export const incomeTaxes: Kind[] = ["irpef", "ires", "irap"];
 
@@ -129,8 +138,15 @@ export interface Query {
   against?: { time: Period; isGuess?: boolean } | { limit: number };
 }
 
+/** Groups that are times; all others are of somebody or something. */
+export const times: ReadonlySet<Query["per"]> = new Set(["day", "week", "month", "quarter", "year"] as const);
+
 /** All that there is, whenever it was. */
 export const ever: NonNullable<Query["time"]> = { periods: [{ from: "", to: "" }], by: "own" };
+
+export function isEver(time: Query["time"]): boolean {
+  return time?.periods.some(({ from, to }) => from === "" && to === "") === true;
+}
 
 /** Somebody has to do something about these. */
 export const toBeSolved: ReadonlySet<RowState | undefined> = new Set(["late", "refused", "draft", "unsent"] as const);

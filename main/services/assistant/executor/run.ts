@@ -13,7 +13,17 @@ import {
 } from "../../../../shared/dates";
 import { alphabetical, ascending, descending, groupBy } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
-import { ever, type Kind, type Period, type Query, type Row, type RowKind, type RowState } from "../query";
+import {
+  ever,
+  isEver,
+  type Kind,
+  type Period,
+  type Query,
+  type Row,
+  type RowKind,
+  type RowState,
+  times,
+} from "../query";
 import {
   inTime,
   isAdvanceOf,
@@ -90,7 +100,7 @@ const arising = new Set<RowKind>(["sales", "purchases", "result", "collections",
 
 export function run(asked: Query, rowsOf: RowsOf): Found {
   // "Quanto devo in tutto?" What is still open is so whenever it arose; the taxes of months to come aren't owed yet.
-  const isOfAnyTime = asked.state === "open" && asked.time?.periods.every(({ from, to }) => from === to && to === "");
+  const isOfAnyTime = asked.state === "open" && isEver(asked.time);
   const found = runInTime(isOfAnyTime ? { ...asked, time: undefined } : asked, rowsOf);
   if (!isOfPrice(asked, found)) return found;
   const { rows, only } = found.query;
@@ -191,8 +201,6 @@ function firstMonths(rowsOf: RowsOf): Map<string, string> {
   return months;
 }
 
-const ofWhom = new Set<Query["per"]>(["party", "company", "account"]);
-
 /** Books that begin in the middle of the earlier year, or after it, would make everybody grow. */
 function againstKnown(found: Found, rowsOf: RowsOf): Found | undefined {
   const { time, against, per, rows, only } = found.query;
@@ -205,7 +213,7 @@ function againstKnown(found: Found, rowsOf: RowsOf): Found | undefined {
   const isOfThem = (companyId: string) => !only?.company?.length || only.company.includes(companyId);
   const known = [...since].filter(([companyId]) => isOfThem(companyId));
   if (known.length > 0 && known.every(([, month]) => month > earlier.to.slice(0, 7))) {
-    const next = { from: monthsFrom(period.from, 12), to: monthsFrom(period.to, 12) };
+    const next = yearsLater(period, 1);
     const isBegun = next.from <= todayUtc();
     const later = isBegun
       ? run({ ...found.query, time: { ...time!, periods: [next] }, against: { time: period } }, rowsOf)
@@ -218,7 +226,7 @@ function againstKnown(found: Found, rowsOf: RowsOf): Found | undefined {
   const ofKnownMonths = found.rows.filter(isKnown);
   if (found.before!.whole.rows.length === 0 || ofKnownMonths.length === found.rows.length) return undefined;
   if (!per) return { ...found, ofKnownMonths };
-  if (!ofWhom.has(per)) return undefined;
+  if (times.has(per)) return undefined;
   const held = runIn(found.query, (kind, when) => rowsOf(kind, when)?.filter(isKnown));
   return { ...held, ofKnownMonths: held.rows };
 }
@@ -453,6 +461,11 @@ function lastTwelveMonths({ ask, per, first }: Query): Query["time"] {
   const isOfWhole = ask === "average" || (per && first);
   const to = isOfWhole ? addDaysIso(`${today.slice(0, 7)}-01`, -1) : today;
   return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to }], by: "own" };
+}
+
+/** The same days so many years later; what has no end has none then either. */
+export function yearsLater({ from, to }: Period, years: number): Period {
+  return { from: monthsFrom(from, 12 * years), to: to && monthsFrom(to, 12 * years) };
 }
 
 export function yearOf(year: number): Period {
@@ -775,8 +788,6 @@ function perClient(rows: readonly Row[], query: Query): Query {
   return isOfThem ? { ...query, per: "company" } : query;
 }
 
-const times = new Set(["day", "week", "month", "quarter", "year"]);
-
 /** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
 function groupsOf(rows: Row[], query: Query): Group[] {
   const { first, per, ask } = query;
@@ -793,7 +804,7 @@ function groupsOf(rows: Row[], query: Query): Group[] {
     const group = { key, rows: own, amount: sumOf(own, query), days };
     return isOfAmount(group.amount, query) && (!isOfAbsence(query) || isOfDays(days, query)) ? [group] : [];
   });
-  const isOfTime = times.has(per!);
+  const isOfTime = times.has(per);
   // A month that runs is no worst one, but may be the best already.
   const isRanked = isOfTime && ((first && first.which !== "most") || ask === "average");
   const over = groups.filter((group) => !isRanked || !isRunning(group));

@@ -2,7 +2,16 @@ import { flatRateLimit } from "../../../../shared/companies";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { spokenNumber } from "../claims";
-import { ever, type Kind, type Period, type Query, type QueryFilter, type RowField, type RowKind } from "../query";
+import {
+  ever,
+  isEver,
+  type Kind,
+  type Period,
+  type Query,
+  type QueryFilter,
+  type RowField,
+  type RowKind,
+} from "../query";
 import type { LatePayment } from "./asked";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
@@ -385,8 +394,7 @@ function settled(
   // "Come mai così tanto?" holds this year against the last one.
   if (against && "time" in against && !time) return { periods: [around(todayUtc(), "anno")], by: "own" };
   // All that there ever was is told only to whoever says so.
-  const isOfAny = time?.periods[0]?.from === "" && time.periods[0].to === "";
-  if (isOfAny) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
+  if (isEver(time)) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
   const [month, ...others] = time?.periods ?? [];
   if (!month || others.length > 0 || !isAMonth(month)) return time;
   // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.

@@ -1,7 +1,7 @@
 import { monthsApart } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
-import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind } from "../query";
+import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind, times } from "../query";
 import { type Asked, type Exchange, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
@@ -56,11 +56,12 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
-  const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plainText(question));
+  const plain = plainText(question);
+  const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plain);
   const [before, earlier] = isWhole ? [] : timesIn(spoken);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
-  const chosen = offerChosen(plainText(question), spoken);
+  const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
   const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken));
   return { asked: askedBy(sentence, guesses, spoken, known, language), text };
@@ -123,10 +124,15 @@ function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: 
   return left.map(({ label, sureness }) => ({ label, sureness: sureness / all }));
 }
 
+/** What a question says besides times and names: "e di Rossi a maggio?" says nothing. */
+function ownWords({ words }: Sentence): string[] {
+  return words.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
+}
+
 /** Whether a question names nothing but another time, somebody else or another thing. */
 function asksAgain(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
   if (!query || section) return false;
-  const others = sentence.words.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
+  const others = ownWords(sentence);
   if (others.length === 0) return sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
@@ -215,8 +221,8 @@ const small =
 function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spoken): Query | undefined {
   const { words, past, due } = sentence;
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
-  const isAgain = words.every((word) => isTime(word) || isMark(word) || small.test(word));
-  if (!isAgain || !query || section || query.only?.document || past?.comparedWith) return undefined;
+  if (ownWords(sentence).length > 0 || !query || section || query.only?.document || past?.comparedWith)
+    return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
   if (!isOfTime) return isNamed ? { ...query, only } : undefined;
@@ -230,7 +236,7 @@ function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spo
   if (isHeld && !isNamed && period.from === moved(before, -12).from) return { ...query, against: { time: period } };
   // "Rispetto all'anno prima" goes along with it.
   const held = isHeld && moved(period, monthsApart(before.from, against.time.from));
-  const isOfMonths = per && !["party", "company", "account"].includes(per) && monthsOf(period).length < 2;
+  const isOfMonths = per && times.has(per) && monthsOf(period).length < 2;
   return {
     ...query,
     only,

@@ -6,7 +6,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type RowsOf, run } from "../executor/run";
 import { lateAmong } from "../executor/worth";
-import { ever, movedFor, type Query, type Row } from "../query";
+import { billedFor, ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
 import { listed, partyNames, periodLabel, whatWasRead } from "./labels";
@@ -82,8 +82,7 @@ export function usualDelay(query: Query, rowsOf: RowsOf, context: AiContext): To
   const [least, most] = [Math.min(...waits), Math.max(...waits)];
   const read = whatWasRead({ ...moved, time }, context);
   const range = least < most ? `: da ${least} a ${most} giorni` : "";
-  const billedAs = kind === "collections" ? "sales" : "purchases";
-  const open = run({ rows: [billedAs], only, state: "open", ask: "amount" }, rowsOf).rows;
+  const open = run({ rows: [billedFor[kind]!], only, state: "open", ask: "amount" }, rowsOf).rows;
   const expected = open
     .filter(({ date, kind: kinds }) => date && !kinds.includes("creditNote"))
     .map(

@@ -1,5 +1,6 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { isPublicBody } from "../../../../shared/invoices";
 import { descending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
@@ -13,12 +14,12 @@ import { isClosed, sources } from "../rows/rows";
 
 const mostNamed = 3;
 
-/** Other rules hold for private customers. Public bodies, whose code at the exchange system is a short one, pay as companies do. */
+/** Other rules hold for private customers. Public bodies pay as companies do. */
 function paysAsCompany(partyId: string | undefined, { customers }: AiContext): boolean {
   const customer = customers.find(({ id }) => id === partyId);
   return (
     customer !== undefined &&
-    (customer.partitaIva !== "" || customer.codiceSdi.length === 6) &&
+    (customer.partitaIva !== "" || isPublicBody(customer)) &&
     !/^condomini/i.test(customer.denominazione)
   );
 }

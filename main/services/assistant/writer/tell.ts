@@ -19,7 +19,17 @@ import {
 import { asksForDocuments, asksForRest, countOf, daysOf, sumOf, withoutNotes } from "../executor/worth";
 import { yearResult } from "../figures";
 import { type Place, places } from "../knowledge/places";
-import type { Kind, Named, Period, Query, Row, RowField, RowKind, RowState } from "../query";
+import {
+  type Kind,
+  type Named,
+  type Period,
+  type Query,
+  type Row,
+  type RowField,
+  type RowKind,
+  type RowState,
+  times,
+} from "../query";
 import { hasModule } from "../roles";
 import { formatIsoDate } from "../text";
 import { countFirst, countText, figureText, isOfMoney, isUnknown } from "./figures";
@@ -54,11 +64,9 @@ export interface Told {
 
 const fewDues = 6;
 
-const isTime: ReadonlySet<Query["per"]> = new Set(["day", "week", "month", "quarter", "year"] as const);
-
 export function tell(found: Found, context: AiContext): Told {
   const { query, rows, closed, before } = found;
-  const isOfDays = query.per && isTime.has(query.per) && isByDueDay(query) && !query.time;
+  const isOfDays = query.per && times.has(query.per) && isByDueDay(query) && !query.time;
   const read = `${whatWasRead(query, context)}${isOfDays ? ", per scadenza" : ""}`;
   if (closed.length === query.rows.length) {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilità o allo studio.`;
@@ -223,7 +231,7 @@ function nothing(found: Found, read: string, context: AiContext): string[] {
   if (other && !query.state) return [`${rowLine(other, context)}.`];
   // "Mesi in perdita?"
   const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
-  const nobody = isTime.has(query.per) ? "nessun periodo" : "nessuno";
+  const nobody = times.has(query.per) ? "nessun periodo" : "nessuno";
   const said = isOfBound ? nobody : `${none}non risulta nulla${where}`;
   const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta così. " : yesOrNo(found);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
@@ -683,7 +691,7 @@ const fewest = 3;
 
 function groupFigure({ rows, days }: Group, query: Query, context: AiContext): string {
   // "Quante fatture al mese?" Of customers it may be asked how many they are.
-  const isOfNumber = asksForDocuments(query) || (query.ask === "number" && isTime.has(query.per));
+  const isOfNumber = asksForDocuments(query) || (query.ask === "number" && times.has(query.per));
   if (isOfNumber && isOfMoney(query) && !query.value && query.first?.of !== "date") return countFirst(rows, query);
   if (!isOfMoney(query) && rows.length <= fewest)
     return rows
