@@ -125,14 +125,17 @@ export async function submitXmlImport(form: HTMLFormElement): Promise<void> {
   const noting = (work: () => Promise<void>, name: string) =>
     files.length === 1 ? work() : work().catch((failure) => void outcomes.push({ name, reason: reasonOf(failure) }));
 
+  let reached = 1;
   if (files.length === 1) await consider(files[0]!);
-  else await workThrough("Importazione dei file", files, (file) => noting(() => consider(file), file.name));
+  else reached = await workThrough("Importazione dei file", files, (file) => noting(() => consider(file), file.name));
 
   const anyway = doubtful.length > 0 && (await confirmedDoubts(doubtful));
   for (const { name, request, doubts } of doubtful) {
     if (anyway) await noting(() => take(name, request, doubts), name);
     else outcomes.push({ name, reason: doubts.join(" ") });
   }
+  const unread = files.slice(reached);
+  outcomes.push(...unread.map(({ name }) => ({ name, reason: "Non importato: ti sei fermato prima." })));
 
   const [first] = invoices;
   if (first) {

@@ -24,7 +24,8 @@ export async function doForClients(
     }
   });
   await loadAppData();
-  const done = `fatto per ${counted(reached - failures.length, "cliente", "clienti")}`;
+  const stopped = reached < clients.length ? ` su ${clients.length}` : "";
+  const done = `fatto per ${counted(reached - failures.length, "cliente", "clienti")}${stopped}`;
   if (failures.length > 0) {
     const others = failures.length > namedFailures ? ` Altri ${failures.length - namedFailures} clienti.` : "";
     throw new Error(`${title}: ${done}, ${failures.length} no. ${failures.slice(0, namedFailures).join(" ")}${others}`);

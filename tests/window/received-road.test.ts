@@ -73,3 +73,54 @@ test("a supplier's files, from their import to the refund of what a note credits
   await tab(page, "Partite aperte");
   await shows(page, "Debiti aperti", 1372);
 });
+
+test("an import that is stopped names what isn't in, and the same files go on from there", async () => {
+  const seed = createSeedData();
+  const company = { ...seed.companies[0]!, ragioneSociale: "Officina Bellini S.r.l.", partitaIva: "12345678901" };
+  const page = await startWith({ ...seed, users: await people(), companies: [company] }, "accountant");
+  const files = Array.from({ length: 40 }, (_, place) => ({
+    name: `fattura-${place + 1}.xml`,
+    mimeType: "text/xml",
+    buffer: Buffer.from(receivedXml({ number: `${place + 1}` })),
+  }));
+  const choose = async () => {
+    await press(page, "Fatture da verificare");
+    await press(page, /^Import XML passivo/);
+    await page.getByLabel("File XML").setInputFiles(files);
+    await press(page, "Importa XML passivo");
+  };
+  const question = page.getByRole("dialog", { name: /^Importare lo stesso quest[oi] file\?$/ });
+  const outcomes = page.getByRole("dialog", { name: /^\d+ di 40 file non importati$/ });
+  const missing = async () => Number.parseInt((await outcomes.getByRole("heading").textContent())!, 10);
+  await dataLoaded(page);
+
+  await choose();
+  await page
+    .getByRole("dialog", { name: "Importazione dei file" })
+    .getByText(/^[2-9] di 40$/)
+    .waitFor();
+  await page.keyboard.press("Escape");
+  await outcomes.waitFor();
+  const left = await missing();
+  expect(left).toBeGreaterThan(0);
+  const stopped = outcomes.getByRole("listitem").filter({ hasText: "Non importato: ti sei fermato prima." });
+  expect(await stopped.count()).toBe(left);
+  expect(await outcomes.getByText("fattura-40.xml").count()).toBe(1);
+  await submit(page, "Chiudi");
+
+  await choose();
+  await question.waitFor();
+  await page.keyboard.press("Enter");
+  await outcomes.waitFor();
+  expect(await missing()).toBe(40 - left);
+  await submit(page, "Chiudi");
+
+  // However long the list is, one reads first what is asked.
+  await choose();
+  await question.waitFor();
+  const heading = (await question.getByRole("heading").boundingBox())!;
+  expect(heading.y).toBeGreaterThan(0);
+  await page.keyboard.press("Enter");
+  await outcomes.waitFor();
+  expect(await missing()).toBe(40);
+});
