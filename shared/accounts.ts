@@ -33,11 +33,23 @@ export const accounts = {
   pensionFundRevenues: "705.010",
 } as const;
 
-const [moneyGroup] = accounts.bank.split(".");
+function isBeside(code: string, account: string): boolean {
+  return code.split(".")[0] === account.split(".")[0];
+}
 
 /** One of a bank or of the cash box. */
 export function isMoneyAccount(code: string): boolean {
-  return code.startsWith(`${moneyGroup}.`);
+  return isBeside(code, accounts.bank);
+}
+
+/** One of what is owed to suppliers, in Italy or abroad. */
+export function isSupplierAccount(code: string): boolean {
+  return isBeside(code, accounts.suppliers);
+}
+
+export function isVatAccount(code: string): boolean {
+  const { outputVat, inputVat, vatToLiquidate, splitPaymentVat } = accounts;
+  return [outputVat, inputVat, vatToLiquidate, splitPaymentVat].some((account) => account === code);
 }
 
 /** One of what staff costs, or of what is owed to it. */

@@ -21,9 +21,13 @@ export function onlyMovesMoney({ type }: Pick<CashLedgerPayload, "type">): boole
   return type === "f24" || type === "estratto_conto";
 }
 
-/** Only an invoice gives VAT back. Whoever knows better of a receipt says so. */
-export function usualVatRecoverability({ type }: Pick<CashLedgerPayload, "type">): number {
-  return type === "scontrino" || type === "ricevuta" ? 0 : 100;
+/**
+ * Only an invoice gives VAT back, or a purchase whose VAT the buyer owes himself, whatever paper came with it. Whoever
+ * knows better of a receipt says so.
+ */
+export function usualVatRecoverability(document: Pick<CashLedgerPayload, "type"> & Partial<VatDocument>): number {
+  const isReceipt = document.type === "scontrino" || document.type === "ricevuta";
+  return isReceipt && !isSelfCharged(document) ? 0 : 100;
 }
 
 /** What the journal holds of an F24 form once it is paid. */
@@ -128,7 +132,7 @@ export function cashLedgerVat(document: VatDocument, flatRate: boolean): VatShar
 }
 
 /** A purchase whose supplier charges no VAT. */
-export function isSelfCharged({ direction, reverseCharge, foreignDocument }: Omit<VatDocument, "amount">): boolean {
+export function isSelfCharged({ direction, reverseCharge, foreignDocument }: Partial<VatDocument>): boolean {
   return direction !== "entrata" && Boolean(reverseCharge || foreignDocument);
 }
 

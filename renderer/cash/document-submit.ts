@@ -17,10 +17,9 @@ import { showSavedDocument } from "./navigation";
 import { readTaxData } from "./voucher-form";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
-  const text = typedTexts(form);
-  if (!(await mayChangeYears([text("date")]))) return;
+  if (!(await mayChangeYears(bookedDays(form)))) return;
   const common = { ...readCommon(form), ...(await readAttachment(form)) };
-  const type = chosen(types, text("type")) ?? "altro";
+  const type = chosen(types, typedTexts(form)("type")) ?? "altro";
   const prepared = completedF24();
   const document =
     prepared || type === "f24"
@@ -33,6 +32,13 @@ export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
   clearPersistedDraft(form);
   showSavedDocument(document);
   await loadAppData();
+}
+
+/** When it changes the journal: a receipt on its day, an F24 when it is paid. */
+function bookedDays(form: HTMLFormElement): string[] {
+  const text = typedTexts(form);
+  if (text("type") !== "f24") return [text("date")];
+  return text("paymentStatus") === "pagato" ? [text("paidAt") || text("date")] : [];
 }
 
 /**

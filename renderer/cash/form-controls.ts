@@ -44,7 +44,17 @@ export function propose(select: Control, value: string | undefined): void {
   if ([...select.options].some((option) => option.value === value)) select.value = value!;
 }
 
-/** What is paid has its day. */
+/** What is paid has its day: a receipt its own, an F24 today. */
 export function followStatus(control: Controls): void {
-  if (control("paymentStatus").value !== "non_pagato") control("paidAt").value ||= todayUtc();
+  if (control("paymentStatus").value === "non_pagato") return;
+  control("paidAt").value ||= control("type").value === "f24" ? todayUtc() : control("date").value;
+}
+
+const lastDays = new WeakMap<Control, string>();
+
+/** The payment moves with the day of the receipt, as long as both are the same. */
+export function followDate(control: Controls): void {
+  const [date, paidAt] = [control("date"), control("paidAt")];
+  if (paidAt.value === (lastDays.get(date) ?? date.defaultValue)) paidAt.value = date.value;
+  lastDays.set(date, date.value);
 }

@@ -1,9 +1,11 @@
 import { cashLedgerAmounts, onlyMovesMoney, usualVatRecoverability } from "../../shared/cash";
+import { isFlatRate } from "../../shared/companies";
 import type { CashLedgerPayload, Voucher, VoucherPayload } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { settledByBookkeeper } from "../accounting/open-items";
 import { canUseAccounting } from "../records/access";
+import { companyOfBooks } from "../records/active-client";
 import { catalogOptions, vatRateOptions } from "../records/catalogs";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -12,7 +14,7 @@ import { checkbox, chosen, field, formSection, options } from "../ui/components"
 import { html, type Markup } from "../ui/html";
 import { formatNumber, numberInput, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, deductibilities, specialCases, usualAccount } from "./document-choices";
-import { type Controls, propose, type Rules, show, showPart } from "./form-controls";
+import { type Controls, followDate, propose, type Rules, show, showPart } from "./form-controls";
 
 // A receipt, a bank statement or another document in the form of cash documents: its VAT, and what is deducted of it.
 
@@ -77,7 +79,8 @@ export const voucherRules: Rules = {
     const type = typeOf(control);
     if (changed === "type") control("vatRate").value = onlyMovesMoney({ type }) ? "0" : "22";
     if (changed === "deductibilityRuleId") applyRule(control);
-    if (changed === "type" || changed === "deductibilityRuleId") proposeRecovery(control, type);
+    if (recoveryFollows.includes(changed)) proposeRecovery(control, type);
+    if (changed === "date") followDate(control);
     if (changed === "deductible") proposePercent(control);
   },
 
@@ -107,10 +110,18 @@ function applyRule(control: Controls): void {
   propose(control("accountCode"), rule.suggestedAccountCode);
 }
 
-/** A rule says what may be recovered with an invoice. */
+/** What the proposed share of VAT depends on. */
+const recoveryFollows = ["type", "deductibilityRuleId", "reverseCharge", "foreignDocument"];
+
+/** A rule says what may be recovered with an invoice; under the flat rate nothing is. */
 function proposeRecovery(control: Controls, type: VoucherPayload["type"]): void {
   const { vatRecoverabilityPercent = 100 } = recordById(activeRules(), control("deductibilityRuleId").value) ?? {};
-  const proposed = Math.min(vatRecoverabilityPercent, usualVatRecoverability({ type }));
+  const usual = usualVatRecoverability({
+    type,
+    reverseCharge: control("reverseCharge").checked,
+    foreignDocument: control("foreignDocument").checked,
+  });
+  const proposed = isFlatRate(companyOfBooks(), control("date").value) ? 0 : Math.min(vatRecoverabilityPercent, usual);
   control("vatRecoverabilityPercent").value = formatNumber(proposed);
 }
 

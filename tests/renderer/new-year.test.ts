@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { calculateTotals } from "../../shared/amounts";
 import type { Counterparty, FixedAsset, ManagementItem } from "../../shared/contracts";
 import { invoice } from "../support/books";
+import { f24Row } from "../support/f24";
 import { pageOpener, people, signInAs } from "../support/page";
 import { application, realCompany } from "../support/requests";
 
@@ -69,6 +70,17 @@ test("a window that stays open from December to March follows the year, and the 
   const rent = { date: "2027-01-15", type: "costo", category: "Affitto", description: "Gennaio", amount: 500 };
   const place = { companyId, accountCode: "610.001", costCenterCode: "GEN" };
   await app.command("accountant", "management.upsertItem", { ...rent, ...place } as ManagementItem);
+  await app.command("accountant", "cash.createDocument", {
+    ...{ type: "f24", direction: "uscita", date: "2026-12-30", dueDate: "2027-01-18", paymentStatus: "non_pagato" },
+    ...{
+      subjectType: "altro",
+      subjectName: "Agenzia delle Entrate",
+      category: "F24",
+      description: "Sanzione",
+      companyId,
+    },
+    ...{ amount: 100, vatRate: 0, accountCode: "640.001", deductible: "no", rows: [f24Row("altro", 100)] },
+  });
   const page = await open(app);
   await signInAs(page, "accountant");
   await page.getByText("Ricavi - dicembre 2026").waitFor();
@@ -108,6 +120,16 @@ test("a window that stays open from December to March follows the year, and the 
   await page.getByText("2 quote di ammortamento da registrare per 2.240,00 € (Tornio, Server).").waitFor();
   const closings = (await app.ask("accountant", "audit.report")).issues.filter(({ domain }) => domain === "bilancio");
   expect(closings).toEqual([]);
+
+  // An F24 of December belongs to the year in which it is paid.
+  await go(page, "cash");
+  await page.getByRole("row").filter({ hasText: "Sanzione" }).click();
+  await press(page, "Completa F24");
+  await page.getByLabel("Protocollo quietanza").fill("42");
+  await page.getByLabel("Esito pagamento").selectOption("positivo");
+  await press(page, "Salva e sincronizza");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(app.data.cashLedgerDocuments).toMatchObject([{ date: "2026-12-30", paidAt: "2027-03-20" }]);
 });
 
 test("whoever changes how VAT is settled is told from when on, and contradictory regimes stay in the form", async () => {

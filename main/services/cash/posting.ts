@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { accounts } from "../../../shared/accounts";
+import { accounts, isSupplierAccount, isVatAccount } from "../../../shared/accounts";
 import {
   cashLedgerAmounts,
   cashLedgerVat,
@@ -196,11 +196,16 @@ export function buildCashLedgerManagementItem(
   };
 }
 
-/** Wages and contributions are a cost where they are paid: nothing else tells management control of them. */
+/**
+ * Wages and contributions are a cost where they are paid: nothing else tells management control of them. What is owed to
+ * a supplier was a cost when he delivered, and VAT never is.
+ */
 function onlyMovesBalance(data: Snapshot, document: CashLedgerDocument): boolean {
   const { accountCode, direction } = document;
   const nature = reading(data.accounts).find(({ code }) => code === accountCode)?.nature;
   if (nature === "costo" || nature === "ricavo") return false;
-  const paysDebt = nature === "passivo" && direction === "uscita";
-  return !paysDebt || accountCode === companyOf(data, document).defaultSupplierAccount;
+  if (nature !== "passivo" || direction === "entrata") return true;
+  const { defaultSupplierAccount, defaultVatAccount } = companyOf(data, document);
+  const isOwn = accountCode === defaultSupplierAccount || accountCode === defaultVatAccount;
+  return isOwn || isSupplierAccount(accountCode) || isVatAccount(accountCode);
 }

@@ -76,6 +76,17 @@ test("the movement of a document follows its direction, payment and special case
     // What is not recovered of the VAT is cost: all of it on receipts, unless somebody says otherwise.
     [{ vatRecoverabilityPercent: undefined }, ["610.001 122", "100.001 -122"]],
     [{ type: "altro", vatRecoverabilityPercent: undefined }, ["610.001 100", "260.002 22", "100.001 -122"]],
+    // VAT that the buyer owes himself comes back, whatever paper the supplier sent.
+    [
+      {
+        type: "ricevuta",
+        amount: 500,
+        foreignDocument: true,
+        reverseCharge: true,
+        vatRecoverabilityPercent: undefined,
+      },
+      ["610.001 500", "260.002 110", "260.001 -110", "100.001 -500"],
+    ],
     [{ vatRecoverabilityPercent: 40 }, ["610.001 113.2", "260.002 8.8", "100.001 -122"]],
     [{ reverseCharge: true, vatRecoverabilityPercent: 0 }, ["610.001 122", "260.001 -22", "100.001 -100"]],
   ];
@@ -151,6 +162,11 @@ test("money that comes in or goes out is a revenue or a cost only where somethin
     [{ direction: "entrata", accountCode: "300.010" }, undefined],
     [{ direction: "entrata", accountCode: "120.001" }, undefined],
     [{ accountCode: "220.001" }, undefined],
+    // An old debt to a supplier abroad, and VAT of an earlier year.
+    [{ accountCode: "220.002" }, undefined],
+    [{ accountCode: "260.001" }, undefined],
+    [{ accountCode: "260.003" }, undefined],
+    [{ accountCode: "270.001" }, ["costo", 100]],
     // Wages: the journal may have them as a cost before, management control has them from here alone.
     [{ accountCode: "280.001" }, ["costo", 100]],
   ];

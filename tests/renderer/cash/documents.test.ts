@@ -107,6 +107,32 @@ test("whoever types a wrong date is led back to it and told why", async () => {
   expect(app.data.cashLedgerDocuments).toHaveLength(1);
 });
 
+test("a receipt was paid on its own day, and an advertisement from abroad gives back the VAT that it asks for", async () => {
+  const { app, page } = await openCash();
+  await press(page, "Carica documento");
+  await describe(page);
+  await field(page, "Imponibile/importo").fill("500");
+  const [day, later] = [`${monthsAfter(todayUtc(), -1)}-27`, `${monthsAfter(todayUtc(), -1)}-28`];
+  const paidOn = () => field(page, "Pagato il").inputValue();
+  await field(page, "Data").fill(day);
+  expect(await paidOn()).toBe(day);
+  await field(page, "Pagato il").fill(later);
+  await field(page, "Data").fill(`${day.slice(0, 7)}-26`);
+  expect(await paidOn()).toBe(later);
+  const recovered = () => field(page, "Detraibilita IVA %").inputValue();
+  expect(await recovered()).toBe("0");
+  await page.getByLabel("Documento estero").check();
+  expect(await recovered()).toBe("100");
+  await page.getByLabel("Documento estero").uncheck();
+  expect(await recovered()).toBe("0");
+  await page.getByRole("checkbox", { name: "Reverse charge" }).check();
+  await press(page, "Salva e sincronizza");
+  await saved(page);
+  expect(app.data.cashLedgerDocuments).toMatchObject([
+    { paidAt: later, reverseCharge: true, vatRecoverabilityPercent: 100 },
+  ]);
+});
+
 test("what was typed is found again until it is saved, and not once more", async () => {
   let load = Promise.resolve();
   const { page } = await openCash("accountant", { "cash.documents": (_, send) => load.then(send) });
