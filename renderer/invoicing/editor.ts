@@ -144,10 +144,13 @@ function partyChoices(origin: Invoice | undefined): { usual: Counterparty[]; oth
   return { usual: parties.filter(isUsual), others: parties.filter((party) => !isUsual(party)) };
 }
 
-/** What was typed stays beneath. */
+/** What was typed stays beneath. A refused invoice may have named its customer by data that are wrong. */
 function newPartyButton(look: string): Markup {
   const kind = isIntegration() ? "fornitore" : "cliente";
-  return html`<button type="button" class="${look}" data-modal="customer" data-over data-counterparty-kind="${kind}" data-company-id="${draftingCompanyId()}">Nuovo ${kind}</button>`;
+  const refused = replacedInvoice()?.customerId;
+  const correction = { cliente: "Correggi i dati del cliente", fornitore: "Correggi i dati del fornitore" }[kind];
+  const id = refused && html`data-counterparty-id="${refused}"`;
+  return html`<button type="button" class="${look}" data-modal="customer" data-over data-counterparty-kind="${kind}" data-company-id="${draftingCompanyId()}" ${id}>${refused ? correction : `Nuovo ${kind}`}</button>`;
 }
 
 // Lines and instalments

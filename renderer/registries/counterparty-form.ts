@@ -1,13 +1,24 @@
 import { companyDefaults, foreignRecipientCode, isVatNumber } from "../../shared/companies";
-import type { CounterpartyKind } from "../../shared/contracts";
+import type { Counterparty, CounterpartyKind, EnteredCounterparty, PartyData } from "../../shared/contracts";
+import {
+  foreignPostalCode,
+  isSameTaxpayer,
+  knownPartyRefusal,
+  partyChanges,
+  partyData,
+  partyFields,
+  replacedFields,
+} from "../../shared/counterparties";
 import { showsSeveralCompanies, visibleCompanies } from "../records/access";
+import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
-import { chosen, field, formFoot, options, showRemarks } from "../ui/components";
+import { chosen, confirmed, field, formFoot, options, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
+import { isEdited } from "../ui/merge";
 import { countries } from "./countries";
 import { formats, slipsIn } from "./formats";
 
@@ -24,49 +35,62 @@ const titles: Record<CounterpartyKind, string> = {
 };
 
 export function counterpartyModalTitle(): string {
-  return titles[appState.counterpartyDraftKind];
+  const party = partyToCorrect();
+  return party ? `Dati di ${party.denominazione}` : titles[appState.counterpartyDraftKind];
 }
 
-export function openCounterparty({ counterpartyKind = "", companyId }: Arguments): void {
+export function openCounterparty({ counterpartyKind = "", companyId, counterpartyId }: Arguments): void {
   appState.counterpartyDraftCompanyId = companyId;
+  appState.counterpartyDraftId = counterpartyId;
   appState.counterpartyDraftKind = chosen(kinds, counterpartyKind) ?? "cliente";
+}
+
+/** Of a refused invoice: its form begins with what is known of him. */
+function partyToCorrect(): Counterparty | undefined {
+  return recordById(appState.customers, appState.counterpartyDraftId);
+}
+
+function ownerId(): string | undefined {
+  return appState.counterpartyDraftCompanyId ?? visibleCompanies()[0]?.id;
 }
 
 /** Whoever sees several companies is told whose customer it becomes: the first company's, as his invoices are. */
 function ownerHint(): string | false {
-  const owner = recordById(appState.companies, appState.counterpartyDraftCompanyId) ?? visibleCompanies()[0];
-  return showsSeveralCompanies() && `Nell'anagrafica di ${owner?.ragioneSociale}`;
+  return showsSeveralCompanies() && `Nell'anagrafica di ${companyDisplayName(ownerId() ?? "")}`;
 }
 
 export function renderCounterpartyForm(): Markup {
+  const party: Partial<Counterparty> = partyToCorrect() ?? {};
+  const { id = "new", partitaIva, codiceFiscale, codiceSdi = companyDefaults.codiceSdi } = party;
+  const paese = party.paese ?? companyDefaults.paese;
   return html`
-    <form id="counterparty" class="form" data-form="customer">
+    <form id="counterparty-${id}" class="form" data-form="customer">
       <div class="fields">
         ${field(
           { label: "Tipo anagrafica" },
           html`<select name="kind">${options(kinds, appState.counterpartyDraftKind)}</select>`,
         )}
-        ${field({ label: "Denominazione", width: "wide", hint: ownerHint() }, html`<input name="denominazione" required autofocus>`)}
-        ${field({ label: "Paese" }, html`<select name="paese">${options(countries, companyDefaults.paese)}</select>`)}
+        ${field({ label: "Denominazione", width: "wide", hint: ownerHint() }, html`<input name="denominazione" value="${party.denominazione}" required autofocus>`)}
+        ${field({ label: "Paese" }, html`<select name="paese">${options(countries, paese)}</select>`)}
         ${field(
           { label: "Numero IVA estero", hint: "A un privato che non ne ha: 0000000" },
-          html`<input name="foreignVatNumber" maxlength="32" required>`,
+          html`<input name="foreignVatNumber" value="${isAbroad(paese) && partitaIva}" maxlength="32" required>`,
         )}
         ${field(
           { label: "Partita IVA", hint: "A un privato basta il codice fiscale" },
-          html`<input name="partitaIva" inputmode="numeric" placeholder="11 cifre, senza IT">`,
+          html`<input name="partitaIva" value="${!isAbroad(paese) && partitaIva}" inputmode="numeric" placeholder="11 cifre, senza IT">`,
         )}
-        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" ${formats.taxCode}>`)}
+        ${field({ label: "Codice fiscale", hint: "Vuoto: vale la partita IVA" }, html`<input name="codiceFiscale" value="${codiceFiscale !== partitaIva && codiceFiscale}" ${formats.taxCode}>`)}
         ${field(
           { label: "Codice SDI", hint: `${companyDefaults.codiceSdi} se riceve via PEC` },
-          html`<input name="codiceSdi" value="${companyDefaults.codiceSdi}" ${formats.recipientCode}>`,
+          html`<input name="codiceSdi" value="${codiceSdi}" ${formats.recipientCode}>`,
         )}
-        ${field({ label: "PEC", width: "wide" }, html`<input name="pec" type="email">`)}
-        ${field({ label: "Email" }, html`<input name="email" type="email">`)}
-        ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo">`)}
-        ${field({ label: "Comune" }, html`<input name="comune">`)}
-        ${field({ label: "Provincia" }, html`<input name="provincia" placeholder="Sigla, es. MI" ${formats.province}>`)}
-        ${field({ label: "CAP" }, html`<input name="cap" inputmode="numeric" ${formats.postalCode}>`)}
+        ${field({ label: "PEC", width: "wide" }, html`<input name="pec" value="${party.pec}" type="email">`)}
+        ${field({ label: "Email" }, html`<input name="email" value="${party.email}" type="email">`)}
+        ${field({ label: "Indirizzo", width: "wide" }, html`<input name="indirizzo" value="${party.indirizzo}">`)}
+        ${field({ label: "Comune" }, html`<input name="comune" value="${party.comune}">`)}
+        ${field({ label: "Provincia" }, html`<input name="provincia" value="${party.provincia}" placeholder="Sigla, es. MI" ${formats.province}>`)}
+        ${field({ label: "CAP" }, html`<input name="cap" value="${party.cap}" inputmode="numeric" ${formats.postalCode}>`)}
       </div>
       ${formFoot("Salva anagrafica")}
     </form>`;
@@ -74,9 +98,6 @@ export function renderCounterpartyForm(): Markup {
 
 /** What only parties in Italy have. */
 const italianFields = ["partitaIva", "codiceFiscale", "codiceSdi", "pec", "provincia", "cap"];
-
-/** Invoices name this one for every place abroad. */
-const foreignPostalCode = "00000";
 
 function isAbroad(country: string): boolean {
   return country !== companyDefaults.paese;
@@ -89,8 +110,8 @@ function offer(form: HTMLFormElement, name: string, isOffered: boolean): void {
 }
 
 /**
- * A business is known by its VAT number, a private person by his tax code: one of the two is needed. Whoever gets
- * invoices needs an address as well: without it none can be issued to him.
+ * A business is known by its VAT number, a private person by his tax code: one of the two is needed. So is an address of
+ * whoever gets invoices, and of suppliers abroad, whose invoices the company integrates: without it none can be issued.
  */
 export function refreshCounterpartyForm(form: HTMLFormElement): void {
   const abroad = isAbroad(form.querySelector<HTMLSelectElement>('[name="paese"]')!.value);
@@ -100,7 +121,7 @@ export function refreshCounterpartyForm(form: HTMLFormElement): void {
   const partitaIva = text("partitaIva");
   form.querySelector<HTMLInputElement>('[name="partitaIva"]')!.required = !text("codiceFiscale");
   for (const name of ["indirizzo", "comune", "provincia", "cap"]) {
-    form.querySelector<HTMLInputElement>(`[name="${name}"]`)!.required = text("kind") !== "fornitore";
+    form.querySelector<HTMLInputElement>(`[name="${name}"]`)!.required = abroad || text("kind") !== "fornitore";
   }
   const slips = slipsTyped(text);
   const wrong = partitaIva && !isVatNumber(partitaIva);
@@ -114,12 +135,12 @@ function slipsTyped(text: ReturnType<typeof typedTexts>) {
     : slipsIn({ partitaIva: text("partitaIva"), codiceFiscale: text("codiceFiscale") });
 }
 
-export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {
+function enteredParty(form: HTMLFormElement): EnteredCounterparty {
   const text = typedTexts(form);
   const code = (name: string) => text(name).toUpperCase();
   const paese = text("paese");
   const abroad = isAbroad(paese);
-  const { id, denominazione } = await telvara.command("customer.create", {
+  return {
     companyId: appState.counterpartyDraftCompanyId,
     kind: chosen(kinds, text("kind")),
     denominazione: text("denominazione"),
@@ -133,13 +154,51 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
     provincia: code("provincia"),
     cap: abroad ? foreignPostalCode : text("cap"),
     paese,
+  };
+}
+
+/** What the user wants to have replaced of a party that is known already; nothing if it is to stay as it is. */
+async function dataToReplace(
+  form: HTMLFormElement,
+  known: Counterparty,
+  entered: EnteredCounterparty,
+): Promise<PartyData | undefined> {
+  const touched = partyFields.filter((name) => {
+    const input = form.querySelector<HTMLInputElement>(`[name="${name}"]`)!;
+    return !input.disabled && isEdited(input);
   });
-  if (appState.upperModal) appState.addedCounterpartyId = id;
-  const wasKnown = recordById(appState.customers, id) !== undefined;
-  const slips = slipsTyped(text).map(({ message }) => ` ${message}`);
+  const lost = replacedFields(known, entered, touched);
+  const agreed =
+    lost.length === 0 ||
+    (await confirmed({
+      question: `${knownPartyRefusal(entered)} Vuoi sostituire i dati vecchi con i nuovi?`,
+      text: html`${partyChanges(known, entered, lost).map((change) => html`${change}<br>`)}Le fatture già inviate restano com'erano.`,
+      yes: "Sostituisci i dati",
+      no: "Lascia quelli vecchi",
+    }));
+  return agreed ? partyData(known, lost) : undefined;
+}
+
+function savedNotice(known: Counterparty, saved: Counterparty, replaces: PartyData | undefined): string {
+  const { denominazione, kind } = saved;
+  const hasReplaced = replaces !== undefined && Object.keys(replaces).length > 0;
+  if (kind === known.kind)
+    return `${denominazione} era già in anagrafica: dati ${hasReplaced ? "corretti" : "completati"}.`;
+  const data = hasReplaced ? "I suoi dati sono corretti." : "I dati che aveva restano quelli.";
+  return `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore. ${data}`;
+}
+
+export async function submitCounterpartyForm(form: HTMLFormElement): Promise<void> {
+  const entered = enteredParty(form);
+  const owner = ownerId();
+  const known = appState.customers.find((party) => party.companyId === owner && isSameTaxpayer(party, entered));
+  const replaces = known && (await dataToReplace(form, known, entered));
+  const saved = await telvara.command("customer.create", { ...entered, replaces });
+  if (appState.upperModal) appState.addedCounterpartyId = saved.id;
+  const slips = slipsTyped(typedTexts(form)).map(({ message }) => ` ${message}`);
   await closeSaved(
-    wasKnown
-      ? `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore. I dati che aveva restano quelli.`
-      : `${denominazione} salvato in anagrafica.${slips.join("")}`,
+    known?.id === saved.id
+      ? savedNotice(known, saved, replaces)
+      : `${saved.denominazione} salvato in anagrafica.${slips.join("")}`,
   );
 }

@@ -18,7 +18,7 @@ const done: Record<string, [area: string, actions: Record<string, string>]> = {
   ],
   legal: ["Documenti legali", { accept: "accettati" }],
   company: ["Dati azienda", { upsert: "salvati" }],
-  customer: ["Anagrafiche", { create: "cliente o fornitore salvato" }],
+  customer: ["Anagrafiche", { create: "cliente o fornitore salvato", changed: "dati cambiati" }],
   product: ["Articoli", { upsert: "articolo salvato" }],
   invoice: [
     "Fatture",

@@ -145,6 +145,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   sdiFileName?: string;
   /** The account to which its customer is asked to transfer what he owes, as its file was sent. */
   iban?: string;
+  /** Its counterparty as its file was sent, where other data are known of it since. */
+  partyAsSent?: Counterparty;
   /** The user who has read on the portal what the exchange system answered; none where a receipt says it. */
   sdiReadBy?: string;
   /** When the exchange system refused it. Earlier versions have kept it as the time of the last change alone. */

@@ -103,6 +103,19 @@ export interface Counterparty {
   paese: string;
 }
 
+/** What is known of a party beyond the numbers that tell it from others. */
+export type PartyData = Partial<
+  Pick<
+    Counterparty,
+    "denominazione" | "codiceFiscale" | "codiceSdi" | "pec" | "email" | "indirizzo" | "comune" | "provincia" | "cap"
+  >
+>;
+
+export interface EnteredCounterparty extends Omit<Counterparty, "id" | "companyId">, CompanySelection {
+  /** Of a party that is known already, the data that its user has seen and wants to have replaced. */
+  replaces?: PartyData;
+}
+
 export interface Product {
   id: string;
   companyId: string;
@@ -127,6 +140,7 @@ export interface RegistriesQueries {
 export interface RegistriesCommands {
   /** Without `id` a new company; fields that the page does not send keep their stored values. */
   "company.upsert": Request<CompanyPayload, Company>;
-  "customer.create": Request<Omit<Counterparty, "id" | "companyId"> & CompanySelection, Counterparty>;
+  /** A party that is known already is completed, and corrected where its user wants that. */
+  "customer.create": Request<EnteredCounterparty, Counterparty>;
   "product.upsert": Request<Omit<Product, "id" | "companyId"> & { id?: string } & CompanySelection, Product>;
 }

@@ -13,7 +13,7 @@ import { mailCertificate, startImapServer, useMailServers } from "../support/mai
 import { expectValidXml } from "../support/official-schema";
 import { dataLoaded, people } from "../support/page";
 import { realCompany } from "../support/requests";
-import { press, submit, tab } from "../support/steps";
+import { field, press, submit, tab } from "../support/steps";
 import { startWith } from "./steps";
 
 useMailServers();
@@ -69,8 +69,9 @@ async function handOver(page: Page): Promise<string> {
 }
 
 /** From the refused invoice that is open to the one in its place. */
-async function replace(page: Page): Promise<void> {
+async function replace(page: Page, putRight = async () => {}): Promise<void> {
   await press(page, "Scrivi la sostituta");
+  await putRight();
   await press(page, "Crea fattura attiva");
   await page.getByText("Fattura 1 salvata e sincronizzata nel Core.").waitFor();
   await press(page, "Chiudi messaggio");
@@ -140,4 +141,24 @@ test("whoever has no mailbox enters what the portal says of his invoice", async 
   await press(page, "Chiudi");
   await owesVat(page, true);
   await preserve(page);
+});
+
+test("a wrong recipient code is put right from the refused invoice, and the next file bears the right one", async () => {
+  const data = await archive();
+  const page = await startWith({ ...data, customers: [{ ...data.customers[0]!, codiceSdi: "WRONG12" }] }, "admin");
+  await dataLoaded(page);
+  await openInvoice(page);
+  const recipientCode = async (path: string) => /<CodiceDestinatario>(\w+)</.exec(await readFile(path, "utf8"))?.[1];
+  expect(await recipientCode(await handOver(page))).toBe("WRONG12");
+  await press(page, "Scartata");
+  await submit(page, "Registra lo scarto");
+  await replace(page, async () => {
+    await press(page, "Correggi i dati del cliente");
+    await field(page, "Codice SDI").fill("ABC1234");
+    await submit(page, "Salva anagrafica");
+    await page.getByText("Codice SDI: ABC1234 al posto di WRONG12").waitFor();
+    await submit(page, "Sostituisci i dati");
+    await page.getByRole("dialog", { name: "Dati di Tessitura Nardi" }).waitFor({ state: "detached" });
+  });
+  expect(await recipientCode(await handOver(page))).toBe("ABC1234");
 });

@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { isTaxNumber } from "../../../shared/companies";
 import type { Counterparty, CounterpartyKind, Invoice, Snapshot } from "../../../shared/contracts";
+import { isOwnDocument } from "../../../shared/invoices";
+import { reading } from "../../storage/draft";
 import { recordsById } from "../../storage/remember";
 import { numberedId } from "./numbers";
 
@@ -25,6 +27,21 @@ export function kindWith(
   kind: Exclude<CounterpartyKind, "entrambi">,
 ): CounterpartyKind {
   return !current || current === kind ? kind : "entrambi";
+}
+
+/** Changes what is known of a party. What was sent to it stays as it was sent. */
+export function changeParty(draft: Snapshot, party: Counterparty, changes: Partial<Counterparty>): void {
+  const before = { ...reading(party) };
+  reading(draft.invoices).forEach((invoice, place) => {
+    if (invoice.customerId !== party.id || invoice.partyAsSent) return;
+    if (isOwnDocument(invoice) && invoice.sdiState !== "non_inviata") draft.invoices[place]!.partyAsSent = before;
+  });
+  Object.assign(party, changes);
+}
+
+/** The counterparty that the file of an invoice names. */
+export function partyInFile(data: Pick<Snapshot, "customers">, invoice: Invoice): Counterparty | undefined {
+  return reading(invoice.partyAsSent) ?? recordsById(data.customers).get(invoice.customerId);
 }
 
 export function invoiceCounterpartyName(data: Pick<Snapshot, "customers">, invoice: Invoice): string {

@@ -2,7 +2,7 @@ import { companyDefaults, foreignRecipientCode, isTaxNumber, withoutCountry } fr
 import type { Counterparty, Snapshot } from "../../../shared/contracts";
 import { findRecord } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
-import { kindWith, partyId } from "../common/counterparties";
+import { changeParty, kindWith, partyId } from "../common/counterparties";
 import type { ParsedFatturaPaParty } from "./fatturapa-reader";
 
 // The other party of an imported document.
@@ -29,7 +29,10 @@ export function takeOverCounterparty(
   const read = { ...namesOf(party), indirizzo: address, comune: city, provincia: province, cap: postalCode };
   const existing = findRecord(draft.customers, (record) => record.companyId === companyId && isSameParty(record, read));
   if (existing) {
-    for (const field of readFields) existing[field] ||= read[field];
+    const missing = readFields.filter((field) => !existing[field] && read[field]);
+    if (missing.length > 0) {
+      changeParty(draft, existing, Object.fromEntries(missing.map((field) => [field, read[field]])));
+    }
     existing.kind = kindWith(existing.kind, kind);
     return { counterparty: existing, created: false };
   }

@@ -9,6 +9,7 @@ import type { AppServices } from "../app-services";
 import { accountCodes } from "../common/accounts";
 import { addSdiLog, markExported } from "../common/audit";
 import { requireInvoice } from "../common/company-scope";
+import { partyInFile } from "../common/counterparties";
 import { writeExport } from "../common/files";
 import { validateFatturaPaBusinessRules } from "./fatturapa-rules";
 import { buildFatturaPaXml } from "./fatturapa-writer";
@@ -86,10 +87,10 @@ function checkBusinessRules(data: Snapshot, invoice: Invoice): FatturaPaValidati
   return validateFatturaPaBusinessRules(company, counterparty, reading(invoice));
 }
 
-function partiesOf(data: Snapshot, { companyId, customerId }: Invoice) {
+function partiesOf(data: Snapshot, invoice: Invoice) {
   return {
-    company: recordsById(data.companies).get(companyId),
-    counterparty: recordsById(data.customers).get(customerId),
+    company: recordsById(data.companies).get(invoice.companyId),
+    counterparty: partyInFile(data, invoice),
   };
 }
 

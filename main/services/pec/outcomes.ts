@@ -214,6 +214,7 @@ function takeBackSending(draft: Snapshot, scope: Scope, invoice: Invoice): Invoi
   if (movementId) reverseMovement(draft, scope, { movementId });
   invoice.state = "emessa";
   invoice.sdiState = "non_inviata";
+  delete invoice.partyAsSent;
   invoice.updatedAt = new Date().toISOString();
   const message = `Non ancora caricata sul portale, dice ${userName(draft, scope.id)}: torna da inviare.`;
   addSdiLog(draft, invoice.id, "info", "outcome", message);

@@ -1,61 +1,95 @@
-import { companyDefaults, isTaxNumber, isVatNumber, withoutCountry } from "../../../shared/companies";
-import type { Commands, CompanySelection, Counterparty, Scope, Snapshot } from "../../../shared/contracts";
+import { isTaxNumber, isVatNumber } from "../../../shared/companies";
+import type {
+  CompanySelection,
+  Counterparty,
+  EnteredCounterparty,
+  PartyData,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
+import {
+  isSameTaxpayer,
+  knownPartyRefusal,
+  partyChanges,
+  partyCountry,
+  partyData,
+  partyFields,
+  partyNumber,
+  replacedFields,
+} from "../../../shared/counterparties";
 import { filledText } from "../../../shared/text";
-import { findRecord } from "../../storage/draft";
+import { findRecord, reading } from "../../storage/draft";
+import { appendOperationalAudit } from "../common/audit";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
-import { kindWith, partyId } from "../common/counterparties";
-
-type NewCounterparty = Commands["customer.create"]["payload"];
+import { changeParty, kindWith, partyId } from "../common/counterparties";
 
 export function listCustomers(data: Snapshot, scope: Scope, { companyId }: CompanySelection): Counterparty[] {
   return selectedByCompany(data, data.customers, scope, companyId);
 }
 
-/**
- * Enters a party. One that the company knows as a supplier alone becomes its customer, too, and the other way round; of
- * the rest only what was missing is filled in.
- */
-export function createCustomer(draft: Snapshot, scope: Scope, payload: NewCounterparty): Counterparty {
+export function createCustomer(
+  draft: Snapshot,
+  scope: Scope,
+  { replaces, ...payload }: EnteredCounterparty,
+): Counterparty {
   validateCustomerPayload(payload);
   const companyId = primaryCompanyId(draft, scope, payload.companyId);
-  const paese = countryOf(payload);
-  const partitaIva = paese === "IT" ? payload.partitaIva : withoutCountry(payload.partitaIva ?? "", paese);
-  const isKnown = (other: Counterparty) =>
-    other.companyId === companyId && other.partitaIva === partitaIva && countryOf(other) === paese;
-  const kind = payload.kind || "cliente";
-  const known = isTaxNumber(partitaIva) ? findRecord(draft.customers, isKnown) : undefined;
-  if (known) {
-    const joined = kind === "entrambi" ? kind : kindWith(known.kind, kind);
-    if (joined === (known.kind ?? kind)) throw new Error("Esiste gia un'anagrafica con questa partita IVA.");
-    return Object.assign(known, filledFields(payload), filledFields(known), { kind: joined });
-  }
-
-  const counterparty: Counterparty = {
+  const entered = {
     ...payload,
-    partitaIva,
-    id: partyId(companyId, { partitaIva, paese }),
+    partitaIva: partyNumber(payload),
     companyId,
-    kind,
-    paese,
+    kind: payload.kind || "cliente",
+    paese: partyCountry(payload),
   };
+  const known = findRecord(draft.customers, (one) => one.companyId === companyId && isSameTaxpayer(one, entered));
+  // Two private persons are told apart by whoever has seen the data of the first.
+  if (known && (isTaxNumber(entered.partitaIva) || replaces)) {
+    return enterAgain(draft, scope, known, entered, replaces);
+  }
+  const counterparty: Counterparty = { ...entered, id: partyId(companyId, entered) };
   draft.customers.unshift(counterparty);
   return counterparty;
 }
 
-/** The code of those who receive by certified mail says nothing without an address: the form sends it of everybody. */
-function filledFields(party: Partial<Counterparty>): Partial<Counterparty> {
-  const saysNothing = party.codiceSdi === companyDefaults.codiceSdi && !party.pec;
-  const fields = Object.entries(party).filter(([field, text]) => text && !(field === "codiceSdi" && saysNothing));
-  return Object.fromEntries(fields);
+/**
+ * One that the company knows as a supplier alone becomes its customer, too, and the other way round. What was missing is
+ * filled in; what was known gives way only if the user wants it, who has seen it.
+ */
+function enterAgain(
+  draft: Snapshot,
+  scope: Scope,
+  known: Counterparty,
+  entered: Omit<Counterparty, "id">,
+  replaces: PartyData | undefined,
+): Counterparty {
+  const before = reading(known);
+  const lost = replacedFields(
+    before,
+    entered,
+    partyFields.filter((field) => replaces?.[field] !== undefined),
+  );
+  const isAgreed = (field: keyof PartyData) => replaces?.[field] === before[field];
+  const open = lost.filter((field) => !isAgreed(field));
+  const kind = entered.kind === "entrambi" ? entered.kind : kindWith(known.kind, entered.kind ?? "cliente");
+  const isNewKind = kind !== (known.kind ?? kind);
+  const data = { ...partyData(entered), ...partyData(before), ...partyData(entered, lost.filter(isAgreed)) };
+  const changes = partyChanges(before, { ...before, ...data });
+  const isNews = isNewKind || changes.length > 0;
+  if (!isNews || (open.length > 0 && (replaces || !isNewKind))) {
+    throw new Error(knownPartyRefusal(entered, partyChanges(before, entered, open)));
+  }
+  known.kind = kind;
+  if (changes.length > 0) {
+    changeParty(draft, known, data);
+    const message = `${known.denominazione}: ${changes.join("; ")}.`;
+    appendOperationalAudit(draft, scope, "customer.changed", known.companyId, "customer", known.id, message);
+  }
+  return known;
 }
 
-function countryOf({ paese }: Pick<Counterparty, "paese">): string {
-  return filledText(paese)?.toUpperCase() ?? "IT";
-}
-
-function validateCustomerPayload(payload: NewCounterparty): void {
+function validateCustomerPayload(payload: EnteredCounterparty): void {
   const { denominazione, partitaIva, codiceFiscale, codiceSdi, pec } = payload;
-  const country = countryOf(payload);
+  const country = partyCountry(payload);
   if (!/^[A-Z]{2}$/.test(country)) throw new Error("Paese non valido: usa il codice di due lettere, per esempio DE.");
   if (!filledText(denominazione)) throw new Error("Denominazione anagrafica obbligatoria.");
   if (!filledText(partitaIva) && !filledText(codiceFiscale)) {
@@ -64,7 +98,7 @@ function validateCustomerPayload(payload: NewCounterparty): void {
   if (partitaIva && country === "IT" && !isVatNumber(partitaIva)) {
     throw new Error("Partita IVA formalmente non valida.");
   }
-  if (partitaIva && country !== "IT" && !/^[A-Z0-9]{1,28}$/.test(withoutCountry(partitaIva, country))) {
+  if (partitaIva && country !== "IT" && !/^[A-Z0-9]{1,28}$/.test(partyNumber(payload))) {
     throw new Error("Numero IVA estero non valido: al massimo 28 lettere e cifre.");
   }
   if (!filledText(codiceSdi) && !filledText(pec)) throw new Error("Serve codice SDI o PEC.");

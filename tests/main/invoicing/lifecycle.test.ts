@@ -332,6 +332,26 @@ test("what has not been uploaded yet waits to be sent again, unless something re
   await expect(takeBack()).rejects.toThrow("gia una risposta");
 });
 
+test("an invoice that was sent keeps the customer as he was; one that is sent anew takes him as he is", async () => {
+  const app = application(archive({ state: "emessa" }, { id: "f2", number: "2", state: "emessa" }));
+  const written = async (invoiceId: string) => {
+    const xml = await app.command("admin", "invoice.exportXml", { invoiceId });
+    const pdf = await app.command("admin", "invoice.exportPdf", { invoiceId });
+    return [readFileSync(xml.path, "utf8"), readPdf(readFileSync(pdf.path)).pages];
+  };
+  const sent = await written("f1");
+  const { id: _id, companyId: _companyId, ...party } = rossi;
+  const { denominazione, codiceSdi } = rossi;
+  const corrected = { ...party, denominazione: "Rossi Srl", codiceSdi: "XYZ9876", email: "a@rossi.it" };
+  await app.command("operator", "customer.create", { ...corrected, replaces: { denominazione, codiceSdi } });
+
+  expect(await written("f1")).toEqual(sent);
+  expect(app.data.sdiLogs, "and isn't sent again").toHaveLength(1);
+  expect((await written("f2"))[0]).toContain("<CodiceDestinatario>XYZ9876</CodiceDestinatario>");
+  await app.command("admin", "invoice.recordOutcome", { invoiceId: "f1", outcome: "non_inviata" });
+  expect((await written("f1"))[0]).toContain("<Denominazione>Rossi Srl</Denominazione>");
+});
+
 test("whoever pays by transfer is told where, in the file and on paper", async () => {
   const account = "IT60X0542811101000000123456";
   const app = application({

@@ -131,6 +131,56 @@ test("whoever has sent an invoice can get one, and whoever gets one can send som
   expect(invoicing.data.customers[0]!.kind).toBe("entrambi");
 });
 
+test("what is known of a party is completed when it is entered again, and replaced on its user's word alone", async () => {
+  const known = { ...rossi, kind: "cliente", codiceSdi: "ABC1234", pec: "old@pec.it", email: "" } as const;
+  const { id: _id, companyId: _companyId, ...form } = known;
+  type Entered = Commands["customer.create"]["payload"];
+  const refusal = "Esiste gia un'anagrafica con questa partita IVA.";
+  const cases: [what: string, entered: Partial<Entered>, outcome: Partial<Entered> | string][] = [
+    ["nothing is new", {}, refusal],
+    ["what was missing", { email: "a@rossi.it" }, { email: "a@rossi.it" }],
+    [
+      "a difference that nobody has seen",
+      { codiceSdi: "XYZ9876", email: "a@rossi.it" },
+      `${refusal} Codice SDI: XYZ9876 al posto di ABC1234. Vuoi sostituire i dati vecchi con i nuovi?`,
+    ],
+    [
+      "one that the user agrees to",
+      { codiceSdi: "XYZ9876", pec: "", replaces: { codiceSdi: "ABC1234" } },
+      { codiceSdi: "XYZ9876", pec: "old@pec.it" },
+    ],
+    [
+      "what he has emptied",
+      { codiceSdi: "0000000", pec: "", replaces: { codiceSdi: "ABC1234", pec: "old@pec.it" } },
+      { codiceSdi: "0000000", pec: "" },
+    ],
+    [
+      "what a colleague has changed meanwhile",
+      { codiceSdi: "XYZ9876", replaces: { codiceSdi: "OLD0000" } },
+      "Codice SDI: XYZ9876 al posto di ABC1234",
+    ],
+    ["the codes that the form proposes", { codiceSdi: "0000000", pec: "", codiceFiscale: rossi.partitaIva }, refusal],
+  ];
+  for (const [what, entered, outcome] of cases) {
+    const app = application({ customers: [known] });
+    const answer = app.command("operator", "customer.create", { ...form, ...entered });
+    if (typeof outcome === "string") await expect(answer, what).rejects.toThrow(outcome);
+    else expect(await answer, what).toEqual({ ...known, ...outcome });
+    expect(app.data.customers, what).toEqual([typeof outcome === "string" ? known : { ...known, ...outcome }]);
+    const logged = app.data.securityEvents.filter(({ action }) => action === "customer.changed");
+    expect(logged, what).toHaveLength(typeof outcome === "string" ? 0 : 1);
+  }
+
+  const person = { ...known, partitaIva: "", codiceFiscale: "RSSMRA80A01F205X" };
+  const app = application({ customers: [person] });
+  const moved = { ...form, partitaIva: "", codiceFiscale: person.codiceFiscale, indirizzo: "Via Po 2" };
+  await app.command("operator", "customer.create", { ...moved, replaces: { indirizzo: person.indirizzo } });
+  expect(app.data.customers).toEqual([{ ...person, indirizzo: "Via Po 2" }]);
+  expect(app.data.securityEvents.find(({ action }) => action === "customer.changed")?.message).toBe(
+    `Rossi Spa: Indirizzo: Via Po 2 al posto di ${person.indirizzo}.`,
+  );
+});
+
 test("a foreign counterparty is known by the number that his own country gave him", async () => {
   const app = application();
   const create = (partitaIva: string, paese: string) => {
