@@ -13,11 +13,14 @@ type ControlEvent = keyof typeof controlEvents;
 
 /** Runs a handler, shows what it changed at once and again when it has ended, and tells the user if it failed. */
 async function perform(work: () => void | false | Promise<void>): Promise<void> {
+  const { error } = appState;
   let message: string | undefined;
   try {
     const pending = work();
     if (pending === false) return;
     if (pending) {
+      // What was said of the last action would be read as a word on this one.
+      if (appState.error === error) appState.error = undefined;
       renderApp();
       await pending;
     }

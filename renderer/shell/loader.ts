@@ -119,7 +119,8 @@ async function goOn(load: Load, failure?: string): Promise<void> {
   const isFirst = load.asked.size === 0;
   const requests = nextRequests(load);
   const message = (await fill(requests, load)) ?? failure;
-  if (message ? !load.silent : isFirst) appState.error = message;
+  // What an action has said is not taken back here: the next action does that, or the user.
+  if (message && !load.silent) appState.error = message;
   if (isFirst && !load.silent) appState.busy = false;
   settleData(requests);
   if (load.number === loadsStarted) appState.loading = openRequests(load).length > 0;

@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Snapshot, StudioDocumentRequest } from "../../shared/contracts";
 import { invoice } from "../support/books";
-import { CentralServer, centralPassword } from "../support/central-server";
+import { CentralServer, centralPassword, routes } from "../support/central-server";
 import { people } from "../support/page";
 import { receivedXml } from "../support/received";
 import { office } from "../support/requests";
@@ -66,6 +66,20 @@ test("what one settles leaves the other's list, and disturbs nothing that he is 
   expect(await sara.locator(".search-results").isVisible()).toBe(true);
   expect(await view.evaluate((element) => element.scrollTop)).toBe(60);
   await search.fill("");
+});
+
+test("a refusal stays in sight while the page takes over what others have changed", async () => {
+  const reason = paola.getByText("Lo puo fare solo il titolare.");
+  central.next(routes.change, () => ({ status: 403, body: { error: "Lo puo fare solo il titolare." } }));
+  await settle(2);
+  await reason.waitFor();
+  central.edit(({ invoices }) => {
+    invoices.find(({ id }) => id === "3")!.number = "30";
+  });
+  await creditNote(paola, 30).waitFor();
+  expect(await reason.isVisible()).toBe(true);
+  await press(paola, "Chiudi errore");
+  expect(await reason.count()).toBe(0);
 });
 
 test("of a card that both change, the second keeps his text and learns what the first has written", async () => {

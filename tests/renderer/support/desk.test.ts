@@ -93,7 +93,9 @@ test("operators find the most urgent request first, and see what hides the other
 });
 
 test("what the archive refuses stays as it was, and so does what was typed", async () => {
-  const refuse = () => Promise.reject(new Error("Servizio non raggiungibile."));
+  let isAway = true;
+  const refuse: Answers[string] = (_, send) =>
+    isAway ? Promise.reject(new Error("Servizio non raggiungibile.")) : send();
   const refused = ["support.addMessage", "support.updateTicket", "support.toggleChecklist"];
   const { app, page } = await desk(
     [ticket("a"), ticket("b")],
@@ -124,6 +126,10 @@ test("what the archive refuses stays as it was, and so does what was typed", asy
   await card.getByLabel("Sposta ticket").selectOption("Risolto");
   await page.getByRole("alert").getByText("Servizio non raggiungibile.").waitFor();
   expect(await card.getByLabel("Sposta ticket").inputValue()).toBe("in_lavorazione");
+
+  isAway = false;
+  await card.getByLabel("Sposta ticket").selectOption("Risolto");
+  await page.getByRole("alert").waitFor({ state: "detached" });
 });
 
 test("sorting a ticket takes it from nobody", async () => {
