@@ -49,19 +49,21 @@ export class ArchiveFile {
     const archive = await readArchive(this.path, this.encryption);
     this.nonce = archive?.nonce ?? "";
     const note = this.nonce ? await readLogNote(this.path) : undefined;
-    const { changes, hasOthers, isMissing } = await this.log.read(this.nonce + (note?.name ?? ""));
+    const { changes, hasOthers, length } = await this.log.read(this.nonce + (note?.name ?? ""));
     if (hasOthers && !archive) {
       throw new Error(
         `Il file dell'archivio manca, ma accanto ci sono ancora le ultime modifiche: ${this.log.path}. Rimettilo al suo posto. Per iniziare un archivio nuovo sposta altrove anche quel file.`,
       );
     }
     this.isLogNoted = note?.isNeeded ?? false;
-    if (this.isLogNoted && isMissing) {
+    if (this.isLogNoted && length === undefined) {
       throw new Error(
         `Le ultime modifiche mancano: erano nel file ${this.log.path}, che va copiato insieme all'archivio. Rimettilo al suo posto e riavvia. Per continuare senza quelle modifiche crea al suo posto un file vuoto con lo stesso nome.`,
       );
     }
-    const putAside = hasOthers ? await this.log.putOthersAside() : undefined;
+    // Whoever goes on without a missing log has been told to put an empty one there.
+    const isUnreadable = this.isLogNoted && changes.length === 0 && length !== 0;
+    const putAside = hasOthers || isUnreadable ? await this.log.putAside() : undefined;
 
     if (archive?.nonce) {
       await this.noteLog(changes.length > 0);

@@ -47,11 +47,13 @@ export class ChangeLog {
 
   /**
    * The changes that continue an archive, and whether the log holds others: unreadable ones, or those of another
-   * archive. A last line without its end is neither: nobody was told that its change is stored.
+   * archive. A last line without its end is neither: nobody was told that its change is stored. But zeros stand where a
+   * power cut has taken what was.
    */
-  async read(archive: string): Promise<{ changes: DocumentChange[]; hasOthers: boolean; isMissing: boolean }> {
+  async read(archive: string): Promise<{ changes: DocumentChange[]; hasOthers: boolean; length?: number }> {
     const text = await readStoredBytes(this.path);
     const lines = await this.lines(text ?? Buffer.alloc(0));
+    const isZeroed = text?.includes(0, lines.at(-1)?.end) ?? false;
     const start = lines.findLastIndex(({ content }) => isMark(content) && content.archive === archive);
     const following = start < 0 ? [] : lines.slice(start);
     const unreadable = following.findIndex(({ content }) => !content);
@@ -63,13 +65,13 @@ export class ChangeLog {
     this.size = own.at(-1)?.end ?? 0;
     return {
       changes: own.flatMap(({ content }) => (!content || isMark(content) ? [] : [content])),
-      hasOthers: others.some(({ content }) => !isMark(content)),
-      isMissing: text === undefined,
+      hasOthers: isZeroed || others.some(({ content }) => !isMark(content)),
+      length: text?.length,
     };
   }
 
-  /** Keeps a copy of the log, which then goes on without what doesn't belong to it. */
-  async putOthersAside(): Promise<string> {
+  /** Keeps a copy of the log, which then goes on with the changes that were read. */
+  async putAside(): Promise<string> {
     const copy = `${this.path}-${Date.now()}`;
     await replaceFile(copy, createReadStream(this.path));
     await truncate(this.path, this.size);

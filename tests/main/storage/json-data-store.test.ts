@@ -324,9 +324,31 @@ describe("when something is wrong", () => {
     expect(idsOf(await found())).toEqual([]);
   });
 
+  test("an archive that was written whole while somebody went on working says that its log holds more", async () => {
+    await writeFile(path, stringified(start));
+    const store = newStore();
+    await addProduct(store, "c1");
+    await store.save();
+    vi.mocked(rename).mockImplementationOnce(async (from, to) => {
+      await addProduct(store, "c2");
+      await store.save();
+      // This one is the real `rename` again.
+      await rename(from, to);
+    });
+    await store.close();
+    expect(idsOf(await found())).toEqual(["c1", "c2"]);
+    const changes = await readFile(log());
+    await rm(log());
+    await expect(newStore().load()).rejects.toThrow(`erano nel file ${log()}`);
+    await writeFile(log(), changes);
+  });
+
   test.each<[string, () => Promise<unknown>, number]>([
     ["of another archive", () => writeFile(path, stringified(start)), 0],
     ["that can't be read any more", damageSecondChange, 1],
+    ["that a power cut has filled with zeros", () => fillWithZeros(0), 0],
+    ["that end in zeros", () => fillWithZeros(200), 1],
+    ["of which only the beginning is left", () => truncate(log(), 200), 0],
   ])("changes %s are kept under another name", async (_, spoil, count) => {
     await writeFile(path, stringified(start));
     await addAndCrash("c1");
@@ -373,6 +395,13 @@ describe("when something is wrong", () => {
     const text = await readFile(log());
     text.write("AAAA", size + 100);
     await writeFile(log(), text);
+  }
+
+  /** As some file systems do: the file is as long as it was, but what was written last never reached the disk. */
+  async function fillWithZeros(added: number): Promise<void> {
+    const { size } = await stat(log());
+    if (added === 0) await truncate(log(), 0);
+    await truncate(log(), size + added);
   }
 
   test.each(["missing", "cut off"])(
