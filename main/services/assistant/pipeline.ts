@@ -35,7 +35,7 @@ import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
 import { beginningOf, quoted, tellDoubtful, tellUnsure } from "./writer/others";
 import { tellBriefly, tellOwnFigures, tellSection } from "./writer/section";
-import type { Told } from "./writer/tell";
+import type { Told } from "./writer/told";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
 

@@ -5,7 +5,7 @@ import { speaksOf } from "../executor/matching";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { listOf, rowLine } from "../writer/rows";
-import { namedIn, type Told } from "../writer/tell";
+import { namedIn, type Told } from "../writer/told";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
 import { exchangeParts, missingDocumentParts, settlementParts, unpostedParts, unsentParts } from "./documents";
 import { formatAnswer, type OperationalAnswerParts, unavailableModule } from "./frame";

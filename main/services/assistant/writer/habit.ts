@@ -4,7 +4,8 @@ import { descending } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { type RowsOf, run } from "../executor/run";
+import type { RowsOf } from "../executor/found";
+import { run } from "../executor/run";
 import { lateAmong } from "../executor/worth";
 import { billedFor, ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
@@ -12,7 +13,7 @@ import { figureText } from "./figures";
 import { listed, partyNames, periodLabel, whatWasRead } from "./labels";
 import { regularOf } from "./price";
 import { listOf, rowLine } from "./rows";
-import { namedIn, type Told } from "./tell";
+import { namedIn, type Told } from "./told";
 
 /** A transfer takes a day or two: whoever was never later than that pays in time. */
 const graceDays = 3;

@@ -1,12 +1,13 @@
 import { monthsAfter, todayUtc } from "../../../../shared/dates";
 import { vatAdvanceDate, vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { type RowsOf, run } from "../executor/run";
+import type { RowsOf } from "../executor/found";
+import { run } from "../executor/run";
 import type { Query } from "../query";
 import { monthsPeriod, vatPeriodName } from "../rows/months";
 import { formatIsoDate } from "../text";
 import { listOf, rowLine } from "./rows";
-import { namedIn, type Told } from "./tell";
+import { namedIn, type Told } from "./told";
 import { december, vatAdvanceWays } from "./vat-advance";
 
 /** "Acconto IVA, metodo storico?" in January: that of the December that is over, which is no tax of the calendar any more. */

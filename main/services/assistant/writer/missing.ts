@@ -2,14 +2,17 @@ import { latest, monthsBetween, todayUtc } from "../../../../shared/dates";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
+import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
-import { type RowsOf, run } from "../executor/run";
+import { run } from "../executor/run";
 import { withoutNotes } from "../executor/worth";
 import { ever, type Period, type Query, type Row, type RowKind } from "../query";
 import { formatIsoDate } from "../text";
 import { groupName, whatWasRead } from "./labels";
+import { unissuedText } from "./remarks";
 import { listOf } from "./rows";
-import { namedIn, type Told, tell, unissuedText } from "./tell";
+import { tell } from "./tell";
+import { namedIn, type Told } from "./told";
 
 /** What is said where nobody lacks any. */
 const allHave: Partial<Record<RowKind, string>> = {

@@ -8,13 +8,14 @@ import { exceeds, sumMoney } from "../../../../shared/money";
 import { recordsById } from "../../../storage/remember";
 import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
+import type { RowsOf } from "../executor/found";
 import { speaksOf } from "../executor/matching";
-import { type RowsOf, run } from "../executor/run";
+import { run } from "../executor/run";
 import { ever, type Query, type Row } from "../query";
 import { formatIsoDate, upperFirst } from "../text";
 import { listed } from "./labels";
 import { listOf, rowLine } from "./rows";
-import { namedIn, type Told } from "./tell";
+import { namedIn, type Told } from "./told";
 
 // Why what is paid of a document isn't its total.
 
@@ -108,7 +109,9 @@ function lowerFirst(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1);
 }
 
-export function reasonsOf({ rows, only, amounts: said = [] }: Query, rowsOf: RowsOf, context: AiContext): Told {
+/** "Perché mi ha pagato 1.000 invece di 1.220?" */
+export function reasonsOf({ rows, only, amounts: said }: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  if (!said) return undefined;
   // Amounts may be those of a bill as well as of an invoice.
   const sides: Query["rows"] = said.length > 0 ? ["sales", "purchases"] : rows;
   const among = (whose: Query["only"]) => run({ rows: sides, only: whose, ask: "number", time: ever }, rowsOf).rows;

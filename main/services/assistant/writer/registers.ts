@@ -1,7 +1,7 @@
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
+import type { Found } from "../executor/found";
 import { matchingRows } from "../executor/matching";
-import type { Found } from "../executor/run";
 import type { Query, Row, RowField } from "../query";
 import { sources } from "../rows/rows";
 import { formatIsoDate } from "../text";

@@ -17,8 +17,8 @@ import { movedDay } from "./moved-day";
 import { reminderLetter } from "./reminder";
 import { stampDuty } from "./stamp-duty";
 import { taxCodes } from "./tax-codes";
-import type { Told } from "./tell";
 import { invoicesToSend } from "./to-send";
+import type { Told } from "./told";
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
 export const figures: Record<

@@ -1,13 +1,15 @@
 import { formatEuro, formatPercentOneDecimal } from "../../../../shared/format";
 import { agree, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { type Group, type RowsOf, run } from "../executor/run";
+import type { Group, RowsOf } from "../executor/found";
+import { run } from "../executor/run";
 import { asksForRest, sumOf } from "../executor/worth";
 import { ever, type Query } from "../query";
 import { figureText } from "./figures";
 import { groupName, listed, periodLabel, whatWasRead } from "./labels";
 import { listOf } from "./rows";
-import { type Told, tell } from "./tell";
+import { tell } from "./tell";
+import type { Told } from "./told";
 
 // What part of all something is.
 
@@ -15,8 +17,9 @@ import { type Told, tell } from "./tell";
  * "Quanto pesa Rossi sul fatturato?" His part of all that there is of that time. What was spent is a part of all costs, and
  * takes so much of the revenue: "quanto incide il gasolio?" may ask for either.
  */
-export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
-  const { only = {}, rows, time, per } = query;
+export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { only = {}, rows, time, per, value } = query;
+  if (value !== "share") return undefined;
   if (per) return sharesOf(query, rowsOf, context);
   const company = only.company ?? companiesOf(query, rowsOf);
   const ofCompany = company && { company };

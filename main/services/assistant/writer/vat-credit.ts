@@ -5,13 +5,14 @@ import { descending, groupBy } from "../../../../shared/lists";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
-import { type RowsOf, run } from "../executor/run";
+import type { RowsOf } from "../executor/found";
+import { run } from "../executor/run";
 import type { Query, Row } from "../query";
 import { vatPeriodName } from "../rows/months";
 import { sources } from "../rows/rows";
 import { listed } from "./labels";
 import { rowLine } from "./rows";
-import { namedIn, type Told } from "./tell";
+import { namedIn, type Told } from "./told";
 
 // Where a VAT credit comes from: the periods that have left one, and what was bought and sold in them.
 

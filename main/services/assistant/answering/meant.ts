@@ -1,9 +1,10 @@
-import { todayUtc } from "../../../shared/dates";
-import type { AiContext } from "./context";
-import { isWithin } from "./executor/matching";
-import { type RowsOf, run } from "./executor/run";
-import { billedFor, ever, movedForAll, otherSide, type Query, type RowKind } from "./query";
-import { listed, partyNames, periodLabel } from "./writer/labels";
+import { todayUtc } from "../../../../shared/dates";
+import type { AiContext } from "../context";
+import type { RowsOf } from "../executor/found";
+import { isWithin } from "../executor/matching";
+import { run } from "../executor/run";
+import { billedFor, ever, movedForAll, otherSide, type Query, type RowKind } from "../query";
+import { listed, partyNames, periodLabel } from "../writer/labels";
 
 // Where a question comes to nothing, another one may have been meant.
 

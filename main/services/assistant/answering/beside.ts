@@ -1,0 +1,86 @@
+import { monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import type { AiContext } from "../context";
+import { type Found, isNothing, type RowsOf } from "../executor/found";
+import { run } from "../executor/run";
+import { incomeTaxes, type Period, type Query } from "../query";
+import { formatIsoDate } from "../text";
+import { fixedContributions } from "../writer/contributions";
+import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
+import { listed } from "../writer/labels";
+import { tell } from "../writer/tell";
+import type { Told } from "../writer/told";
+import { ofIncome } from "./elsewhere";
+
+// What stands beside an answer.
+
+/** "Come mai ho guadagnato cosi poco?" is told by what was spent most on. */
+export function withCosts(told: Told, { query }: Found, rowsOf: RowsOf): Told {
+  const { rows, ask, only, time, per, against } = query;
+  if (ask !== "why" || rows.join() !== "result" || per || against) return told;
+  const first = { which: "most", of: "amount" } as const;
+  const { groups } = run({ rows: ["purchases"], ask: "amount", only, time, per: "account", first }, rowsOf);
+  const costs = groups.slice(0, 3).map(({ key, amount }) => `${key} ${formatEuro(amount)}`);
+  return costs.length > 0 ? { ...told, text: `I costi più alti: ${listed(costs)}.\n${told.text}` } : told;
+}
+
+/** "Oggi scade qualcosa?" What customers have to pay then falls due as well, and comes first where there is nothing else. */
+export function withDueFromCustomers(told: Told, { query, rows }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { state, time, only, per, value } = query;
+  const isOfAll = query.rows.includes("purchases") && query.rows.includes("taxes") && query.rows.length === 2;
+  const isOfDue = isOfAll && state === "open" && time?.by === "due" && !value && !per;
+  const isOfAnybody = Object.entries(only ?? {}).every(([part, said]) => part === "company" || !said?.length);
+  // "Pagamenti di ottobre" in November is asked of what he had to pay.
+  const isOver = query.ask === "amount" && time?.periods.every(({ to }) => to !== "" && to < todayUtc());
+  if (!isOfDue || !isOfAnybody || isOver || context.companyCount > 1) return told;
+  const due = run({ rows: ["sales"], state, time, ask: "amount", ...(only && { only }) }, rowsOf);
+  if (due.rows.length === 0) return told;
+  const { text, named, actions } = tell({ ...due, arrears: [], apart: [] }, context);
+  if (!rows.every(isNothing)) return { ...told, text: `${told.text}\n${text.split("\n")[0]}` };
+  const [, ...others] = told.text.split("\n");
+  return { text: [`Nulla da pagare. ${text}`, ...others].join("\n"), named, actions };
+}
+
+/** What can be said of a tax before anybody has worked it out: that of the flat rate, and the instalments of INPS. */
+function estimateOf({ only = {}, time }: Query, context: AiContext): string | undefined {
+  const { kind, matter } = only;
+  const [company] = context.companies.values();
+  if (kind?.join() === "inps" && company?.inpsManagement !== "gestione_separata") return fixedContributions(context);
+  const isOfIncome = kind ? kind.every((one) => ofIncome.has(one)) : !matter;
+  const year = time?.by === "taxPeriod" ? Number(time.periods[0]?.to.slice(0, 4)) || undefined : undefined;
+  if (!isOfIncome) return undefined;
+  const ofFlatRate = flatRateTaxes(context, time?.by === "due", year);
+  if (ofFlatRate || !kind || kind.join() === "inps") return ofFlatRate;
+  // Until its balance is paid in June, the year before is asked about.
+  const last = year ?? Number(monthsAfter(todayUtc(), -6).slice(0, 4));
+  const earned = earnedBeforeTaxes(context, last);
+  const day = formatIsoDate(taxDueDate(`${last + 1}-06-30`));
+  return earned && `${earned[0]!.toUpperCase()}${earned.slice(1)} Il saldo, tolti gli acconti, si paga il ${day}.`;
+}
+
+const isWholeYear = ({ from, to }: Period) => from.endsWith("-01-01") && to === `${from.slice(0, 4)}-12-31`;
+
+/** An estimate stands before the deadlines that it is for. */
+export function withEstimate(query: Query, found: Found, context: AiContext): Told {
+  const told = tell(found, context);
+  const { rows, state, ask, only = {}, value, time } = query;
+  const isOfInps = only.kind?.join() === "inps";
+  // "L'INPS è già compresa?" is asked where nothing was paid of it.
+  const isOfNone = found.rows.length === 0 && isOfInps && state !== "late" && !time;
+  const areTaxes = (found.rows.length > 0 ? found.rows.map((row) => row.rows) : rows).every((one) => one === "taxes");
+  const isOfRest = areTaxes && (!state || state === "open") && ask !== "whether";
+  const isAsked = (isOfNone || isOfRest) && !value;
+  // What is known of INPS tells nothing of the taxes on the income.
+  const isUnknown = found.rows.every(({ left, kind }) => left === undefined || (!isOfInps && kind.includes("inps")));
+  // "Scadenze di febbraio?" Nothing is paid on the income then.
+  const isOfDue = time?.by === "due" && !time.periods.some(isWholeYear);
+  const kinds = [...(only.kind ?? []), ...found.rows.flatMap(({ kind }) => kind)];
+  const isOnIncome = isOfInps || kinds.some((kind) => incomeTaxes.includes(kind));
+  const estimate = isAsked && isUnknown && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
+  // Without a date the rule tells the next one.
+  if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
+  // "Che scadenze ho nei prossimi mesi?" asks for days, too.
+  const isOfDays = ask === "when" || rows.length > 1;
+  const parts = found.rows.length === 0 ? [estimate] : isOfDays ? [told.text, estimate] : [estimate, told.text];
+  return { ...told, text: parts.join("\n"), isEmpty: false };
+}

@@ -1,0 +1,177 @@
+import { formatEuro } from "../../../../shared/format";
+import type { AiContext } from "../context";
+import { isForgotten, isNothing, type RowsOf } from "../executor/found";
+import { run } from "../executor/run";
+import { asksForTotal, sumOf } from "../executor/worth";
+import type { Query, Row } from "../query";
+import { fixedContributions } from "../writer/contributions";
+import { figureText } from "../writer/figures";
+import { nextOfRegular } from "../writer/habit";
+import { rowLine } from "../writer/rows";
+import { tell } from "../writer/tell";
+import { namedIn, type Told } from "../writer/told";
+import { withoutVatAdvance } from "../writer/vat-advance";
+import { meantInstead } from "./meant";
+import { paidByForm } from "./usual";
+
+// What is told where a question comes to nothing.
+
+interface Nothing {
+  /** The answer that says so. */
+  told: Told;
+  rowsOf: RowsOf;
+  context: AiContext;
+  /** Answers another query. */
+  answer: (query: Query) => Told;
+}
+
+type Instead = (query: Query, nothing: Nothing) => Told | undefined;
+
+const linesOf = (rows: readonly Row[], context: AiContext) => rows.map((row) => rowLine(row, context)).join("; ");
+
+/** "Cosa manca?" What has come says more than that nothing is missing. */
+const ofPapers: Instead = (query, { told, rowsOf, context }) => {
+  if (query.rows[0] !== "requests" || query.state !== "open") return undefined;
+  const arrived = run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows;
+  const text = `Non manca nulla. ${linesOf(arrived, context)}.`;
+  return arrived.length > 0 ? { ...told, text, isEmpty: false } : undefined;
+};
+
+/** Why nobody owes an advance in December. */
+const ofVatAdvance: Instead = ({ only, state }, { told, context }) => {
+  const isOfAdvance = only?.kind?.join() === "iva" && only.matter?.[0] === "acconto" && state !== "paid";
+  const text = isOfAdvance ? withoutVatAdvance(context) : undefined;
+  return text ? { ...told, text, isEmpty: false } : undefined;
+};
+
+/** "Siamo a debito o a credito di IVA?" */
+const ofDebt: Instead = (query, { rowsOf, answer }) => {
+  if (query.value !== "credit") return undefined;
+  const ofRest: Query = { ...query, value: undefined, state: "open", ask: "amount" };
+  const owed = answer(ofRest);
+  // "Ottobre, IVA a debito e a credito?"
+  const [row, ...others] = run(ofRest, rowsOf).rows;
+  const madeUp = row?.reason && others.length === 0 ? ` ${row.title}: ${row.reason}.` : "";
+  return { ...owed, text: `Nessun credito IVA.${madeUp} ${owed.text}` };
+};
+
+/** What may have been meant instead. */
+const ofMeant: Instead = (query, { told, rowsOf, context, answer }) => {
+  for (const rule of meantInstead) {
+    const meant = rule(query, rowsOf, context) || undefined;
+    const other = meant && answer(meant.query);
+    if (other && !other.isEmpty)
+      return { ...other, text: meant.said?.(other.text, told.text.split("\n")[0]!) ?? other.text };
+  }
+  return undefined;
+};
+
+/** "Quanta IVA devo per il terzo trimestre?" What was due and is paid is no nothing. */
+const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
+  const { rows, state, time } = query;
+  const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
+  const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter((row) => !isNothing(row)) : [];
+  const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
+  const text = `Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
+  return paid.length > 0 ? { ...told, text, isEmpty: false } : undefined;
+};
+
+/** "Il comune ha pagato la 10?" - that one is somebody else's. */
+const ofAnother: Instead = (query, { told, rowsOf, context }) => {
+  const { party, ...unowned } = query.only ?? {};
+  const others = party && unowned.document ? run({ ...query, only: unowned, state: undefined }, rowsOf).rows : [];
+  return others.length > 0 ? { ...told, text: `È di un altro: ${linesOf(others, context)}.` } : undefined;
+};
+
+/** That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside. */
+const withoutWord: Instead = (query, { told, answer }) => {
+  const { matter: [word, ...more] = [], things: _, ...besides } = query.only ?? {};
+  const { party, company, document } = besides;
+  const isOfRest = query.state === "open" || query.state === "late";
+  const isMeant = party || (more.length === 0 && (company || document || isOfRest));
+  if (!word || word === "acconto" || told.named.company?.length || !isMeant) return undefined;
+  const whole = answer({ ...query, only: besides });
+  if (whole.isEmpty) return undefined;
+  // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.
+  const isOfAmount = query.ask === "amount" || query.ask === "number" || !party;
+  const text = isOfAmount
+    ? `Di "${word}" non risulta nulla. Senza guardare a questo: ${whole.text}`
+    : `${whole.text}\nI documenti non nominano "${word}": ho guardato tutti quelli che ci sono.`;
+  return { ...(party ? whole : told), text };
+};
+
+/**
+ * "Luce e telefono quanto fanno?" Electricity may have been taken for its supplier, who sells no telephone: each is told by
+ * itself, and the sum.
+ */
+const besideEachOther: Instead = (query, { rowsOf, context }) => {
+  const { rows, only = {} } = query;
+  const { party, matter, things, ...besides } = only;
+  if (!party || !matter || !asksForTotal(query) || rows.join() !== "purchases") return undefined;
+  const thing = run({ ...query, only: { ...besides, matter, ...(things && { things }) } }, rowsOf);
+  const { time } = thing.query;
+  const ofParty = run({ ...query, only: { ...besides, party }, ...(time && { time }) }, rowsOf);
+  if (thing.rows.length === 0 || ofParty.rows.length === 0) return undefined;
+  const all = [...ofParty.rows, ...thing.rows];
+  const [own, other] = [ofParty, thing].map(
+    (found) => tell({ ...found, bills: undefined }, context).text.split("\n")[0],
+  );
+  return {
+    text: [own, other, `Insieme: ${figureText(all, query)}.`].join("\n"),
+    named: namedIn(all),
+    actions: [],
+  };
+};
+
+/**
+ * "Tasse scadute?", "INPS versata nel 2026?" Where nothing is late, or nothing was paid, it is told whether that is so, and
+ * what there is instead.
+ */
+const asVerdict: Instead = (query, { rowsOf, context, answer }) => {
+  const { rows, state, ask, only, time, value, first, atLeast, atMost } = query;
+  // That none is above 1.000 euro says nothing of the others.
+  if ((ask !== "amount" && ask !== "number") || value || first || atLeast || atMost) return undefined;
+  const isOfForms = rows.join() === "payments" && !state && only?.kind?.every((kind) => paidByForm.has(kind));
+  const isOfLate = rows.join() === "taxes" && state === "late";
+  if (!isOfForms && !isOfLate) return undefined;
+  const { rows: found, nearest, closed } = run(query, rowsOf);
+  if (found.length > 0 || nearest || closed.length > 0) return undefined;
+  const whether: Query = {
+    ...{ rows: ["taxes"], state: isOfLate ? "late" : "paid", ask: "whether" },
+    ...(only && { only }),
+    ...(time && { time: { ...time, by: isOfLate ? time.by : "due" } }),
+  };
+  const such = run(whether, rowsOf);
+  if (isOfLate && such.rows.length === 0 && !such.apart.some(isForgotten)) {
+    const next = run({ ...whether, state: "open", ask: "amount", first: { which: "next", of: "date" } }, rowsOf).rows;
+    const lines = next.slice(0, 5).map((row) => rowLine(row, context));
+    const text = `Nessun ritardo. Il prossimo: ${lines.join("; ")}.`;
+    return next.length > 0 ? { text, named: namedIn(next), actions: [], isEmpty: false } : undefined;
+  }
+  if (such.rows.every(isNothing)) return undefined;
+  // Of what has no amount nobody knows whether it was paid.
+  const isOfUnknown = isOfLate && such.rows.every(isForgotten);
+  const told = isOfUnknown
+    ? tell({ ...such, query: { ...such.query, ask }, holds: undefined }, context)
+    : answer(whether);
+  const text = [
+    told.text.replace(/^No\. /, "Nessun versamento registrato. "),
+    isOfUnknown && "Da controllare: i dati non dicono se sono stati pagati.",
+    only?.kind?.join() === "inps" && fixedContributions(context),
+  ];
+  return { ...told, text: text.filter(Boolean).join("\n"), isEmpty: false };
+};
+
+/** The first that has an answer is told. */
+export const insteadOfNothing: readonly Instead[] = [
+  (query, { rowsOf, context }) => nextOfRegular(query, rowsOf, context),
+  asVerdict,
+  ofPapers,
+  ofVatAdvance,
+  ofDebt,
+  ofMeant,
+  ofPaidTax,
+  ofAnother,
+  besideEachOther,
+  withoutWord,
+];

@@ -1,0 +1,148 @@
+import { todayUtc } from "../../../../shared/dates";
+import type { AiContext } from "../context";
+import type { RowsOf } from "../executor/found";
+import { speaksOf } from "../executor/matching";
+import { run } from "../executor/run";
+import { asksForDocuments } from "../executor/worth";
+import { yearOf, yearsLater } from "../executor/years";
+import { ever, incomeTaxes, type Kind, type Period, type Query, type Row, type RowKind, times } from "../query";
+import { dutyKinds } from "../rows/taxes";
+import { partyNames } from "../writer/labels";
+
+// What a question means without saying it.
+
+export const paidByForm = new Set<Kind>(["f24", "iva", "ritenute", "inps", "inail"]);
+
+/** "Quale azienda fattura di più?" of a single one, or of somebody who is named: nobody is ranked alone. */
+function ofOneAlone({ per, first, ...query }: Query, { companies, customers }: AiContext): Query {
+  const { company = [...companies.keys()], party = [] } = query.only ?? {};
+  const isAlone =
+    per === "company" ? company.length === 1 : per === "party" && partyNames(party, { customers }).length === 1;
+  const isBound = (query.atLeast ?? query.atMost) !== undefined;
+  // Of whom it is asked since when he hasn't bought, the group tells it.
+  if (!isAlone || isBound || first?.of === "date") return { ...query, ...(per && { per }), ...(first && { first }) };
+  return { ...query, ...(first?.of === "days" && { first }) };
+}
+
+/** "La ritenuta del commercialista": whoever is called by what he does is the one from whom something was withheld. */
+export function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
+  const isOfTrade = query.rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.matter && !only.party;
+  const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: { ...only, kind: undefined } };
+  const found = isOfTrade ? run({ ...billed, time: ever }, rowsOf).rows : [];
+  // Lawyer and accountant may stand on one account.
+  const isCalled = ({ partyName, fields }: Row) => speaksOf(only!.matter!, `${partyName} ${fields?.purpose}`);
+  const party = [...new Set(found.filter(isCalled).flatMap(({ partyId }) => partyId ?? []))];
+  return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: undefined } : only }) };
+}
+
+/** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */
+function ofEarnings({ only, time, ...query }: Query): Query {
+  const isOfTime = time?.by === "own" && time.periods.every(({ to }) => to !== "");
+  // What was paid then was paid whatever it was for.
+  const isOfIncome = isOfTime && query.state !== "paid" && query.rows.join() === "taxes";
+  return isOfIncome && !only?.kind && !only?.matter
+    ? { ...query, only: { ...only, kind: incomeTaxes }, time: { ...time, by: "taxPeriod" } }
+    : { ...query, ...(only && { only }), ...(time && { time }) };
+}
+
+const moves = new Set<RowKind>(["payments", "collections"]);
+
+/** "F24 pagati a dicembre?" In April nothing was paid in the next one: the last one is meant. */
+function ofLastTime({ time, ...query }: Query): Query {
+  const { rows, state, ask, against } = query;
+  const isOfMoves =
+    !against && (state === "paid" || rows.every((one) => moves.has(one))) && ask !== "whether" && ask !== "when";
+  if (!isOfMoves || !time?.periods.every(({ from }) => from > todayUtc())) return { ...query, ...(time && { time }) };
+  const periods = time.periods.map((period) => yearsLater(period, -1));
+  return { ...query, time: { ...time, periods } };
+}
+
+export const standing = new Set<RowKind>(["taxes", "requests", "work"]);
+
+/** This year, and until April the one before. */
+function recentYears(): Period[] {
+  const [year, month] = todayUtc().split("-").map(Number) as [number, number];
+  return [...(month < 4 ? [yearOf(year - 1)] : []), yearOf(year)];
+}
+
+/** Of what is due one asks for what is still to be done, unless a state or a time that is over is said. "Today" has what waits until its evening. */
+function withUsualState({ time: said, ...query }: Query): Query {
+  const { rows, state, value, ask } = query;
+  // "C'è altro da pagare quel giorno?" A single day isn't divided into days.
+  const isOfDay = query.per === "day" && said?.periods.length === 1 && said.periods[0]!.from === said.periods[0]!.to;
+  const per = isOfDay ? undefined : query.per;
+  const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
+  const isWork = said && isToday && rows.every((one) => one === "work");
+  const time = isWork ? { periods: [{ from: "", to: todayUtc() }], by: "due" as const } : said;
+  const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
+  // "In che mese ho avuto più IVA?" What is paid counts, too.
+  const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");
+  // "IVA per trimestre" is asked of all quarters of the year.
+  const isByTime = per !== undefined && times.has(per);
+  const isOverTime = !state && !said && isByTime && !isOfUsual && rows.join() === "taxes";
+  const isOpen =
+    !state &&
+    isToCome &&
+    !isOverTime &&
+    !value &&
+    !isOfUsual &&
+    !Array.isArray(ask) &&
+    rows.every((one) => standing.has(one));
+  // "In media quanta IVA pago?"
+  const isOfMean = ask === "average" && state === "open" && rows.every((one) => one === "taxes");
+  // "E il 770?" What is only handed in has no amount, but a day.
+  const isOfDuty = ask === "amount" && !time && isOpen && query.only?.kind?.every((kind) => dutyKinds.has(kind));
+  return {
+    ...query,
+    per,
+    ...(time && { time }),
+    ...(isOverTime && { time: { periods: recentYears(), by: "taxPeriod" } }),
+    ...(isOpen && { state: "open" }),
+    ...(isOfMean && { state: undefined }),
+    ...(isOfDuty && { ask: "when" }),
+    // "C'è una sanzione?" is answered by how much it is.
+    ...(value === "lateCost" && ask === "whether" && { ask: "amount" }),
+  };
+}
+
+/** "Abbiamo la ricevuta dell'F24 di agosto?" A form is called by the month in which it is paid, whatever it is for. */
+function ofPaidForm(query: Query): Query {
+  const { rows, state, only, time } = query;
+  const isOfMonth =
+    time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from.slice(0, 7) === to.slice(0, 7));
+  const isOfForm = rows.join() === "taxes" && state === "paid" && only?.kind?.join() === "f24";
+  return isOfMonth && isOfForm ? { ...query, time: { ...time, by: "due" } } : query;
+}
+
+/** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
+function asPayments({ time, ...query }: Query): Query {
+  const { rows, state, ask, only, value, against } = query;
+  const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !only?.matter && !against;
+  const isOfForms = only?.kind?.every((kind) => paidByForm.has(kind)) ?? true;
+  const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
+  if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
+  return {
+    ...query,
+    ...{ rows: ["payments"], state: undefined, only: { kind: ["f24"], ...only } },
+    ...(time && { time: { ...time, by: "own" } }),
+  };
+}
+
+/** Who works for several hears of each what adds up to the total. */
+export function byCompany(query: Query, { companyCount }: AiContext): Query {
+  const { rows, ask, per, first, only, atLeast, atMost } = query;
+  const isTotal = (ask === "amount" || ask === "number") && !per && !first && !atLeast && !atMost;
+  // "Cosa ho di urgente?" wants the things themselves.
+  const isOfThings = rows.every((one) => one === "companies" || (one === "work" && ask === "amount" && !only?.kind));
+  const isOfOne = only?.party?.length || only?.document?.length || isOfThings;
+  // "Quante fatture hanno emesso i miei clienti?"
+  const isOfNumber = asksForDocuments(query);
+  return companyCount > 1 && isTotal && !isOfOne
+    ? { ...query, ask: isOfNumber ? "number" : "amount", per: "company" }
+    : query;
+}
+
+type Usual = (query: Query, context: AiContext) => Query;
+
+/** Each goes on from what the one before has made of the question. */
+export const usually: readonly Usual[] = [ofLastTime, ofPaidForm, ofEarnings, withUsualState, asPayments, ofOneAlone];

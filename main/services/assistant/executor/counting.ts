@@ -1,0 +1,73 @@
+import { latest, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { ascending } from "../../../../shared/lists";
+import { exceeds } from "../../../../shared/money";
+import type { Query, Row } from "../query";
+import { isForgotten } from "./found";
+import { isAdvanceOf } from "./matching";
+import { lateAmong } from "./worth";
+
+// What is added up, and what stands beside it.
+
+export const dueDay = ({ dueDate = "" }: Row) => dueDate;
+
+export const isToCome = ({ rows, states }: Row, { first }: Query) =>
+  states.includes("open") && (rows === "taxes" || (rows === "sales" && !first));
+
+/** "L'F24 di gennaio è pagato?" That of December was paid then; January's VAT fell due later, and is still open. */
+export function lateSince(rows: readonly Row[], { time }: Query): Row[] {
+  const until = time?.by === "due" ? latest(time.periods.map(({ to }) => to)) : undefined;
+  const isLate = (row: Row) => row.rows === "taxes" && row.states.includes("late") && !isForgotten(row);
+  return until ? rows.filter((row) => isLate(row) && dueDay(row) > until) : [];
+}
+
+/** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
+export function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
+  const today = todayUtc();
+  const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
+  const isOfNext = !time && (first?.which === "next" || (ask !== "why" && found.length === 0));
+  if ((state && state !== "open") || value || !(isOfNext || time)) return found;
+  const known = new Set(found);
+  const running = rows.filter(
+    (row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row) && !known.has(row),
+  );
+  const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));
+  // "La prossima tassa?" The balance of June is known in March, but April's VAT comes before it, if any is left to pay.
+  const ahead = found.filter((row) => isAhead(row) && !row.isApart);
+  const isBefore = next && exceeds(next.left!, 0) && ahead.every(({ dueDate = "" }) => next.dueDate! < dueDate);
+  if (isOfNext && ahead.length > 0 && !isBefore) return found;
+  if (isOfNext) return next ? [next] : found;
+  const all = [...found, ...running];
+  // An advance is a part of its VAT: what that comes to has it, what is left of both doesn't. One to come is no VAT yet.
+  const isPart = (row: Row) =>
+    row.restDue !== undefined && all.some((other) => isAdvanceOf(row, other) || (row.isApart && !other.restDue));
+  return state ? all : all.filter((row) => !isPart(row));
+}
+
+/**
+ * What counts only for whoever asks for it: the advance of December before its period has begun, where its time is said,
+ * and closings that nobody has begun.
+ */
+export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { time, only, state }: Query): boolean {
+  if (!isApart || !states.includes("open")) return false;
+  if (rows === "work") return only?.kind?.includes("closure") === true;
+  // Until the VAT of last December is paid, nobody means the advance of the next one.
+  const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
+  return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
+}
+
+/** What was paid of a tax counts before all of it is. */
+export function isPaidInPart({ paid = 0 }: Row, { state, ask }: Query): boolean {
+  return state === "paid" && ask !== "whether" && ask !== "why" && paid > 0;
+}
+
+/** Whoever asks what he has to pay this month, or what comes next, hears of what he hasn't paid before. */
+export function arrearsOf(matching: Row[], { time, state, ask, first }: Query): Row[] {
+  const isOfNext = !time && (ask === "when" || first?.which === "next");
+  const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
+  if (state !== "open" || (time && time.by !== "due") || !starts) return [];
+  // "Non ancora scaduti" leaves them out.
+  if (time?.periods.every(({ from, to }) => from === todayUtc() && to === "")) return [];
+  return lateAmong(
+    matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),
+  );
+}

@@ -1,0 +1,90 @@
+import { todayUtc } from "../../../../shared/dates";
+import { alphabetical, ascending, descending, groupBy } from "../../../../shared/lists";
+import type { Kind, Query, Row } from "../query";
+import { asksForRest, daysOf, worthOf } from "./worth";
+import { arising } from "./years";
+
+// What comes first.
+
+/** A credit passes from one period to the next: the last one that is over has it all. */
+export function latestCredit(rows: Row[], { value, per }: Query): Row[] {
+  if (value !== "credit") return rows;
+  // "In che mesi ero a credito?"
+  if (per === "month") return rows.filter(({ credit }) => credit);
+  const byCompany = groupBy(
+    rows.filter(({ credit }) => credit !== undefined),
+    ({ companyId }) => companyId,
+  );
+  const last = [...byCompany.values()].map((own) => own.toSorted(descending(({ dueDate = "" }) => dueDate))[0]!);
+  // "Chi è a credito?" is asked of those alone.
+  return last.length > 1 ? last.filter(({ credit }) => credit) : last;
+}
+
+export function dayOf({ dueDate, date, rows }: Row, query: Query): string {
+  const isDue = asksForRest(query) || query.time?.by === "due" || query.rows.includes("taxes");
+  return (isDue ? (dueDate ?? date) : date) ?? (rows === "work" ? todayUtc() : "");
+}
+
+/** "When" without a time is the next day ahead; if there is none, what is overdue. Of what has happened it is the last. */
+export function nearest(found: Row[], query: Query): Row[] {
+  const { ask, first, time } = query;
+  // "Il mio primo cliente" has bought something, and what comes next has a day.
+  const dated = first?.of === "date" ? found.filter(({ date, dueDate }) => date ?? dueDate) : [];
+  const rows = dated.length > 0 ? dated : found;
+  const asksForDay = ask === "when" && !time;
+  const { after = 0, count = 1 } = first ?? {};
+  // "Fatture da inviare" - "entro quando?" All are told, the most urgent one first.
+  if (ask === "when" && query.state === "unsent") return rows;
+  if (first?.which === "least" && first.of === "date" && !query.per)
+    return rows.toSorted(ascending((row) => dayOf(row, query))).slice(after, after + count);
+  const today = todayUtc();
+  if (first?.which === "last" || (asksForDay && rows.every(({ rows: of }) => arising.has(of)) && !asksForRest(query))) {
+    // The last tax is none that is still ahead, nor one of which nothing was owed.
+    const over = rows.filter((row) => !row.states.includes("done") && dayOf(row, query) <= today);
+    const last = asksForRest(query) || over.length === 0 ? rows : over;
+    // "L'ultima fattura di Rossi" is no credit note, nor is the last one made a till receipt, unless there is nothing else.
+    const others: Kind[] =
+      query.rows[0] === "sales" || query.per === "party" ? ["creditNote", "receipt"] : ["creditNote"];
+    const isOther = (kind: Kind) => others.includes(kind) && !query.only?.kind?.includes(kind);
+    const billed = last.filter(({ kind }) => !kind.some(isOther));
+    return (billed.length > 0 ? billed : last)
+      .toSorted(descending((row) => dayOf(row, query)))
+      .slice(after, after + count);
+  }
+  if (first?.which !== "next" && !asksForDay) return rows;
+  // "Quando arrivano i prossimi soldi?" What has to be given back isn't among them.
+  const isNote = ({ kind }: Row) => kind.includes("creditNote") && !query.only?.kind?.includes("creditNote");
+  const billed = query.only?.document ? rows : rows.filter((row) => !isNote(row));
+  const inOrder = (billed.length > 0 ? billed : rows).toSorted(ascending((row) => dayOf(row, query)));
+  const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today));
+  // "Quale pago per primo?" Of what is late it is the oldest.
+  const all = first?.which === "next" && query.state === "late" ? inOrder.map((row) => dayOf(row, query)) : [];
+  const next = [...days, ...new Set(all)][after];
+  // "Le prossime tre scadenze"
+  if (next && first?.count) return inOrder.filter((row) => dayOf(row, query) >= next).slice(0, first.count);
+  if (next) return inOrder.filter((row) => dayOf(row, query) === next);
+  // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
+  return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
+}
+
+export function ordered(rows: Row[], query: Query): Row[] {
+  const { first, state, ask, time } = query;
+  const isRegister = rows.every(({ rows: kind }) => kind === "parties" || kind === "companies");
+  if (isRegister && !first && !time) return rows.toSorted(alphabetical(({ title }) => title));
+  // A draft has no such day yet.
+  if (ask === "when" && state === "unsent") return rows.toSorted(ascending(({ sendBy = "9999" }) => sendBy));
+  if (!first || first.of === "date") {
+    const day = (row: Row) => dayOf(row, query);
+    // Whoever has to pay is told first of what has an amount.
+    const isUnknown = ({ rows: of, left }: Row) => (of === "taxes" && left === undefined ? 1 : 0);
+    // "Fatture pagate in ritardo" are first of all those that are paid.
+    const isUnpaid = ({ states }: Row) => (state === "delayed" && ask !== "whether" && states.includes("open") ? 0 : 1);
+    return rows.toSorted(
+      asksForRest(query) || query.time?.by === "due" ? ascending(isUnknown, day) : descending(isUnpaid, day),
+    );
+  }
+  const measure = (row: Row) => (first.of === "days" ? daysOf(row) : worthOf(row, query));
+  // A credit note is no small invoice.
+  const isNote = ({ kind }: Row) => (kind.includes("creditNote") ? 1 : 0);
+  return rows.toSorted(first.which === "least" ? ascending(isNote, measure) : descending(measure));
+}

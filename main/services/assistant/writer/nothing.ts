@@ -1,0 +1,36 @@
+import { todayUtc } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import type { AiContext } from "../context";
+import { type Found, isForgotten } from "../executor/found";
+import { type Kind, times } from "../query";
+import { isOfMoney } from "./figures";
+import { duties } from "./labels";
+import { rowLine } from "./rows";
+import { isOfNamed, unissuedIn } from "./states";
+import { nextTo, yesOrNo } from "./verdict";
+
+// Where there is nothing.
+
+const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail", "irpef", "ires", "irap"]);
+
+export function nothing(found: Found, read: string, context: AiContext): string[] {
+  const { query, holds, nearest } = found;
+  // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
+  const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
+  const isFollowed =
+    !isAhead && (query.only?.kind?.every((kind) => !unfollowed.has(kind) && !duties.has(kind)) ?? true);
+  const isKnown = !found.apart.some(isForgotten);
+  const isZero = isKnown && isOfMoney(query) && !Array.isArray(query.ask) && !query.only?.matter && isFollowed;
+  const where = nearest && query.time ? " in questo periodo" : isZero ? "" : " nei tuoi dati";
+  const isOfThem = query.per === "party" || query.per === "company";
+  const none = isOfThem ? "nessuno, " : isZero ? `${formatEuro(0)}, ` : "";
+  // "La fattura di Rossi com'è finita?" It was refused.
+  const [other] = isOfNamed(found) ? unissuedIn(found) : [];
+  if (other && !query.state) return [`${rowLine(other, context)}.`];
+  // "Mesi in perdita?"
+  const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
+  const nobody = times.has(query.per) ? "nessun periodo" : "nessuno";
+  const said = isOfBound ? nobody : `${none}non risulta nulla${where}`;
+  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta così. " : yesOrNo(found);
+  return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
+}

@@ -1,0 +1,139 @@
+import { formatEuro } from "../../../../shared/format";
+import { descending } from "../../../../shared/lists";
+import { agree, exceeds } from "../../../../shared/money";
+import type { AiContext } from "../context";
+import { type Found, isForgotten } from "../executor/found";
+import { isOfThoseAway, longAway } from "../executor/groups";
+import { sumOf } from "../executor/worth";
+import { yearResult } from "../figures";
+import type { Row } from "../query";
+import { hasModule } from "../roles";
+import { figureText } from "./figures";
+import { listed, whatWasRead } from "./labels";
+import { rowLine } from "./rows";
+import { stampDutyIn } from "./stamp-duty";
+import { isOfNamed, unissuedIn } from "./states";
+import { vatAdvanceWays } from "./vat-advance";
+
+// Beside the answer.
+
+export function most(rows: readonly Row[]): Row[] {
+  return rows.toSorted(descending(({ left = 0 }) => left)).slice(0, 3);
+}
+
+export function overdue({ query, arrears }: Found): string[] {
+  if (arrears.length === 0) return [];
+  const which = `${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}`;
+  return [`Già scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
+}
+
+/** The balance has only what is posted, costs and revenues have all documents. */
+function ofBalance({ query, rows }: Found, context: AiContext): string | undefined {
+  const { rows: kinds, ask, only, time, per } = query;
+  if (ask !== "amount" || only || per || kinds.some((kind) => kind !== "result")) return;
+  const { balance } = context;
+  const result = balance && yearResult(balance);
+  if (result === undefined) return;
+  const isOfYear = time?.periods.every(
+    ({ from, to }) => `${from} ${to}` === `${balance!.year}-01-01 ${balance!.year}-12-31`,
+  );
+  if (!isOfYear || agree(result, sumOf(rows, query))) return;
+  return `Il bilancio del ${balance!.year}, fatto dalla sola prima nota, chiude a ${formatEuro(result)}.`;
+}
+
+type Remark = (found: Found, context: AiContext) => string | false | undefined;
+
+/** Wages and whatever else stands in the journal alone. */
+const documentsAlone: Remark = ({ query }, context) =>
+  query.rows.includes("result") &&
+  !hasModule(context, "bilancio") &&
+  "Contano solo i documenti: quello che sta solo in prima nota, come gli stipendi, con il tuo ruolo non lo vedi.";
+
+/** Of a firm's clients those are named whose VAT falls due in the time that is asked. */
+const mostRunning = 8;
+
+/** The VAT of a time that hasn't ended. */
+const stillRunning: Remark = ({ query, apart }, context) => {
+  const running = apart.filter(
+    ({ rows, left, credit, states }) =>
+      rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
+  );
+  const areFew = context.companyCount === 1 || (query.time && running.length <= mostRunning);
+  const isOther = query.value === "credit" || query.value === "lateCost";
+  return (
+    running.length > 0 && !isOther && areFew && `In più: ${running.map((row) => rowLine(row, context)).join("; ")}.`
+  );
+};
+
+const stampDuty: Remark = ({ query: { rows, state, time, only, value } }, context) =>
+  rows.includes("taxes") &&
+  state === "open" &&
+  time?.by === "due" &&
+  !only &&
+  !value &&
+  stampDutyIn(time.periods[0]!, context);
+
+const waysOfAdvance: Remark = ({ query, rows }, context) =>
+  query.state !== "paid" &&
+  query.only?.matter?.includes("acconto") &&
+  rows.some(({ restDue }) => restDue) &&
+  vatAdvanceWays(context);
+
+const lateContributions: Remark = ({ query, rows }) =>
+  query.value === "lateCost" &&
+  rows.some(({ kind }) => kind.includes("inps")) &&
+  "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.";
+
+const withoutAmount: Remark = ({ apart }) => {
+  const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
+  const more = unknown.length > 4 ? " e altri" : "";
+  return (
+    unknown.length > 0 && `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${more}.`
+  );
+};
+
+const unissued: Remark = (found, context) => {
+  const { state, ask, per, first, rows: kinds } = found.query;
+  // Whose last invoice was refused hasn't stayed away.
+  const isOfAway = isOfThoseAway(found.query);
+  const away = found.groups.filter(({ days }) => days >= longAway).map(({ key }) => key);
+  const isAway = ({ partyId = "" }: Row) => !isOfAway || away.includes(partyId);
+  const rows = unissuedIn(found)
+    .filter(isAway)
+    .slice(found.rows.length === 0 && isOfNamed(found) && !state ? 1 : 0);
+  // "A chi ho fatto l'ultima fattura?" Perhaps it is one that hasn't been sent.
+  const isOfLast = first?.which === "last" && !state;
+  // "Chi ho sollecitato?" - nobody, but there is a draft.
+  const isOfReminders = kinds.join() === "reminders" && found.rows.length === 0;
+  const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
+  return (isOfLast || isOfAway || isOfReminders || isTotal) && unissuedText(rows, context);
+};
+
+const closedToRole: Remark = ({ closed }, context) =>
+  closed.length > 0 &&
+  `Con il tuo ruolo non vedi: ${listed(closed.map((rows) => whatWasRead({ rows: [rows], ask: "amount" }, context)))}.`;
+
+/** Each that has something to say stands below the answer. */
+const allRemarks: readonly Remark[] = [
+  ofBalance,
+  documentsAlone,
+  stillRunning,
+  stampDuty,
+  waysOfAdvance,
+  lateContributions,
+  withoutAmount,
+  unissued,
+  closedToRole,
+];
+
+export function remarks(found: Found, context: AiContext): string[] {
+  return allRemarks.flatMap((remark) => remark(found, context) || []);
+}
+
+/** Drafts, and what was refused or hasn't been sent. */
+export function unissuedText(rows: readonly Row[], context: AiContext): string | undefined {
+  if (rows.length === 0) return undefined;
+  const [shown, more] = [rows.slice(0, 3), rows.length - 3];
+  const lines = shown.map((row) => rowLine(row, context)).join("; ");
+  return `Non ${rows.length > 1 ? "contano" : "conta"} ancora: ${lines}${more > 0 ? `; e altri ${more}` : ""}.`;
+}
