@@ -29,15 +29,15 @@ function showInArchive(document: CashLedgerDocument): void {
 }
 
 /**
- * A link may name a tab, the documents that it is about, one of them, a tax whose F24 form is missing, or a form that is to
- * be completed.
+ * A link may name a tab, the documents that it is about, one of them, a tax whose F24 form is missing or late, or a form that
+ * is to be completed.
  */
 export function openCash({ tab, filter, documentId, tax, period, complete }: Arguments): void {
   if (tab) openCashTab(tab);
   if (filter) showCashDocuments(filter);
   const document = documentId && recordById(appState.cashDocuments, documentId);
   if (document) showInArchive(document);
-  if (tax) openModal("cashDocument", { tax, period });
+  if (tax) openModal(tab === "latePayments" ? "ravvedimento" : "cashDocument", { tax, period });
   if (complete) openModal("cashDocument", { documentId: complete });
 }
 

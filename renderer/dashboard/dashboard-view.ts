@@ -3,6 +3,7 @@ import type {
   Invoice,
   ManagementSeriesPoint,
   SettledInvoice,
+  TaxAccount,
   VatPeriod,
   ViewId,
   WorkProfile,
@@ -27,7 +28,7 @@ import {
 } from "../records/access";
 import { cardsGivenToUser, urgentWorkQueueItems } from "../records/active-client";
 import { invoicesToPost, waitingForSdi } from "../records/invoices";
-import { advanceAmount, overdueVat, unpaidVat } from "../records/open-taxes";
+import { advanceAmount, lateAmount, lateTaxes, overdueVat, unpaidVat } from "../records/open-taxes";
 import { invoiceResidual, isLate, isOpenItem, stillToPost } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
@@ -152,6 +153,16 @@ function vatFigure(unpaid: VatPeriod[]): Pick<Figure, "label" | "value"> {
   };
 }
 
+function otherTaxesFigure(late: TaxAccount[]): Figure[] {
+  return ifAny(late, () => ({
+    label: "Altri tributi scaduti",
+    value: lateAmount(late),
+    note: late.map(({ title }) => title).join(", "),
+    tone: "red",
+    opens: canUseCash() && html`data-view="cash" data-tab="latePayments"`,
+  }));
+}
+
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
   const { companies, invoices, settledInvoices } = appState;
@@ -189,6 +200,7 @@ function renderClientCockpit(): Markup {
         tone: lateVat > 0 ? "red" : undefined,
         opens: opens(isModuleEnabled("iva") ? "vat" : "invoices"),
       },
+      ...otherTaxesFigure(lateTaxes(appState.openTaxes)),
       {
         label: "Da inviare SDI",
         value: toSend,

@@ -1,8 +1,10 @@
 import type { TaxAccount, VatAdvance, VatPeriod } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
+import { sumMoney } from "../../shared/money";
 import { taxKey } from "../../shared/taxes";
 import { scopeToBooks } from "./active-client";
+import { recordById } from "./records";
 import { appState } from "./state";
 
 // The taxes that a company has still to pay, as forms offer them.
@@ -23,6 +25,24 @@ export function openTax(key: string): TaxAccount | undefined {
 /** Those that were due before today. */
 export function overdueTaxes(): TaxAccount[] {
   return openTaxes().filter(({ dueDate }) => dueDate < todayUtc());
+}
+
+/**
+ * What should have been paid by now besides VAT, as its owner is told: known amounts, and what was withheld by who says
+ * that he withholds. Of others nobody can tell whether they are owed.
+ */
+export function lateTaxes(taxes = payableTaxes()): TaxAccount[] {
+  const isOwed = ({ tax, companyId }: TaxAccount) =>
+    tax === "ritenute" && recordById(appState.companies, companyId)?.withholdingAgent === true;
+  return taxes.filter(
+    (one) => one.tax !== "iva" && !one.isPaid && one.dueDate < todayUtc() && (one.left ?? isOwed(one)),
+  );
+}
+
+/** What they come to, as far as it is known. */
+export function lateAmount(taxes: TaxAccount[]): string {
+  const known = sumMoney(taxes, ({ left = 0 }) => left);
+  return known > 0 ? formatEuro(known) : "da calcolare";
 }
 
 /** The periods whose VAT is still to be paid: what is overdue comes first, however long ago it was due. */

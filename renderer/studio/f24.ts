@@ -72,10 +72,20 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
 
 /** Completes the form with which it is paid; while there is none, opens an empty one for its tax. */
 function documentButton({ companyId, cashDocumentId, pays }: F24OperationalItem, label: string) {
-  const place = cashDocumentId
-    ? html`data-complete="${cashDocumentId}"`
-    : html`data-filter="f24" data-tax="${pays?.tax}" data-period="${pays?.period}"`;
+  const place = cashDocumentId ? html`data-complete="${cashDocumentId}"` : html`data-filter="f24" ${taxOf(pays)}`;
   return clientViewButton("cash", companyId, label, place);
+}
+
+function taxOf(pays: F24OperationalItem["pays"]): Markup {
+  return html`data-tax="${pays?.tax}" data-period="${pays?.period}"`;
+}
+
+/** A form that was prepared, but not paid by its day, asks for less than is due by now. */
+function latePaymentButton({ companyId, status, dueDate, cashDocumentId, pays }: F24OperationalItem): Content {
+  const isLate = cashDocumentId && pays && status === "bloccato" && dueDate < todayUtc();
+  return (
+    isLate && clientViewButton("cash", companyId, "Calcola ravvedimento", html`data-tab="latePayments" ${taxOf(pays)}`)
+  );
 }
 
 const byDeadline = remembered(
@@ -89,7 +99,7 @@ function paymentOf(deadlineId: string): F24OperationalItem | undefined {
 /** The way to the payment that a fiscal deadline asks for; nothing where it asks for none. */
 export function paymentButton(deadlineId: string, label: string): Content {
   const item = paymentOf(deadlineId);
-  return item && documentButton(item, label);
+  return item && (latePaymentButton(item) || documentButton(item, label));
 }
 
 /** What comes next for a fiscal deadline, and its amount: once there is the form that pays it, that says so. */
@@ -119,7 +129,7 @@ function renderNextStep(item: F24OperationalItem): Content {
   }
   if (!cashDocumentId) return documentButton(item, "Prepara F24");
   if (isProven) return confirmButton(item, "Valida pagamento");
-  return documentButton(item, "Completa quietanza");
+  return html`${latePaymentButton(item)} ${documentButton(item, "Completa quietanza")}`;
 }
 
 /** The day of the payment is that of its receipt, whenever the professional confirms it. */

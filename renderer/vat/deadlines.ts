@@ -1,5 +1,5 @@
 import { isUnpaidForm } from "../../shared/cash";
-import type { CashLedgerDocument, Company, VatPeriod } from "../../shared/contracts";
+import type { CashLedgerDocument, Company, TaxAccount, TaxId, VatPeriod } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { descending } from "../../shared/lists";
@@ -17,7 +17,7 @@ import {
   vatPeriodMonths,
 } from "../../shared/vat";
 import { activeCompanyCashDocuments, scopeToBooks } from "../records/active-client";
-import { advanceAmount, overdueVat } from "../records/open-taxes";
+import { advanceAmount, lateTaxes, overdueVat } from "../records/open-taxes";
 import { appState } from "../records/state";
 import { actionLine, type Figure, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
@@ -95,8 +95,13 @@ function accountNotes(figures: PeriodFigures) {
   ].filter(Boolean);
 }
 
+function titlesOf(taxes: TaxAccount[]): string {
+  return taxes.map(({ title }) => title).join(", ");
+}
+
 /** What is to be done, in a few words each. */
-function remindersOf({ entries, toPay, isPaid, flatRate, advance }: PeriodFigures, open: number, isOverdue: boolean) {
+function remindersOf(ofPeriod: PeriodFigures, open: number, isOverdue: boolean, others: TaxAccount[]) {
+  const { entries, toPay, isPaid, flatRate, advance } = ofPeriod;
   const payment = advance
     ? "versare l'acconto IVA"
     : toPay > 0
@@ -105,9 +110,13 @@ function remindersOf({ entries, toPay, isPaid, flatRate, advance }: PeriodFigure
         ? "F24 IVA versato"
         : "verificare credito IVA";
   const papers = entries.length > 0 ? "controllare registri vendite/acquisti" : "caricare documenti IVA del periodo";
+  const overdue = [
+    open > 0 ? `${open} F24 IVA da chiudere` : isOverdue && "versare l'IVA scaduta",
+    others.length > 0 && `versare i tributi scaduti (${titlesOf(others)})`,
+  ].filter(Boolean);
   return [
     ...(flatRate && toPay === 0 ? ["verificare solo operazioni fuori regime"] : [payment, papers]),
-    open > 0 ? `${open} F24 IVA da chiudere` : isOverdue ? "versare l'IVA scaduta" : "F24 senza arretrati aperti",
+    ...(overdue.length > 0 ? overdue : ["F24 senza arretrati aperti"]),
     "confermare eventuale ravvedimento prima del pagamento tardivo",
   ];
 }
@@ -138,21 +147,24 @@ function formsFigure(form: CashLedgerDocument | undefined, open: number, { dueDa
   };
 }
 
-function latePaymentFigure(company: Company, overdue: VatPeriod[], mustPay: boolean): Figure {
+function latePaymentFigure(company: Company, overdue: VatPeriod[], others: TaxAccount[], mustPay: boolean): Figure {
   const place = { label: "Ravvedimento", opens: html`data-view="cash" data-tab="latePayments"` };
   if (!mustPay) return { ...place, value: "pronto", note: "Disponibile per ritardi o correzioni", tone: "green" };
-  const left = overdue.length > 0 && formatEuro(sumMoney(overdue, ({ toPay }) => toPay));
-  const late = overdue.map(({ period, toPay }) => `IVA ${vatPeriodName(company, period)} ${formatEuro(toPay)}`);
+  const left = sumMoney(overdue, ({ toPay }) => toPay) + sumMoney(others, ({ left = 0 }) => left);
+  const late = [
+    ...overdue.map(({ period, toPay }) => `IVA ${vatPeriodName(company, period)} ${formatEuro(toPay)}`),
+    ...others.map(({ title, left = 0 }) => [title, left > 0 && formatEuro(left)].filter(Boolean).join(" ")),
+  ];
   return {
     ...place,
-    value: ["da calcolare", left].filter(Boolean).join(" - "),
+    value: ["da calcolare", left > 0 && formatEuro(left)].filter(Boolean).join(" - "),
     note: ["Valuta ravvedimento prima del pagamento", late.join(", ")].filter(Boolean).join(": "),
     tone: "red",
   };
 }
 
-function paymentOf(period: string): Markup {
-  return html`data-tax="iva" data-period="${period}"`;
+function paymentOf({ tax, period }: TaxId): Markup {
+  return html`data-tax="${tax}" data-period="${period}"`;
 }
 
 export function renderVatDeadlines(company: Company): Markup {
@@ -163,15 +175,17 @@ export function renderVatDeadlines(company: Company): Markup {
   const form = forms.find((one) => paysVat(one, vatPeriodMonths(company, period)));
   const open = forms.filter(isUnpaidForm).length;
   const overdue = overdueVat();
-  const [longest] = overdue;
+  const others = lateTaxes();
+  const [longest] = [...overdue.map(({ period }) => ({ tax: "iva", period })), ...others];
   const { tone, text } = verdict(ofPeriod);
-  const next = tone === "green" && !isPaid && openBefore(period);
-  const payment = toPay > 0 || advance ? paymentOf(vatPeriodEnd(company, period)) : next && paymentOf(next.period);
-  const latePayment = isLate ? payment : longest && paymentOf(longest.period);
+  const next = tone === "green" && !isPaid ? openBefore(period) : undefined;
+  const ofVat = toPay > 0 || advance ? vatPeriodEnd(company, period) : next?.period;
+  const payment = ofVat && paymentOf({ tax: "iva", period: ofVat });
+  const latePayment = isLate ? payment : longest && paymentOf(longest);
   return html`
     ${actionLine({
       title: "Scadenze fiscali operative",
-      note: `Promemoria: ${remindersOf(ofPeriod, open, longest !== undefined).join(", ")}.`,
+      note: `Promemoria: ${remindersOf(ofPeriod, open, overdue.length > 0, others).join(", ")}.`,
       actions: html`
         ${next ? pill(next.dueDate < todayUtc() ? "red" : "amber", `IVA ${vatPeriodName(company, next.period)} da versare`) : pill(tone, text)}
         <button type="button" class="button small" data-modal="cashDocument" data-cash-document-type="f24" ${payment}>Nuovo F24</button>
@@ -185,6 +199,6 @@ export function renderVatDeadlines(company: Company): Markup {
         value: flatRate ? "non prevista" : formatDate(lipeDueDate(period)),
         note: "Comunicazione liquidazioni periodiche: verifica dati trimestre",
       },
-      latePaymentFigure(company, overdue, isLate || longest !== undefined),
+      latePaymentFigure(company, overdue, others, isLate || longest !== undefined),
     ])}`;
 }

@@ -229,6 +229,8 @@ function liquidationStep(label: string, vatPeriod: VatPeriod, liquidation: VatLi
     stem: "iva",
     type: "iva",
     title: `Liquidazione IVA ${label}`,
+    // Little VAT may wait for that of the next period.
+    dueDate: vatPeriod.dueDate,
     amount: vatLeft(vatPeriod),
     status: liquidation?.status === "chiusa" ? "ok" : "da_calcolare",
     detail: `${figures}${partsOfVat(vatPeriod)}`,

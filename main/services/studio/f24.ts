@@ -112,7 +112,7 @@ function taxItem(deadline: FiscalDeadline, account: TaxAccount, form?: F24Form, 
     dueDate,
     amount: account.left ?? row?.amount ?? 0,
     pays: { tax: account.tax, period: account.period },
-    status: taxStatus(deadline, form),
+    status: taxStatus(deadline, form, form && row && dayToPay(deadline, form, row)),
     detail: taxDetail(deadline, account, form, row),
     fiscalDeadlineId: id,
     cashDocumentId: form?.id,
@@ -121,28 +121,32 @@ function taxItem(deadline: FiscalDeadline, account: TaxAccount, form?: F24Form, 
   };
 }
 
-function taxStatus({ status, dueDate }: FiscalDeadline, form?: F24Form): F24WorkflowStatus {
+/** What a late payment costs is worked out for its own day. */
+function dayToPay({ dueDate }: Pick<FiscalDeadline, "dueDate">, form: F24Form, { surcharge }: F24Row): string {
+  return (surcharge && form.dueDate) || dueDate;
+}
+
+function taxStatus({ status, dueDate }: FiscalDeadline, form?: F24Form, toPayBy?: string): F24WorkflowStatus {
   if (isSaidPaid({ status })) return "pagato";
-  if (status === "preparata" || status === "in_attesa_f24") return "preparato";
-  if (form) return statusOfForm(form);
-  return dueDate < todayUtc() ? "bloccato" : "da_preparare";
+  const isPrepared = status === "preparata" || status === "in_attesa_f24";
+  const known = form ? statusOfForm(form, toPayBy) : dueDate < todayUtc() ? "bloccato" : "da_preparare";
+  return isPrepared && known !== "bloccato" ? "preparato" : known;
 }
 
 /** What comes next. Once there is a form, a deadline that asks for one has nothing more to say. */
-function taxDetail(
-  { detail, dueDate, source, applicability, missingData = [] }: FiscalDeadline,
-  { left }: TaxAccount,
-  form?: F24Form,
-  row?: F24Row,
-): string {
+function taxDetail(deadline: FiscalDeadline, { left }: TaxAccount, form?: F24Form, row?: F24Row): string {
+  const { detail, source, applicability, missingData = [] } = deadline;
   if (form && row) {
     // Penalty and interest of a late payment come on top of what is owed.
     const { amount, surcharge = 0 } = row;
     const hasChanged = left !== undefined && (left > amount || left < roundMoney(amount - surcharge));
+    const toPayBy = dayToPay(deadline, form, row);
     const said = [
       hasChanged && `Il modello registrato e di ${formatEuro(amount)}: verifica l'importo.`,
-      // What a late payment costs is worked out for its own day.
-      missingEvidence(form) && `F24 pronto, da versare entro il ${formatDate((surcharge && form.dueDate) || dueDate)}.`,
+      missingEvidence(form) &&
+        (toPayBy < todayUtc()
+          ? `F24 scaduto il ${formatDate(toPayBy)}: se non è stato versato calcola il ravvedimento.`
+          : `F24 pronto, da versare entro il ${formatDate(toPayBy)}.`),
       source === "manuale" && detail,
     ];
     return withEvidence(said.filter(Boolean).join(" "), form);
@@ -161,7 +165,8 @@ function formItem(form: F24Form, rows: F24Row[], taxes: Taxes): Item {
     period: date.slice(0, 7),
     dueDate: dueDate || date,
     amount: total,
-    status: statusOfForm(form),
+    // Another form, or a payment, is there for a tax that is known.
+    status: statusOfForm(form, rows.some((row) => taxes.has(taxKey(row))) ? undefined : dueDate),
     detail: withEvidence(remarkOn(form, rows, taxes) || risk.message, form),
     ...(isNeedless(form, rows, taxes) && { isNeedless: true }),
     ...(!missingEvidence(form) && { isProven: true }),
@@ -194,8 +199,9 @@ function remarkOn(form: F24Form, rows: F24Row[], taxes: Taxes): string {
     : "";
 }
 
-function statusOfForm(document: F24Form): F24WorkflowStatus {
+function statusOfForm(document: F24Form, toPayBy?: string): F24WorkflowStatus {
   if (isPaidForm(document)) return "pagato";
+  if (toPayBy && toPayBy < todayUtc() && missingEvidence(document)) return "bloccato";
   if (hasAttachment(document)) return "allegato";
   return document.risk.level === "rosso" ? "bloccato" : "preparato";
 }

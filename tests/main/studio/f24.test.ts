@@ -73,7 +73,7 @@ test("an F24 document tells how far its payment is", () => {
     [receipt, "allegato", "Quietanza completa"],
     [{ ...receipt, paymentStatus: "pagato", paidAt: "2026-07-16" }, "pagato", "Quietanza completa"],
   ];
-  const data = firmOn("2026-07-17");
+  const data = firmOn("2026-07-16");
   for (const [parts, status, lacks] of cases) {
     // One that waits for its tax to be paid, and one of a month in which nothing falls due.
     const documents = [f24(parts), f24({ ...parts, id: "d2", date: "2025-01-10" })];
@@ -85,6 +85,24 @@ test("an F24 document tells how far its payment is", () => {
     }
     expect(items.filter(({ id }) => [asked, "f24-cash-d1"].includes(id))).toHaveLength(1);
   }
+});
+
+test("a form that was prepared, but not paid by its day, is late until its receipt is there", () => {
+  const statusOn = (day: string, parts: Partial<CashLedgerDocument>) => {
+    const data = { ...firmOn(day), cashLedgerDocuments: [f24(parts)] };
+    const item = itemsOf(data, "alfa").find(({ id }) => id === "f24-deadline-ritenute-alfa-2026-07");
+    return [item?.status, item?.detail.split(":")[0]];
+  };
+  const late = ["bloccato", "F24 scaduto il 16/7/2026"];
+  expect(statusOn("2026-07-16", {})[0]).toBe("preparato");
+  expect(statusOn("2026-07-17", {})).toEqual(late);
+  expect(statusOn("2026-07-17", { attachmentName: "f24.pdf" })).toEqual(late);
+  expect(statusOn("2026-07-17", receipt)[0]).toBe("allegato");
+  // One that was made for a late payment has a day of its own.
+  const rows = [f24Row("ritenute 2026-07", 310, { surcharge: 10 })];
+  const latePayment = { date: "2026-07-20", dueDate: "2026-07-24", total: 310, amount: 310, rows };
+  expect(statusOn("2026-07-24", latePayment)[0]).toBe("preparato");
+  expect(statusOn("2026-07-25", latePayment)[0]).toBe("bloccato");
 });
 
 test("a form pays the tax that it names; one of an older archive that of its title, its account or its very amount", () => {
@@ -155,15 +173,16 @@ test("deadlines entered by hand say themselves how far they are; an annulled one
     id: status,
     companyId: "beta",
     type: "tributi_locali",
-    dueDate: "2026-01-16",
+    dueDate: "2026-01-12",
     status,
   }));
-  const data = { ...firmOn("2026-07-01"), manualFiscalDeadlines: entered as ManualFiscalDeadline[] };
-  const items = itemsOf(data, "beta").filter(({ dueDate }) => dueDate === "2026-01-16");
-  expect(items.map(({ fiscalDeadlineId, status }) => [fiscalDeadlineId, status])).toEqual([
-    ["in_attesa_f24", "preparato"],
-    ["pagata", "pagato"],
-  ]);
+  const statusesOn = (day: string) => {
+    const data = { ...firmOn(day), manualFiscalDeadlines: entered as ManualFiscalDeadline[] };
+    const items = itemsOf(data, "beta").filter(({ dueDate }) => dueDate === "2026-01-12");
+    return items.map(({ fiscalDeadlineId, status }) => `${fiscalDeadlineId} ${status}`);
+  };
+  expect(statusesOn("2026-01-12")).toEqual(["in_attesa_f24 preparato", "pagata pagato"]);
+  expect(statusesOn("2026-07-01")).toEqual(["in_attesa_f24 bloccato", "pagata pagato"]);
 });
 
 test("a payment is confirmed on its receipt: the bank account moves and the deadline is done", () => {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { appState, resetAppState } from "../../../renderer/records/state";
 import { renderVatDeadlines } from "../../../renderer/vat/deadlines";
 import { resolveVatPeriod, vatPeriodName } from "../../../renderer/vat/periods";
-import type { Company, VatPeriod } from "../../../shared/contracts";
+import type { Company, TaxAccount, VatPeriod } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { lipeDueDate, vatDueDate, vatPeriodDueOn } from "../../../shared/vat";
 
@@ -97,4 +97,22 @@ test("whichever period is looked at, VAT that is overdue is in sight", () => {
   };
   expect(shown(settlements)).toEqual(["Liquidazione IVA 11/2026", `da calcolare - ${formatEuro(430)}`]);
   expect(shown(settlements.slice(3))).toEqual(["senza arretrati", "Liquidazione IVA 11/2026", "pronto"]);
+});
+
+test("who withholds hears of what is late, also where nobody knows how much it is", () => {
+  vi.useFakeTimers({ now: new Date("2026-11-20T09:00:00Z"), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const late = (tax: string, left?: number) =>
+    ({ companyId: "alfa", tax, period: "2026-10", title: `${tax} ottobre`, dueDate: "2026-10-16", left }) as TaxAccount;
+  const shown = (tax: TaxAccount, withholdingAgent?: boolean) => {
+    const company = { id: "alfa", ivaPeriodicity: "mensile", withholdingAgent } as Company;
+    resetAppState({ companies: [company], openTaxes: [tax] });
+    Object.assign(appState, { vatPeriodMode: "month", vatYear: 2026, vatMonth: 11 });
+    return renderVatDeadlines(company).text.match(/versare i tributi[^.,]*|da calcolare[^<]*|senza arretrati/g);
+  };
+  const told = (amount = "") => ["versare i tributi scaduti (ritenute ottobre)", `da calcolare${amount}`];
+  expect(shown(late("ritenute", 200))).toEqual(told(` - ${formatEuro(200)}`));
+  expect(shown(late("ritenute"), true)).toEqual(told());
+  expect(shown(late("ritenute"))).toEqual(["senza arretrati"]);
+  expect(shown(late("inps-01"), true)).toEqual(["senza arretrati"]);
 });
