@@ -115,6 +115,11 @@ export function formatLocalIsoDate(time: Date): string {
   return dateIso(time.getFullYear(), time.getMonth() + 1, time.getDate());
 }
 
+/** Today where the user is: what forms propose, and the last day that something may have happened on. */
+export function localToday(): string {
+  return formatLocalIsoDate(new Date());
+}
+
 /** What is no date, as old archives hold some, stays what it is. */
 export function addDaysIso(date: string, days: number): string {
   const time = Date.parse(date);
@@ -187,7 +192,7 @@ export function quarterLabel(time: string): string {
 export function dateOneMonthAhead(): string {
   const now = new Date();
   now.setMonth(now.getMonth() + 1);
-  return now.toISOString().slice(0, 10);
+  return formatLocalIsoDate(now);
 }
 
 /** The last of some dates, periods or times. */

@@ -1,5 +1,5 @@
 import type { AccountingMovement, FixedAsset, MovementLine, Snapshot } from "./contracts";
-import { todayUtc } from "./dates";
+import { localToday } from "./dates";
 import { groupBy } from "./lists";
 import { roundMoney, sumMoney } from "./money";
 import { stands } from "./reversal";
@@ -18,7 +18,7 @@ export function isAssetPurchase(movement: AccountingMovement): boolean {
 
 /** Depreciation is a cost of years that have begun. */
 export function hasBegun(year: number): boolean {
-  return year <= Number(todayUtc().slice(0, 4));
+  return year <= Number(localToday().slice(0, 4));
 }
 
 type Books = Pick<Snapshot, "invoices" | "movements" | "fixedAssets" | "accounts">;

@@ -1,7 +1,7 @@
 import { accounts } from "../../shared/accounts";
 import { invoiceLineTaxable, linePrice } from "../../shared/amounts";
 import type { Counterparty, FixedAsset, Invoice } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { isAssetAccount } from "../../shared/fixed-assets";
 import { formatEuro } from "../../shared/format";
 import { documentName, isFlatRateInvoice } from "../../shared/invoices";
@@ -70,7 +70,7 @@ function purchaseOf(invoice: Invoice) {
 
 export function renderFixedAssetForm(): Markup {
   const invoice = recordById(scopeToBooks(appState.invoices), appState.assetInvoiceId);
-  const { description = "", cost, date: bought = todayUtc(), account: own } = invoice ? purchaseOf(invoice) : {};
+  const { description = "", cost, date: bought = localToday(), account: own } = invoice ? purchaseOf(invoice) : {};
   const { id = "", customerId = "" } = invoice ?? {};
   const purchases = purchaseChoices(scopeToBooks(appState.invoices), scopeToBooks(appState.customers), id, customerId);
   const date = (label: string, name: string) =>

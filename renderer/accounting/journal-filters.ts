@@ -1,12 +1,11 @@
 import type { AccountingMovement, CashLedgerDocument, MovementLine } from "../../shared/contracts";
-import { monthsRange } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
 import { activeCompanyMovements, scopeToBooks } from "../records/active-client";
 import { accountDescription, companyDisplayName, customerDisplayName } from "../records/labels";
 import { cashDocumentOfMovement, classifyMovementOrigin, isMovementBalanced, newestFirst } from "../records/movements";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
-import { accountingState, type JournalFilters } from "../records/state/accounting";
+import { accountingState, type JournalFilters, journalPeriod } from "../records/state/accounting";
 import { today } from "../records/state/today";
 
 // Which movements the journal shows. The ledgers are made from the same ones.
@@ -147,15 +146,6 @@ export function filteredJournalMovements(): AccountingMovement[] {
 
 type Preset = typeof appState.accountingPeriodPreset;
 
-/** The days of the month, quarter or year that today lies in. */
-function currentPeriod(preset: Preset): Pick<JournalFilters, "fromDate" | "toDate"> {
-  const { year, month, quarter } = today();
-  if (preset === "month") return monthsRange(year, month);
-  if (preset === "quarter") return monthsRange(year, quarter * 3 - 2, quarter * 3);
-  if (preset === "semester") return month <= 6 ? monthsRange(year, 1, 6) : monthsRange(year, 7, 12);
-  return monthsRange(year, 1, 12);
-}
-
 /** Changes filters at once. Whatever was chosen beside them and not applied is forgotten. */
 export function narrowJournal(changes: Partial<JournalFilters>): void {
   appState.accountingFilters = appState.accountingChoices = { ...appState.accountingFilters, ...changes };
@@ -176,7 +166,7 @@ export function keepCenter(): void {
 
 export function choosePeriod(preset: string): void {
   appState.accountingPeriodPreset = preset as Preset;
-  if (preset !== "custom") narrowJournal(currentPeriod(preset as Preset));
+  if (preset !== "custom") narrowJournal(journalPeriod(preset as Preset, today()));
 }
 
 /** The named control has a new value, which counts once the filters are applied. */

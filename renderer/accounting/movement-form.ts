@@ -1,6 +1,6 @@
 import { accounts } from "../../shared/accounts";
 import type { AccountingCause, AccountingMovement, MovementLine } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { stands } from "../../shared/reversal";
@@ -63,7 +63,7 @@ export function renderMovementForm(): Markup {
     <form id="movement-${movement?.id}" class="form" data-form="movement">
       <fieldset class="fields">
         <legend>${movement ? `Modifica registrazione ${sequenceNumber ?? movement.id}` : "Scrittura contabile manuale"}</legend>
-        ${field({ label: "Data" }, html`<input name="date" type="date" required value="${date ?? todayUtc()}">`)}
+        ${field({ label: "Data" }, html`<input name="date" type="date" required value="${date ?? localToday()}">`)}
         ${field(
           {
             label: "Causale contabile",

@@ -1,6 +1,6 @@
 import { invoicePayableAmount, type OpenInstallment } from "../../shared/amounts";
 import type { Invoice } from "../../shared/contracts";
-import { formatLocalIsoDate, todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
@@ -97,7 +97,7 @@ export function renderSettlementForm(): Markup {
         }
         ${field(
           { label: label.replace("Registra", "Data") },
-          html`<input name="date" type="date" required min="${invoice.issueDate}" max="${formatLocalIsoDate(new Date())}" value="${todayUtc()}">`,
+          html`<input name="date" type="date" required min="${invoice.issueDate}" max="${localToday()}" value="${localToday()}">`,
         )}
         ${field({ label: "Importo" }, amountInput("amount", amount || most, html`min="0.01" max="${most}" required autofocus`))}
         ${field(

@@ -1,6 +1,6 @@
 import { onlyMovesMoney } from "../../shared/cash";
 import type { CashLedgerPayload } from "../../shared/contracts";
-import { formatLocalIsoDate } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { usualAccount } from "./document-choices";
 import { f24Rules } from "./f24-form";
 import { type Control, type Controls, controlsOf, followStatus, offer, propose, show } from "./form-controls";
@@ -80,7 +80,7 @@ function showPayment(control: Controls, isF24: boolean): void {
   dueDate.required = status.value !== "pagato";
   paidAt.required = status.value === "pagato";
   dueDate.min = paidAt.min = control("date").value;
-  paidAt.max = formatLocalIsoDate(new Date());
+  paidAt.max = localToday();
   const partly = [...status.options].find(({ value }) => value === "parziale");
   if (partly) offer(partly, !isF24);
 }

@@ -1,6 +1,6 @@
 import { bookedF24Fields, isF24Receipt } from "../../shared/cash";
 import type { F24Form, F24Payload } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { f24Total, unnamedAmount, writtenRows } from "../../shared/taxes";
 import { typedTexts } from "../shell/forms";
@@ -16,7 +16,7 @@ import { type Control, type Controls, followStatus, type Rules, show, showPart }
 
 /** Whoever completes a prepared form has its receipt at hand: it is paid. One that names no tax needs only that. */
 export function proposedF24(): Partial<F24Form> & Pick<F24Form, "type" | "date"> {
-  const today = todayUtc();
+  const today = localToday();
   const prepared = completedF24();
   if (prepared) {
     const { paidAt = today, f24DocumentType, f24Protocol } = prepared;
@@ -83,7 +83,7 @@ const ownControls = ["vatCredit", "f24DocumentType", "f24Protocol", "f24PaymentO
 export const f24Rules: Rules = {
   follow(form, control, changed) {
     if (changed === "f24Operation") followOperation(control);
-    proposeAmounts(form, control("paidAt").value || todayUtc(), changed);
+    proposeAmounts(form, control("paidAt").value || localToday(), changed);
     if (changed.startsWith("tax:")) nameAfterTaxes(form, control);
   },
 
@@ -112,7 +112,7 @@ export const f24Rules: Rules = {
     const paid = typedNumber(control("amount").value) || 0;
     if (rows.length === 0 && paid > 0)
       return "Senza un tributo spuntato l'F24 resta da indicare, e la scadenza aperta.";
-    const paidOn = control("paidAt").value || todayUtc();
+    const paidOn = control("paidAt").value || localToday();
     const remarks = [
       remarkOnLatePayment(paid, paidOn) || (!completedF24()?.movementId && remarkOnMissingPenalty(rows, paidOn)),
       remarkOnCredit(rows, typedNumber(control("vatCredit").value) || 0),

@@ -1,7 +1,7 @@
 import { accounts } from "../../shared/accounts";
 import { isF24 } from "../../shared/cash";
 import type { F24Form, F24Row, TaxAccount } from "../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../shared/dates";
+import { addDaysIso, localToday } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { ascending, groupBy } from "../../shared/lists";
 import { roundMoney } from "../../shared/money";
@@ -67,7 +67,7 @@ interface Offer {
 const [past, soon] = [-60, 45];
 
 function isOfNow({ left, dueDate, isPaid }: TaxAccount): boolean {
-  const today = todayUtc();
+  const today = localToday();
   return !isPaid && dueDate <= addDaysIso(today, soon) && (left !== undefined || dueDate >= addDaysIso(today, past));
 }
 
@@ -109,7 +109,7 @@ function creditPeriod(paidOn: string): string {
 }
 
 function creditKey(): string {
-  return taxKey({ tax: vatCreditTax, period: creditPeriod(todayUtc()) });
+  return taxKey({ tax: vatCreditTax, period: creditPeriod(localToday()) });
 }
 
 export function renderF24Rows(): Markup {
@@ -237,7 +237,7 @@ function beyondTax(key: string, { tick, paid, cost }: Inputs): number {
 
 export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[] {
   const before = new Map(proposedRows().map((row) => [taxKey(row), row]));
-  const paidOn = (form.elements.namedItem("paidAt") as HTMLInputElement).value || todayUtc();
+  const paidOn = (form.elements.namedItem("paidAt") as HTMLInputElement).value || localToday();
   const accountOf = (tax: string) =>
     tax === vatCreditTax ? companyOfBooks()?.defaultVatAccount || accounts.outputVat : accountCode;
   const rows = [...inputsOf(form)]

@@ -1,4 +1,4 @@
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 
 // What the rules of the cash document form share: its controls, and how they are shown and offered.
 
@@ -47,7 +47,7 @@ export function propose(select: Control, value: string | undefined): void {
 /** What is paid has its day: a receipt its own, an F24 today. */
 export function followStatus(control: Controls): void {
   if (control("paymentStatus").value === "non_pagato") return;
-  control("paidAt").value ||= control("type").value === "f24" ? todayUtc() : control("date").value;
+  control("paidAt").value ||= control("type").value === "f24" ? localToday() : control("date").value;
 }
 
 const lastDays = new WeakMap<Control, string>();

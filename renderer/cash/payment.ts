@@ -1,6 +1,6 @@
 import { cashDocumentTypeLabel, openCashAmount } from "../../shared/cash";
 import type { CashLedgerDocument } from "../../shared/contracts";
-import { formatLocalIsoDate, todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { accountOptions } from "../records/accounts";
 import { financialAccounts } from "../records/movements";
@@ -52,7 +52,7 @@ export function renderCashPaymentForm(): Markup {
       <div class="fields">
         ${field(
           { label: "Data" },
-          html`<input name="date" type="date" required min="${document.date}" max="${formatLocalIsoDate(new Date())}" value="${todayUtc()}">`,
+          html`<input name="date" type="date" required min="${document.date}" max="${localToday()}" value="${localToday()}">`,
         )}
         ${field({ label: "Importo" }, amountInput("amount", open, html`min="0.01" max="${open}" required autofocus`))}
         ${

@@ -1,7 +1,7 @@
 import { cashLedgerAmounts, onlyMovesMoney, usualVatRecoverability } from "../../shared/cash";
 import { isFlatRate } from "../../shared/companies";
 import type { CashLedgerPayload, Voucher, VoucherPayload } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { settledByBookkeeper } from "../accounting/open-items";
 import { canUseAccounting } from "../records/access";
@@ -19,7 +19,7 @@ import { type Controls, followDate, propose, type Rules, show, showPart } from "
 // A receipt, a bank statement or another document in the form of cash documents: its VAT, and what is deducted of it.
 
 export function proposedVoucher(): Partial<Voucher> & Pick<Voucher, "type" | "date"> {
-  const today = todayUtc();
+  const today = localToday();
   return {
     type: "scontrino",
     date: today,

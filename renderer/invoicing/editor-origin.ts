@@ -1,6 +1,6 @@
 import { flatRateReason } from "../../shared/companies";
 import type { Company, Counterparty, Invoice, InvoiceLine } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import {
   documentName,
@@ -46,7 +46,7 @@ export function draftingCompanyId(): string | undefined {
 export type Vat = Pick<InvoiceLine, "vatRate" | "vatNature">;
 
 function draftDate(): string {
-  return appState.invoiceDraftDate || (replacedInvoice()?.issueDate ?? todayUtc());
+  return appState.invoiceDraftDate || (replacedInvoice()?.issueDate ?? localToday());
 }
 
 /** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */

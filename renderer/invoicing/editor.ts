@@ -1,5 +1,5 @@
 import type { Counterparty, Invoice, InvoiceLine, Product } from "../../shared/contracts";
-import { dateOneMonthAhead, todayUtc } from "../../shared/dates";
+import { dateOneMonthAhead, localToday } from "../../shared/dates";
 import { documentName, isAdjustmentNote, isToItself } from "../../shared/invoices";
 import { compareNumbered } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
@@ -295,7 +295,7 @@ export function renderInvoiceEditorForm(): Markup {
         )}
         ${isNote && renderOriginFields(type, origin)}
         ${integration && renderReceivedField(origin)}
-        ${field({ label: "Data emissione" }, html`<input name="issueDate" type="date" required value="${replaced?.issueDate ?? todayUtc()}">`)}
+        ${field({ label: "Data emissione" }, html`<input name="issueDate" type="date" required value="${replaced?.issueDate ?? localToday()}">`)}
         ${field(
           { label: "Scadenza" },
           html`<input name="dueDate" type="date" required value="${replaced?.dueDate ?? dateOneMonthAhead()}">`,

@@ -1,5 +1,5 @@
 import type { Invoice } from "../../shared/contracts";
-import { formatLocalIsoDate } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import {
   creditsAnother,
   isOwnDocument,
@@ -26,9 +26,7 @@ export function issueBlocker(invoice: Invoice): string | undefined {
   if (!isIssuableInvoice(invoice)) return "Questa fattura non e nello stato corretto per l'emissione.";
   const party = recordById(appState.customers, invoice.customerId);
   return (
-    missingCompanyData(invoice) ??
-    issueDateRefusal(invoice, formatLocalIsoDate(new Date())) ??
-    (party && partyRefusal(invoice, party))
+    missingCompanyData(invoice) ?? issueDateRefusal(invoice, localToday()) ?? (party && partyRefusal(invoice, party))
   );
 }
 

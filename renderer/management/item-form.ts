@@ -1,5 +1,5 @@
 import { accounts } from "../../shared/accounts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { accountOptions, offeredAccounts } from "../records/accounts";
 import { booksHint, companyOfBooks, scopeToBooks } from "../records/active-client";
 import { appState } from "../records/state";
@@ -46,7 +46,7 @@ export function renderManagementItemForm(mode: keyof typeof modes = "standard"):
         title,
         fields: html`
           ${field({ label: "Tipo" }, html`<select name="type">${options(types, type)}</select>`)}
-          ${field({ label: "Data" }, html`<input name="date" type="date" required value="${todayUtc()}">`)}
+          ${field({ label: "Data" }, html`<input name="date" type="date" required value="${localToday()}">`)}
           ${field({ label: "Importo" }, amountInput("amount", undefined, html`min="0.01" required placeholder="0,00"`))}
           ${field(
             { label: "Descrizione", width: "wide", hint: booksHint() },

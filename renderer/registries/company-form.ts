@@ -1,7 +1,7 @@
 import { companyDefaults, usualRegimeStart, vatPeriodicityOf, withCompanyDefaults } from "../../shared/companies";
 import type { CompanyTexts } from "../../shared/company-rules";
 import type { Company, CompanyPayload } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday } from "../../shared/dates";
 import { formatDateTime } from "../../shared/format";
 import { counted } from "../../shared/text";
 import { canEditCompanyData, isPlatformUser, visibleCompanies } from "../records/access";
@@ -217,7 +217,7 @@ export function renderCompanyForm(): Markup {
                   label: "Nuovo regime dal",
                   hint: "Di norma dal 1 gennaio. Un altro giorno vale solo per chi esce dal forfettario durante l'anno.",
                 },
-                html`<input name="regimeSince" type="date" value="${usualRegimeStart(todayUtc(), hasDocuments())}">`,
+                html`<input name="regimeSince" type="date" value="${usualRegimeStart(localToday(), hasDocuments())}">`,
               )}
               ${text("chartOfAccountsTemplate", "Template piano conti")}
               ${text("defaultVatAccount", "Conto IVA")}

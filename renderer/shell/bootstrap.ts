@@ -1,4 +1,5 @@
 import { appState } from "../records/state";
+import { isNewDay } from "../records/state/new-day";
 import { installIcons } from "../ui/icons";
 import { whenSessionEnds } from "./bridge";
 import { listenToPage } from "./events";
@@ -14,12 +15,12 @@ import { endRefusedSession, findFirstPassword } from "./sign-in";
 
 let remotePollInFlight = false;
 
-/** Loads what others have changed, but not beneath a modal or a long form that holds unsaved input. */
+/** Loads what others or a new day have changed, but not beneath a modal or a long form that holds unsaved input. */
 async function refreshIfRemoteChanged(): Promise<void> {
   if (!appState.session || appState.busy || appState.resuming || remotePollInFlight) return;
   remotePollInFlight = true;
   try {
-    if ((await hasNews(false)) && !appState.activeModal && !hasDirtyPersistedForm()) {
+    if ((isNewDay() || (await hasNews(false))) && !appState.activeModal && !hasDirtyPersistedForm()) {
       await loadAppData({ sync: false, silent: true });
     }
   } catch {

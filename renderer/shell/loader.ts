@@ -3,6 +3,7 @@ import { isStudioOnlyUser, mayAsk } from "../records/access";
 import { activeStudioCompanyId, companyOfBooks } from "../records/active-client";
 import { pendingRequiredLegalDocuments } from "../records/legal-documents";
 import { appState, awaitField, fieldsRead, ifLoaded, type LoadedField, noData, sources } from "../records/state";
+import { followDay } from "../records/state/new-day";
 import { failureMessage, telvara } from "./bridge";
 import { refreshDetail } from "./detail";
 import { registry } from "./registry";
@@ -176,6 +177,7 @@ export async function loadAppData({ sync = true, silent = false, whole = false }
     renderApp();
     return;
   }
+  followDay();
   loadsStarted += 1;
   const load: Load = { number: loadsStarted, silent, asked: new Map() };
   appState.loading = true;

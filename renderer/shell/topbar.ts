@@ -1,5 +1,5 @@
 import type { Company } from "../../shared/contracts";
-import { formatLocalIsoDate, monthLabel } from "../../shared/dates";
+import { localToday, monthLabel } from "../../shared/dates";
 import {
   canEditCompanyData,
   canManageInvoices,
@@ -85,7 +85,7 @@ function renderStatus(): Markup {
   const busy = appState.busy || appState.loading;
   return html`
     <p class="status">
-      <span>${monthLabel(formatLocalIsoDate(new Date()))}</span>
+      <span>${monthLabel(localToday())}</span>
       <strong class="${busy && "busy"}" role="status">${busy ? "Sincronizzo" : "Pronto"}</strong>
     </p>`;
 }

@@ -4,7 +4,7 @@ import type {
   Priority,
   StudioDocumentRequest,
 } from "../../shared/contracts";
-import { addDaysIso, dateIso, dateOrLast, latest, todayUtc } from "../../shared/dates";
+import { addDaysIso, dateIso, dateOrLast, latest, localToday, todayUtc } from "../../shared/dates";
 import { formatDate, formatDateTime } from "../../shared/format";
 import { isDocumentSettled, requestedDocumentTitle } from "../../shared/studio";
 import { hasPermissionCode, namedCompanies } from "../records/access";
@@ -234,7 +234,7 @@ export async function submitDocumentRequestUpload(form: HTMLFormElement): Promis
  * before, which needs them the day before.
  */
 function proposedDueDate(): string {
-  const today = todayUtc();
+  const today = localToday();
   const [year, month] = studioPeriod().split("-").map(Number) as [number, number];
   const usual = latest([dateIso(year, month + 1, 0), addDaysIso(today, 7)])!;
   const nextVat = openStudioDeadlines().find(({ type, dueDate }) => type === "iva" && dueDate >= today);
@@ -255,7 +255,7 @@ export function renderDocumentRequestForm(): Markup {
           { label: "Priorita" },
           html`<select name="priority">${options(priorityChoices("high", "critical", "medium", "low"), "high")}</select>`,
         )}
-        ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" min="${todayUtc()}" value="${proposedDueDate()}">`)}
+        ${field({ label: "Scadenza" }, html`<input type="date" name="dueDate" min="${localToday()}" value="${proposedDueDate()}">`)}
         ${client && renderAssigneeField(client.id)}
         ${field({ label: "Visibilita" }, html`<select name="visibility">${options(visibilityNames, "cliente_studio")}</select>`)}
         ${field({ label: "Allegato", width: client ? undefined : "wide" }, html`<input type="file" name="attachmentFile">`)}

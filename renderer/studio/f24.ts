@@ -1,5 +1,5 @@
 import type { F24OperationalItem, F24WorkflowStatus, FiscalDeadline } from "../../shared/contracts";
-import { todayUtc } from "../../shared/dates";
+import { localToday, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import { isOpenF24, isPaidF24 } from "../../shared/studio";
@@ -142,7 +142,7 @@ export async function confirmF24(itemId: string): Promise<void> {
     yes: "Valida pagamento",
   });
   if (note === undefined) return;
-  await telvara.command("studio.confirmF24Payment", { itemId, paidAt: item.paidAt ?? todayUtc(), note });
+  await telvara.command("studio.confirmF24Payment", { itemId, paidAt: item.paidAt ?? localToday(), note });
   appState.notice = "Pagamento F24 confermato: la scadenza collegata e completata.";
   await loadAppData();
 }

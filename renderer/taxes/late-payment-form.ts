@@ -1,5 +1,5 @@
 import type { RavvedimentoTaxType, TaxAccount } from "../../shared/contracts";
-import { isValidIsoDate, todayUtc } from "../../shared/dates";
+import { isValidIsoDate, localToday } from "../../shared/dates";
 import { formatPercentPrecise } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import {
@@ -56,7 +56,7 @@ function knownOf(account: TaxAccount) {
 }
 
 export function renderLatePaymentForm(): Markup {
-  const today = todayUtc();
+  const today = localToday();
   const chosenTax = appState.taxToPay ? taxKey(appState.taxToPay) : "";
   const tax = openTax(chosenTax);
   const known = tax && knownOf(tax);

@@ -12,7 +12,11 @@ const companyId = "company-initial";
 
 /** Both clocks, that of the program and that of the window, which stays open. */
 async function onDay(day: string, ...pages: Page[]): Promise<void> {
-  vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${day}T09:00:00.000Z`) });
+  await at(`${day}T09:00:00.000Z`, ...pages);
+}
+
+async function at(time: string, ...pages: Page[]): Promise<void> {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(time) });
   for (const page of pages) await page.clock.setFixedTime(Date.now());
 }
 
@@ -130,6 +134,38 @@ test("a window that stays open from December to March follows the year, and the 
   await press(page, "Salva e sincronizza");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   expect(app.data.cashLedgerDocuments).toMatchObject([{ date: "2026-12-30", paidAt: "2027-03-20" }]);
+});
+
+test("a window left open overnight shows what is due today, and its forms are dated by the user's own clock", async () => {
+  await onDay("2026-12-31");
+  const app = await books();
+  await app.store.mutate((draft) => {
+    const sale = draft.invoices.find(({ id }) => id === "1")!;
+    Object.assign(sale, { dueDate: "2026-12-31", installments: [{ ...sale.installments[0]!, dueDate: "2026-12-31" }] });
+  });
+  const page = await open(app);
+  await signInAs(page, "admin");
+  await go(page, "invoices");
+  await page.getByText("Da incassare").first().waitFor();
+
+  // Nobody has changed anything. In UTC it is still the last of December.
+  await at("2026-12-31T23:30:00.000Z", page);
+  await press(page, "+ Nuova fattura");
+  const dates = ["Data emissione", "Scadenza"].map((label) => page.getByLabel(label, { exact: true }).first());
+  expect(await Promise.all(dates.map((date) => date.inputValue()))).toEqual(["2027-01-01", "2027-02-01"]);
+  await page.getByLabel("Descrizione", { exact: true }).fill("Consulenza");
+  await page.getByLabel("Prezzo unitario", { exact: true }).fill("100");
+  await page.getByRole("combobox", { name: "Cliente", exact: true }).selectOption("rossi");
+  await press(page, "Crea fattura attiva");
+  await page.getByText(/^Fattura 1 salvata/).waitFor();
+  const draft = app.data.invoices.find(({ issueDate }) => issueDate === "2027-01-01")!;
+  expect(draft).toMatchObject({ number: "1", year: 2027 });
+  await app.command("admin", "invoice.issue", { invoiceId: draft.id });
+
+  await onDay("2027-01-01", page);
+  await page.getByText("Scaduto").first().waitFor();
+  await go(page, "management");
+  expect(await page.locator("#management-year").inputValue()).toBe("2027");
 });
 
 test("whoever changes how VAT is settled is told from when on, and contradictory regimes stay in the form", async () => {

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { sidesOf } from "../../../shared/amounts";
 import { withCompanyDefaults } from "../../../shared/companies";
 import type { AccountingMovement, Invoice, MovementLine, Scope, Snapshot } from "../../../shared/contracts";
-import { formatLocalIsoDate } from "../../../shared/dates";
+import { localToday } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
@@ -19,7 +19,7 @@ export function assertBalanced({ lines }: Pick<AccountingMovement, "lines">): vo
 
 /** Money moves today or has moved: what is planned is a due date. */
 export function assertMoved(date: string): void {
-  if (date <= formatLocalIsoDate(new Date())) return;
+  if (date <= localToday()) return;
   throw new Error(`Nessun pagamento ha una data futura (${formatDate(date)}): registralo dal giorno in cui avviene.`);
 }
 

@@ -9,7 +9,7 @@ import type {
   Invoice,
   InvoiceLine,
 } from "../../../shared/contracts";
-import { formatLocalIsoDate, isValidIsoDate } from "../../../shared/dates";
+import { isValidIsoDate, localToday } from "../../../shared/dates";
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures } from "../../../shared/fiscal-catalogs";
 import { isAdjustmentNote, isOwnDocument, issueDateRefusal, partyRefusal } from "../../../shared/invoices";
 import { agree, isAmount, sumMoney } from "../../../shared/money";
@@ -113,7 +113,7 @@ function addressRules(prefix: "azienda" | "cliente", { indirizzo, comune, cap, p
 
 function documentRules(invoice: Invoice): Rule[] {
   const { type, paymentMode, number, issueDate, lines } = invoice;
-  const refusal = isToSend(invoice) ? issueDateRefusal(invoice, formatLocalIsoDate(new Date())) : undefined;
+  const refusal = isToSend(invoice) ? issueDateRefusal(invoice, localToday()) : undefined;
   return [
     [!known.types.has(type), "tipoDocumento", `Tipo documento ${type} non presente nel catalogo locale.`],
     [

@@ -1,7 +1,7 @@
 import { isPaidForm } from "../../../shared/cash";
 import { usualRegimeStart } from "../../../shared/companies";
 import type { Company, EarlierRegime, Snapshot } from "../../../shared/contracts";
-import { isValidIsoDate, todayUtc } from "../../../shared/dates";
+import { isValidIsoDate, localToday } from "../../../shared/dates";
 import { standing } from "../../../shared/reversal";
 import { f24Rows } from "../../../shared/taxes";
 import { recordsOfCompany } from "../../storage/remember";
@@ -27,7 +27,7 @@ export function regimeHistory(
   const hasNewRhythm = ivaPeriodicity !== next.ivaPeriodicity;
   if (!isTaxedAnew && !hasNewRhythm) return {};
 
-  const today = todayUtc();
+  const today = localToday();
   const ofDocuments = documentDates(data, company.id);
   const dates = [...ofDocuments, today];
   let all: EarlierRegime[] = [...earlierRegimes, { accountingRegime, regimeFiscale, ivaPeriodicity, until: never }];

@@ -1,6 +1,6 @@
 import { isF24, isF24Receipt, isPaidForm } from "../../../shared/cash";
 import type { Commands, F24Form, F24OperationalItem, Scope, Snapshot } from "../../../shared/contracts";
-import { isValidIsoDate, todayUtc } from "../../../shared/dates";
+import { isValidIsoDate, localToday } from "../../../shared/dates";
 import { isPositiveAmount } from "../../../shared/money";
 import { noteMarker } from "../../../shared/studio";
 import { writtenRows } from "../../../shared/taxes";
@@ -37,7 +37,7 @@ export function confirmStudioF24Payment(
     throw new Error("Importo F24 non valido: controlla il modello prima della conferma.");
   }
   const protocol = filledText(request.protocol) ?? filledText(document.f24Protocol);
-  const paidAt = request.paidAt || todayUtc();
+  const paidAt = request.paidAt || localToday();
   assertProvesPayment(document, protocol, paidAt);
 
   const isPaid = isPaidForm(document);

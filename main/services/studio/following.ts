@@ -1,5 +1,5 @@
 import type { Commands, Scope, Snapshot } from "../../../shared/contracts";
-import { isValidIsoDate, todayUtc } from "../../../shared/dates";
+import { isValidIsoDate, localToday } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
@@ -12,7 +12,7 @@ export function followSince(
   { companyId, since }: Commands["studio.followSince"]["payload"],
 ): void {
   assertStudioWorkflowAccess(scope);
-  if (!isValidIsoDate(since) || since > todayUtc()) {
+  if (!isValidIsoDate(since) || since > localToday()) {
     throw new Error("Indica da quale giorno, non futuro, lo Studio segue le scadenze del cliente.");
   }
   const company = primaryCompany(draft, scope, companyId);

@@ -11,6 +11,7 @@ import type {
   Snapshot,
   TaxId,
 } from "../../../shared/contracts";
+import { localToday } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
@@ -162,7 +163,7 @@ function f24Document(data: Snapshot, companyId: string, result: RavvedimentoResu
   return {
     id: randomUUID(),
     companyId,
-    date: createdAt.slice(0, 10),
+    date: localToday(),
     type: "f24",
     direction: "uscita",
     subjectType: "altro",

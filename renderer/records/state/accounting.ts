@@ -1,3 +1,4 @@
+import { monthsRange } from "../../../shared/dates";
 import type { Today } from "./today";
 
 /** What narrows the journal and the ledgers. An empty text lets everything through. */
@@ -31,10 +32,20 @@ export interface AccountingState {
   assetInvoiceId?: string;
 }
 
-export function accountingState({ firstDay, lastDay }: Today): AccountingState {
+/** The days of the month, quarter, half-year or year that today lies in. */
+export function journalPeriod(
+  preset: AccountingState["accountingPeriodPreset"],
+  { year, month, quarter }: Today,
+): Pick<JournalFilters, "fromDate" | "toDate"> {
+  if (preset === "month") return monthsRange(year, month);
+  if (preset === "quarter") return monthsRange(year, quarter * 3 - 2, quarter * 3);
+  if (preset === "semester") return month <= 6 ? monthsRange(year, 1, 6) : monthsRange(year, 7, 12);
+  return monthsRange(year, 1, 12);
+}
+
+export function accountingState(day: Today): AccountingState {
   const everything: JournalFilters = {
-    fromDate: firstDay,
-    toDate: lastDay,
+    ...journalPeriod("year", day),
     accountCode: "",
     causeCode: "",
     partyId: "",

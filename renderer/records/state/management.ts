@@ -18,15 +18,21 @@ export interface ManagementState {
   managementSettlement: "all" | "settled" | "open" | "overdue";
 }
 
-export function managementState({ year, month, quarter, firstDay, lastDay }: Today): ManagementState {
+export function managementPeriod({ year, month, quarter, firstDay, lastDay }: Today) {
   return {
-    managementTab: "trend",
-    managementPeriodPreset: "year",
     managementYear: year,
     managementMonth: month,
     managementQuarter: quarter,
     managementFromDate: firstDay,
     managementToDate: lastDay,
+  };
+}
+
+export function managementState(day: Today): ManagementState {
+  return {
+    managementTab: "trend",
+    managementPeriodPreset: "year",
+    ...managementPeriod(day),
     managementCostCenterCode: "",
     managementProjectCode: "",
     managementPartyId: "",

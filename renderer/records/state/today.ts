@@ -1,4 +1,4 @@
-import { formatLocalIsoDate } from "../../../shared/dates";
+import { localToday } from "../../../shared/dates";
 
 /** The day on which the page's record is made: screens open on its periods. */
 export interface Today {
@@ -11,6 +11,6 @@ export interface Today {
 }
 
 export function today(): Today {
-  const [year, month] = formatLocalIsoDate(new Date()).split("-").map(Number) as [number, number];
+  const [year, month] = localToday().split("-").map(Number) as [number, number];
   return { year, month, quarter: Math.ceil(month / 3), firstDay: `${year}-01-01`, lastDay: `${year}-12-31` };
 }

@@ -12,15 +12,10 @@ export interface VatState {
   vatSectional: "all" | VatRegisterEntry["sectional"];
 }
 
-export function vatState({ year, month, quarter, firstDay, lastDay }: Today): VatState {
-  return {
-    vatTab: "registers",
-    vatPeriodMode: "month",
-    vatYear: year,
-    vatMonth: month,
-    vatQuarter: quarter,
-    vatFromDate: firstDay,
-    vatToDate: lastDay,
-    vatSectional: "all",
-  };
+export function vatPeriod({ year, month, quarter, firstDay, lastDay }: Today) {
+  return { vatYear: year, vatMonth: month, vatQuarter: quarter, vatFromDate: firstDay, vatToDate: lastDay };
+}
+
+export function vatState(day: Today): VatState {
+  return { vatTab: "registers", vatPeriodMode: "month", ...vatPeriod(day), vatSectional: "all" };
 }

@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Counterparty, F24Form } from "../../../shared/contracts";
-import { monthsAfter, todayUtc } from "../../../shared/dates";
+import { localToday, monthsAfter } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
@@ -95,13 +95,13 @@ test("whoever types a wrong date is led back to it and told why", async () => {
     });
   for (const [paidOn, message] of [
     ["0026-12-01", "Scrivi l'anno con quattro cifre, per esempio 2026."],
-    ["2020-01-31", `La data non puo precedere il ${formatDate(todayUtc())}.`],
+    ["2020-01-31", `La data non puo precedere il ${formatDate(localToday())}.`],
   ] as const) {
     await field(page, "Pagato il").fill(paidOn);
     await press(page, "Salva e sincronizza");
     await expect.poll(complaint).toBe(`paidAt: ${message}`);
   }
-  await field(page, "Pagato il").fill(todayUtc());
+  await field(page, "Pagato il").fill(localToday());
   await press(page, "Salva e sincronizza");
   await saved(page);
   expect(app.data.cashLedgerDocuments).toHaveLength(1);
@@ -112,7 +112,7 @@ test("a receipt was paid on its own day, and an advertisement from abroad gives 
   await press(page, "Carica documento");
   await describe(page);
   await field(page, "Imponibile/importo").fill("500");
-  const [day, later] = [`${monthsAfter(todayUtc(), -1)}-27`, `${monthsAfter(todayUtc(), -1)}-28`];
+  const [day, later] = [`${monthsAfter(localToday(), -1)}-27`, `${monthsAfter(localToday(), -1)}-28`];
   const paidOn = () => field(page, "Pagato il").inputValue();
   await field(page, "Data").fill(day);
   expect(await paidOn()).toBe(day);
@@ -165,15 +165,15 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
   // A tax that was ticked by mistake leaves nothing of its day behind.
   const late = page.getByRole("checkbox", { name: /scaduto il/ }).first();
   await late.check();
-  expect((await field(page, "Data").inputValue()) < todayUtc()).toBe(true);
+  expect((await field(page, "Data").inputValue()) < localToday()).toBe(true);
   const taxes = await field(page, "Descrizione").inputValue();
   expect(taxes).not.toBe("Versamento tramite modello F24");
   await late.uncheck();
   expect(await field(page, "Descrizione").inputValue()).toBe("Versamento tramite modello F24");
   await paysTax(page, /^Altro tributo/, "300");
-  expect(await field(page, "Data").inputValue()).toBe(todayUtc());
+  expect(await field(page, "Data").inputValue()).toBe(localToday());
   await choice(page, "Cosa vuoi fare?").selectOption("paid");
-  expect(await field(page, "Pagato il").inputValue()).toBe(todayUtc());
+  expect(await field(page, "Pagato il").inputValue()).toBe(localToday());
   await press(page, "Salva e sincronizza");
   await saved(page);
   expect(app.data.movements[0]?.lines).toMatchObject([
@@ -208,7 +208,7 @@ test("an F24 form is paid or has a due date, as the user says what he wants to d
 });
 
 test("who pays more than is left of a tax says on the spot what the rest is", async () => {
-  const lastMonth = monthsAfter(todayUtc(), -1);
+  const lastMonth = monthsAfter(localToday(), -1);
   const line = { id: "l1", description: "Merce", quantity: 1, unitPrice: 3000, vatRate: 22 };
   const sale = invoice({ companyId, issueDate: `${lastMonth}-10`, lines: [line] });
   const app = application({ users: await people(), companies: [company], invoices: [sale] });
@@ -311,7 +311,7 @@ test("the fields of a document follow its type, its subject and its deductibilit
 });
 
 test("who typed 5.000 for 50 takes the receipt back, and learns that a closed month changes", async () => {
-  const date = todayUtc();
+  const date = localToday();
   const period = date.slice(0, 7);
   const { page } = await openCash("admin", {}, async ({ command }) => {
     await command("admin", "cash.createDocument", {
