@@ -2,7 +2,7 @@ import { isF24 } from "./cash";
 import type { CashLedgerDocument, F24Row, TaxAccount, TaxId } from "./contracts";
 import { differs, exceeds, roundMoney, sumMoney } from "./money";
 import { costOfDelay } from "./ravvedimento";
-import { vatPeriodNamedIn } from "./vat";
+import { isVatAdvance, vatAdvanceDate, vatPeriodNamedIn } from "./vat";
 
 // What both processes say about the rows of F24 forms, and the taxes that they name.
 
@@ -92,15 +92,30 @@ export function paysVat(form: CashLedgerDocument, months?: string[]): boolean {
   return f24Rows(form).some(({ tax, period }) => tax === "iva" && (!months || months.includes(period)));
 }
 
+type Owed = TaxId & Pick<TaxAccount, "left" | "surcharge" | "dueDate" | "taxType">;
+
 /** What of an amount that is paid for a tax is none: the interest due with it and, of a late payment, what the delay costs. */
-export function surchargeIn(total: number, tax: TaxAccount | undefined, paidOn: string): number {
+export function surchargeIn(total: number, tax: Owed | undefined, paidOn: string): number {
   if (tax?.left === undefined || !(total > 0)) return 0;
-  const { left, surcharge, dueDate, taxType } = tax;
-  const beyond = Math.max(0, roundMoney(total - (left - surcharge)));
+  const { left, dueDate, taxType } = tax;
+  // Interest is due on what the advance of December leaves, not on what it pays.
+  const surcharge = isAdvance(tax, paidOn) ? 0 : tax.surcharge;
+  const beyond = Math.max(0, roundMoney(total - (left - tax.surcharge)));
   if (paidOn <= dueDate) return Math.min(beyond, surcharge);
   // Penalties that somebody else has worked out may differ a little.
   const delay = costOfDelay({ taxAmount: left, dueDate, paymentDate: paidOn, taxType }) * 1.1 + 1;
   return beyond <= surcharge + delay ? beyond : surcharge;
+}
+
+function isAdvance({ tax, period }: TaxId, paidOn: string): boolean {
+  return tax === "iva" && isVatAdvance(period, paidOn);
+}
+
+/** A row as it pays its tax: an advance that was paid in time is all tax, whatever was taken out of it. */
+export function withTaxAlone(row: F24Row, paidOn: string): F24Row {
+  return row.surcharge && isAdvance(row, paidOn) && paidOn <= vatAdvanceDate(row.period)
+    ? { ...row, surcharge: undefined }
+    : row;
 }
 
 /** How much of a payment, without its surcharge, goes beyond the debt. Where nobody knows the debt, nothing does. */

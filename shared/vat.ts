@@ -117,6 +117,11 @@ export function vatAdvanceDate(period: string): string {
   return taxDueDate(`${period.slice(0, 4)}-12-27`);
 }
 
+/** Whether something was paid in December for that month, or for its quarter. */
+export function isVatAdvance(period: string, paidOn: string): boolean {
+  return period.endsWith("-12") && paidOn.slice(0, 7) <= period;
+}
+
 /** The day by which the VAT figures of a month's quarter are communicated. */
 export function lipeDueDate(period: string): string {
   const year = Number(period.slice(0, 4));

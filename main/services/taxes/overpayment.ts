@@ -9,6 +9,7 @@ import {
   surchargeIn,
   taxKey,
   withRestApart,
+  withTaxAlone,
   writtenRows,
 } from "../../../shared/taxes";
 import { vatKnownAt } from "../vat/registers";
@@ -36,7 +37,8 @@ export function rowsWithinDebts(
   paidOn: string,
 ): F24Row[] {
   const before = new Map<string, number>();
-  return rows.flatMap((row) => {
+  return rows.flatMap((given) => {
+    const row = withTaxAlone(given, paidOn);
     const together = rowsOfSmallAmounts(data, companyId, row, paidOn);
     if (together) return together;
     const key = taxKey(row);

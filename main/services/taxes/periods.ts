@@ -9,6 +9,7 @@ import { isOfVat } from "../../../shared/taxes";
 import {
   bearsInterest,
   isFlatRatePeriod,
+  isVatAdvance,
   smallestVatAdvance,
   vatAdvanceAfter,
   vatAdvanceDate,
@@ -232,7 +233,7 @@ function accountPeriods(
     useUntil(dueDate);
     const payments = paid.get(period) ?? [];
     // An advance was asked for by the last December: where this one has no trade, it is credit.
-    const isAskedFor = totals.has(monthsAfter(period, -12)) && payments.every((payment) => isAdvance(payment, period));
+    const isAskedFor = totals.has(monthsAfter(period, -12)) && payments.every(({ date }) => isVatAdvance(period, date));
     const known = ofPeriod ?? (isAskedFor && dueDate < todayUtc() ? vatTotals([]) : undefined);
     const vatPeriod = periodWith(company, period, known, payments, credit.left);
     credit = withUses(
@@ -323,14 +324,9 @@ function periodWith(
   };
 }
 
-/** Whether something was paid in December for that month, or for its quarter. */
-function isAdvance({ date }: TaxPayment, period: string): boolean {
-  return period.endsWith("-12") && date.slice(0, 7) <= period;
-}
-
 /** Who pays by quarter pays 1 % more; on the last one of a year only on what the advance of December has left. */
 function interestOn(tax: number, period: string, payments: TaxPayment[]): number {
-  const advances = payments.filter((payment) => isAdvance(payment, period));
+  const advances = payments.filter(({ date }) => isVatAdvance(period, date));
   const left = tax - sumMoney(advances, ({ amount }) => amount);
   return roundMoney(Math.max(0, left) * 0.01);
 }

@@ -3,6 +3,7 @@ import { dayOfPayment } from "../../../shared/cash";
 import { isFlatRate, paysCorporateTax } from "../../../shared/companies";
 import type { CashLedgerDocument, Company, F24Row, RavvedimentoTaxType, TaxId } from "../../../shared/contracts";
 import { roundMoney } from "../../../shared/money";
+import { withTaxAlone } from "../../../shared/taxes";
 
 /** What a row of an F24 form has paid. */
 export interface TaxPayment extends TaxId {
@@ -15,14 +16,17 @@ export interface TaxPayment extends TaxId {
 }
 
 export function paymentsWith(form: CashLedgerDocument, rows: readonly F24Row[]): TaxPayment[] {
-  return rows.map(({ tax, period, amount, surcharge = 0 }) => ({
-    formId: form.id,
-    tax,
-    period,
-    date: dayOfPayment(form),
-    amount: roundMoney(amount - surcharge),
-    surcharge,
-  }));
+  const date = dayOfPayment(form);
+  return rows
+    .map((row) => withTaxAlone(row, date))
+    .map(({ tax, period, amount, surcharge = 0 }) => ({
+      formId: form.id,
+      tax,
+      period,
+      date,
+      amount: roundMoney(amount - surcharge),
+      surcharge,
+    }));
 }
 
 /** The account on which a company owes a tax, at a time. */
