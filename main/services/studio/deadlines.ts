@@ -34,7 +34,7 @@ import { type Books, companyFigures, listOverCompanies } from "../common/figures
 import { isSaidDone, isSaidNotOwed } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "../taxes/applicability";
-import { calendarWithAmounts, enteredTax } from "../taxes/asked-taxes";
+import { calendarWithAmounts, enteredTaxes } from "../taxes/asked-taxes";
 import { asksForPayment, deadlineId, vatAdvance, vatPayment, withholdingsDue } from "../taxes/fiscal-calendar";
 import { companyVatAdvances, partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { smallAmount } from "../taxes/small-amounts";
@@ -73,7 +73,10 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
   const vat = [...steps, ...vatAdvances(data, company)]
     // Of what is overdue the payment is asked for until it is made, however long ago it was due.
     .filter((deadline) => current.includes(deadline.period) || (asksForPayment(deadline) && isOpenDeadline(deadline)));
-  const entered = data.manualFiscalDeadlines.map((deadline) => judged(enteredDeadline(company, deadline)));
+  const taxes = enteredTaxes(data, company);
+  const entered = data.manualFiscalDeadlines.map((deadline) =>
+    judged({ ...enteredDeadline(company, deadline), ...taxes.get(deadline.id) }),
+  );
   return [...vat, ...calendarDeadlines(data, company, accounts, judged), ...entered].sort(inDueOrder);
 });
 
@@ -290,7 +293,6 @@ function enteredDeadline(company: Company, deadline: ManualFiscalDeadline): Fisc
     type,
     title,
     period,
-    pays: enteredTax(deadline),
     dueDate,
     amount,
     status,

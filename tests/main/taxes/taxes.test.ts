@@ -4,6 +4,7 @@ import type { AiContext } from "../../../main/services/assistant/context";
 import { openF24 } from "../../../main/services/assistant/open-work";
 import { completeF24, createF24 } from "../../../main/services/cash/f24";
 import { listProfessionalCases } from "../../../main/services/studio/cases";
+import { companyDeadlines, upsertFiscalDeadline } from "../../../main/services/studio/deadlines";
 import { computeF24OperationalItems } from "../../../main/services/studio/f24";
 import { confirmStudioF24Payment } from "../../../main/services/studio/f24-payments";
 import { computeNormativeRadarForScope } from "../../../main/services/studio/radar";
@@ -22,6 +23,7 @@ import type {
   RavvedimentoTaxType,
 } from "../../../shared/contracts";
 import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
+import { isOpenDeadline } from "../../../shared/studio";
 import { taxKey } from "../../../shared/taxes";
 import { books, invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
@@ -207,22 +209,80 @@ test("the amount that the firm enters for a tax of the calendar is asked for onc
   expect(asked({ ...inps, companyId: "beta" })).toHaveLength(3);
   const paid = client({ companies: [craftsman], manualFiscalDeadlines: [inps] });
   paid.pay(f24Row("inps-05 2026", 1130.34));
-  expect(paid.left("inps-05 2026")).toEqual([0]);
+  expect(paid.left("inps-05 2026", "fixed 2026-06")).toEqual([0, undefined]);
   // Of another day, or without an amount, it is another one.
   expect(asked({ ...inps, dueDate: "2026-05-29" })).toHaveLength(4);
   expect(asked({ ...inps, amount: undefined })).toHaveLength(4);
 });
 
-test("a fixed contribution is as much as the last one that was paid, until its own is", () => {
+test("of what the firm enters for a tax that the client has paid, the very amount of it isn't asked for again", () => {
+  vi.setSystemTime("2026-07-25T09:00:00Z");
+  const craftsman = { ...company, inpsManagement: "artigiani" } as Company;
+  type Amount = [type: "inps" | "ires", dueDate: string, amount: number];
+  const fixed = (amount: number): Amount => ["inps", "2026-05-18", amount];
+  const ires = (amount: number): Amount => ["ires", "2026-06-30", amount];
+  const cases: [paid: [tax: string, day: string, ...amounts: number[]], entered: Amount[], asked: number[]][] = [
+    [["inps-05 2026", "2026-05-18", 1130.34], [fixed(1130.34)], []],
+    [["ires-saldo 2026", "2026-06-30", 3000], [ires(3000)], []],
+    // In July with 0.40 % more.
+    [["ires-saldo 2026", "2026-07-20", 3012], [ires(3000)], []],
+    // A collaborator's stays owed, whichever was entered first.
+    [["inps-05 2026", "2026-05-18", 1130.34], [fixed(1128), fixed(1130.34)], [1128]],
+    [["inps-05 2026", "2026-05-20", 1130.34], [fixed(1128), fixed(1130.34)], [1128]],
+    [["inps-05 2026", "2026-05-18", 1130.34], [fixed(1130.34), fixed(1130.34)], [1130.34]],
+    [["inps-05 2026", "2026-05-18", 1130.34, 1128], [fixed(1128), fixed(1130.34)], []],
+    [["inps-05 2026", "2026-05-18", 600, 530.34], [fixed(1130.34)], []],
+    // Nobody knows what else it was for.
+    [["inps-05 2026", "2026-05-18", 600], [fixed(1130.34)], [1130.34]],
+  ];
+  for (const [[tax, paidAt, ...amounts], entered, asked] of cases) {
+    const { archive, form } = client({
+      companies: [craftsman],
+      invoices: [],
+      movements: [],
+      manualFiscalDeadlines: [],
+    });
+    for (const amount of amounts) {
+      archive.change(createF24, form([f24Row(tax, amount)], { date: "2026-05-18", paidAt }));
+    }
+    for (const [type, dueDate, amount] of entered) {
+      const deadline = { title: "Avviso", detail: "Avviso", status: "da_versare", actionView: "cash" } as const;
+      archive.change(upsertFiscalDeadline, { ...deadline, companyId: "alfa", period: "2026", type, dueDate, amount });
+    }
+    const due = (until: string) => (one: { dueDate: string }) => one.dueDate <= until;
+    const left = companyTaxes(archive.data, "alfa").filter(due("2026-06-30"));
+    const deadlines = companyDeadlines(archive.data, "alfa").filter(due("2026-06-30"));
+    const open = deadlines.filter((one) => one.source === "manuale" && isOpenDeadline(one));
+    const of = JSON.stringify([tax, amounts, entered]);
+    expect(
+      left.flatMap((one) => one.left || []),
+      of,
+    ).toEqual(asked);
+    expect(
+      open.map(({ amount }) => amount),
+      of,
+    ).toEqual(asked);
+  }
+});
+
+test("a fixed contribution is as much as the one before, but May's, with which a new year begins", () => {
   const craftsman = { ...company, inpsManagement: "artigiani", clientSince: "2026-01-01" } as Company;
+  const may = { ...imu, id: "may", type: "inps", dueDate: "2026-05-18", amount: 1150 } as const;
   const { pay, left } = client({ companies: [craftsman] });
-  const instalments = ["inps-02 2026", "inps-05 2026", "inps-08 2026", "inps-11 2026"];
-  expect(left(...instalments)).toEqual(["?", "?", "?", "?"]);
+  const instalments = ["inps-02 2026", "inps-05 2026", "inps-08 2026", "inps-11 2026", "inps-02 2027", "inps-05 2027"];
+  expect(left(...instalments)).toEqual(["?", "?", "?", "?", undefined, undefined]);
   pay(f24Row("inps-02 2026", 1130.34));
   // That of May is late, August comes next.
-  expect(left(...instalments)).toEqual([0, 1130.34, 1130.34, "?"]);
+  expect(left(...instalments)).toEqual([0, "?", "?", "?", undefined, undefined]);
   pay(f24Row("inps-05 2026", 1128));
-  expect(left(...instalments)).toEqual([0, 0, 1128, "?"]);
+  expect(left(...instalments)).toEqual([0, 0, 1128, "?", undefined, undefined]);
+  vi.setSystemTime("2027-05-04T09:00:00Z");
+  expect(left(...instalments)).toEqual([0, 0, 1128, 1128, 1128, "?"]);
+  // As the firm has entered it.
+  vi.setSystemTime("2026-06-20T09:00:00Z");
+  const entered = client({ companies: [craftsman], manualFiscalDeadlines: [may] });
+  entered.pay(f24Row("may 2026-06", 600));
+  expect(entered.left("may 2026-06", "inps-08 2026")).toEqual([550, 1150]);
 });
 
 test("what is withheld is due in the month after each payment, until it is paid", () => {
@@ -419,6 +479,22 @@ test("what documents took off a VAT after its form was made is credit, and what 
   archive.change(confirmStudioF24Payment, { itemId: item.id }, partner);
   expect(paidWith(archive.data.cashLedgerDocuments[0] as F24Form)).toEqual([["iva 2026-05", 660]]);
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 330]);
+});
+
+test.each([
+  ["as it was paid", undefined],
+  ["with the interest that was asked for then", 10.88],
+])("what was paid in December is all tax, though it is entered in February, %s", (_what, surcharge) => {
+  vi.setSystemTime("2027-02-10T09:00:00Z");
+  const quarterly = { ...company, ivaPeriodicity: "trimestrale" } as Company;
+  const { archive, form, left } = client({ companies: [quarterly], invoices: [withVat(1088, "2026-11-10")] });
+  const paid = form([f24Row("iva 2026-12", 1098.88, { surcharge })], { date: "2026-12-28", paidAt: "2026-12-28" });
+  expect(left("iva 2026-12")).toEqual([1098.88]);
+  archive.change(createF24, paid);
+  expect(left("iva 2026-12")).toEqual([0]);
+  // December's last takings: (1088 + 904.16 - 1098.88) * 1.01.
+  archive.change((draft) => void draft.invoices.push(withVat(904.16, "2026-12-29")), undefined);
+  expect(left("iva 2026-12")).toEqual([902.21]);
 });
 
 test("where nobody knows a debt it may be paid in parts, even in equal ones that were prepared together", () => {
