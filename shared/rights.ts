@@ -137,6 +137,7 @@ export const rights: Record<GuardedRequest, Right> = {
   "vat.exportRegistersPdf": { area: "iva", permission: "accounting:manage" },
   "vat.closeLiquidation": { area: "iva", permission: "accounting:manage" },
   "vat.reopenLiquidation": { area: "iva", permission: "accounting:manage" },
+  "vat.confirmOpeningCredit": { area: "iva", permission: ["accounting:manage", "cash:manage"] },
   "ravvedimento.exportPdf": { area: "iva", permission: "reports:read" },
   "ravvedimento.createF24": { area: "iva", permission: "accounting:manage" },
 

@@ -157,6 +157,11 @@ export function takenOn({ createdAt, clientSince }: Company): string {
   return clientSince || (isValidIsoDate(entered) ? entered : yearStart(todayUtc()));
 }
 
+/** The last VAT period that was over when the company became a client: of its credit only others knew. */
+export function openingVatPeriod(company: Company): string {
+  return lastVatPeriod(company, takenOn(company));
+}
+
 /**
  * From which day on the VAT that falls due is the firm's business. Unless it has said so, that begins with the year in
  * which the client was entered, and three months before at the latest: who brings the documents of May in June, or those

@@ -13,6 +13,7 @@ import {
   isStudioOnlyUser,
   isSupportManager,
   isSupportOnlyUser,
+  mayAsk,
 } from "../records/access";
 import { lacksClient } from "../records/active-client";
 import { appState } from "../records/state";
@@ -127,7 +128,8 @@ const views: Record<ViewId, View> = {
     group: "Contabilita",
     title: () => "IVA e scadenze fiscali",
     description: () => "Verifica registri IVA, liquidazioni, F24, LIPE, scadenze fiscali e Ravvedimento Operoso.",
-    allowed: () => hasPermissionCode("accounting:manage") && isModuleEnabled("iva"),
+    // Who keeps the books, or the company itself.
+    allowed: () => mayAsk("vat.confirmOpeningCredit"),
   },
   balance: {
     icon: "scale",

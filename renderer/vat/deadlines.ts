@@ -22,6 +22,7 @@ import { appState } from "../records/state";
 import { actionLine, type Figure, figures, pill, type Tone } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { html, type Markup } from "../ui/html";
+import { waitingCreditFigure } from "./opening-credit";
 import { resolveVatPeriod, vatPeriodName, vatPeriodOf, vatPeriodStart } from "./periods";
 import { entriesBetween } from "./registers";
 
@@ -200,5 +201,6 @@ export function renderVatDeadlines(company: Company): Markup {
         note: "Comunicazione liquidazioni periodiche: verifica dati trimestre",
       },
       latePaymentFigure(company, overdue, others, isLate || longest !== undefined),
+      ...waitingCreditFigure(company),
     ])}`;
 }

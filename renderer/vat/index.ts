@@ -2,6 +2,7 @@ import type { VatRegisterEntry } from "../../shared/contracts";
 import { type appState, sets } from "../records/state";
 import type { Area } from "../shell/registry";
 import { chooseVatPeriod, closePeriod, reopenPeriod, submitVatLiquidation } from "./liquidations";
+import { confirmOpeningCredit } from "./opening-credit";
 import { exportVatRegisters, exportVatRegistersPdf, renderVatEntry } from "./registers";
 import { openVat, openVatTab, renderVatView } from "./vat-view";
 
@@ -18,6 +19,7 @@ export const vat: Area = {
   actions: {
     "vat-export": exportVatRegisters,
     "vat-export-pdf": exportVatRegistersPdf,
+    "vat-opening-credit": confirmOpeningCredit,
     "vat-close": ({ id }) => closePeriod(id),
     "vat-reopen": ({ id }) => reopenPeriod(id),
   },

@@ -3,6 +3,7 @@ import type { Company, VatLiquidation, VatPeriod } from "../../shared/contracts"
 import { dateIso, isBookYear, monthNames } from "../../shared/dates";
 import { formatDateTime, formatEuro } from "../../shared/format";
 import { vatHasChanged } from "../../shared/vat";
+import { mayAsk } from "../records/access";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
 import { appState } from "../records/state";
@@ -23,6 +24,7 @@ import {
   type ViewTab,
 } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
+import { renderOpeningCredit } from "./opening-credit";
 import { resolveVatPeriod, vatPeriodName, vatPeriodOf, vatPeriodStart } from "./periods";
 import { offeredYears } from "./registers";
 
@@ -31,8 +33,9 @@ import { offeredYears } from "./registers";
 export function renderLiquidationsTab(company: Company): ViewTab {
   return {
     description: "Il periodo si chiude quando tutte le sue fatture risultano registrate.",
+    tools: renderOpeningCredit(company),
     content: html`
-      ${renderLiquidationForm(company)}
+      ${mayAsk("vat.generateLiquidation") && renderLiquidationForm(company)}
       ${table({
         label: "Liquidazioni IVA",
         columns: columns(company),
@@ -152,6 +155,7 @@ function history({ generatedAt, ...liquidation }: VatLiquidation): string {
 }
 
 function renderNextStep({ id, status }: VatLiquidation): Content {
+  if (!mayAsk("vat.closeLiquidation")) return undefined;
   return status === "chiusa"
     ? html`<button type="button" class="button small" data-action="vat-reopen" data-id="${id}">Riapri periodo</button>`
     : html`<button type="button" class="button small" data-action="vat-close" data-id="${id}">Chiudi periodo</button>`;

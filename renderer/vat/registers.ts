@@ -3,6 +3,7 @@ import { monthNames } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import { remembered } from "../../shared/remember";
 import { vatTotals, vatTreatment } from "../../shared/vat";
+import { mayAsk } from "../records/access";
 import { companyOfBooks, scopeToBooks } from "../records/active-client";
 import { invoiceLink } from "../records/invoices";
 import { recordById } from "../records/records";
@@ -70,9 +71,11 @@ export function renderRegistersTab(): ViewTab {
   const entries = entriesBetween(scopeToBooks(appState.vatRegisters), fromDate, toDate, appState.vatSectional);
   return {
     description: `Movimenti IVA ${label} con origine documentale e imponibili verificabili.`,
-    tools: html`
-      <button type="button" class="button small" data-action="vat-export">Esporta CSV</button>
-      <button type="button" class="button small" data-action="vat-export-pdf">Esporta PDF</button>`,
+    tools:
+      mayAsk("vat.exportRegisters") &&
+      html`
+        <button type="button" class="button small" data-action="vat-export">Esporta CSV</button>
+        <button type="button" class="button small" data-action="vat-export-pdf">Esporta PDF</button>`,
     content: html`
       ${renderFilters(entries)}
       ${list({

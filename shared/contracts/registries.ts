@@ -59,7 +59,20 @@ export interface Company {
   createdAt?: string;
   /** The day since which the firm sees to its taxes, where that isn't the one on which the company was entered. */
   clientSince?: string;
+  /** Absent in an archive of an earlier version, until it is known which credit was used there. */
+  openingVatCredits?: OpeningVatCredit[];
   setupCompleted?: boolean;
+}
+
+/** What somebody has said of the VAT credit that there was when the company became a client: it pays nothing before that. */
+export interface OpeningVatCredit {
+  /** The last VAT period that was over then. */
+  period: string;
+  /** Before anything was paid for that period. */
+  amount: number;
+  confirmedAt: string;
+  /** None where an earlier version had paid VAT with it. */
+  confirmedByName?: string;
 }
 
 /** Earlier versions have kept the accounting regime alone. */

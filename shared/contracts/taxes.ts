@@ -1,4 +1,5 @@
 import type { F24Form, TaxId } from "./cash";
+import type { OpeningVatCredit } from "./registries";
 import type { CompanySelection, Request } from "./request";
 import type { FiscalDeadlineType } from "./studio";
 
@@ -17,6 +18,10 @@ export interface VatPeriod {
   earlierCredit: number;
   /** As much of it as has paid other taxes in this period without being there, as far as documents tell. */
   overdrawnCredit?: number;
+  /** Of the last period that was over when the company became a client: the credit there was, as documents tell it. */
+  openingCredit?: number;
+  /** What is left of that, as long as nobody has confirmed it: it pays no VAT. */
+  waitingCredit?: number;
   /** What those who pay by quarter pay more. */
   interest: number;
   /** All that is to be paid for the period: its balance less the credit, with the interest. */
@@ -181,4 +186,5 @@ export interface TaxesQueries {
 export interface TaxesCommands {
   "ravvedimento.exportPdf": Request<RavvedimentoInput & CompanySelection, { path: string }>;
   "ravvedimento.createF24": Request<RavvedimentoInput & CompanySelection, F24Form>;
+  "vat.confirmOpeningCredit": Request<{ amount: number } & CompanySelection, OpeningVatCredit>;
 }

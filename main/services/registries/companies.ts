@@ -45,6 +45,7 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
     ...normalizeCompanyPayload(payload),
     id: payload.id || randomUUID(),
     createdAt: new Date().toISOString(),
+    openingVatCredits: [],
   };
   assertIdentified(company);
   assertOwnVatNumber(draft, company);

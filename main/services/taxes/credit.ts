@@ -17,6 +17,8 @@ export interface CreditUse {
 
 export interface VatCredit {
   left: number;
+  /** From before the company was a client, until somebody has confirmed it: it pays no VAT. */
+  waiting: number;
   /** What is still to be taken from it. */
   uses: CreditUse[];
   /** What was taken without being there, as far as documents tell. */
@@ -28,7 +30,7 @@ export function openVatCredit(documents: CashLedgerDocument[], company: Company)
     .filter(isF24)
     .filter(isPaidForm)
     .flatMap((form) => usesOf(form, company));
-  return { left: 0, uses: uses.sort(ascending(({ date }) => date)), overdrawn: [] };
+  return { left: 0, waiting: 0, uses: uses.sort(ascending(({ date }) => date)), overdrawn: [] };
 }
 
 /** Other taxes are paid with it before VAT is. What the State has paid back is credit no more. */
@@ -49,14 +51,23 @@ function usesOf(form: F24Form, company: Company): CreditUse[] {
   ].filter(({ amount }) => amount > 0);
 }
 
+/** The account when the company becomes a client. Archives of earlier versions take the credit as documents tell it. */
+export function withOpening(credit: VatCredit, { openingVatCredits }: Company, period: string): VatCredit {
+  if (!openingVatCredits) return credit;
+  const word = openingVatCredits.find((one) => one.period === period);
+  return word ? { ...credit, left: word.amount } : { ...credit, left: 0, waiting: credit.left };
+}
+
 /** The account once forms have taken what they have used. It never falls below zero: the rest is named. */
 export function withUses(credit: VatCredit, isDue: (use: CreditUse) => boolean): VatCredit {
   const due = credit.uses.filter(isDue);
   if (due.length === 0) return credit;
   const left = roundMoney(credit.left - sumMoney(due, ({ amount }) => amount));
+  const missing = roundMoney(Math.max(0, -left) - credit.waiting);
   return {
     left: Math.max(0, left),
+    waiting: Math.max(0, left < 0 ? -missing : credit.waiting),
     uses: credit.uses.filter((use) => !isDue(use)),
-    overdrawn: left < 0 ? [...credit.overdrawn, { date: due.at(-1)!.date, amount: -left }] : credit.overdrawn,
+    overdrawn: missing > 0 ? [...credit.overdrawn, { date: due.at(-1)!.date, amount: missing }] : credit.overdrawn,
   };
 }

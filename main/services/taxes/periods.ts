@@ -10,6 +10,7 @@ import {
   bearsInterest,
   isFlatRatePeriod,
   isVatAdvance,
+  openingVatPeriod,
   smallestVatAdvance,
   vatAdvanceAfter,
   vatAdvanceDate,
@@ -22,7 +23,7 @@ import {
 import { type Books, bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { isSaidDone, isSaidNotOwed, lastSaidDone } from "../common/resolutions";
 import { entriesForVatPeriod, vatKnownAt, vatOfPeriods } from "../vat/registers";
-import { type CreditUse, openVatCredit, type VatCredit, withUses } from "./credit";
+import { type CreditUse, openVatCredit, type VatCredit, withOpening, withUses } from "./credit";
 import { deadlineId, vatAdvance, vatPayment } from "./fiscal-calendar";
 import { withLaterVat } from "./later-documents";
 import { rowsOfForms } from "./older-forms";
@@ -185,9 +186,13 @@ export function vatPeriodOf(data: Books, company: Company, month: string): VatPe
 
 /** Sentences to follow the amount that is left: what was taken off, and what is in it besides the tax. */
 export function partsOfVat(vatPeriod: VatPeriod): string {
-  const { period, earlierCredit, paid, interestToPay, missedAdvance = 0, enteredInNewYear = 0 } = vatPeriod;
+  const { period, earlierCredit, paid, toPay, interestToPay, missedAdvance = 0, enteredInNewYear = 0 } = vatPeriod;
+  const { waitingCredit = 0 } = vatPeriod;
   const parts = [
     earlierCredit > 0 && ` Credito periodi precedenti detratto ${formatEuro(earlierCredit)}.`,
+    toPay > 0 &&
+      waitingCredit > 0 &&
+      ` Credito IVA iniziale di ${formatEuro(waitingCredit)} non ancora detratto: confermalo in IVA.`,
     paid > 0 && ` Gia versati ${formatEuro(paid)}.`,
     interestToPay > 0 && ` Compresi interessi 1% per liquidazione trimestrale ${formatEuro(interestToPay)}.`,
     missedAdvance > 0 &&
@@ -216,7 +221,9 @@ function accountPeriods(
 ): VatPeriod[] {
   let credit = opening;
   let lastYear: VatPeriod | undefined;
-  const periods = periodsOf(company, [...totals.keys(), ...paid.keys()]).flatMap((period) => {
+  const first = openingVatPeriod(company);
+  const confirmed = (company.openingVatCredits ?? []).flatMap((one) => (one.period === first ? first : []));
+  const periods = periodsOf(company, [...totals.keys(), ...paid.keys(), ...confirmed]).flatMap((period) => {
     const ofPeriod = totals.get(period);
     const useUntil = (day: string) => {
       credit = withUses(credit, (use) => use.date <= day && (use.period ?? "") < period);
@@ -225,10 +232,12 @@ function accountPeriods(
     useUntil(`${period}-31`);
     if (isFlatRatePeriod(company, period)) {
       // The last return before the flat rate asks for the credit back.
-      credit = { ...credit, left: 0 };
+      credit = { ...credit, left: 0, waiting: 0 };
       if (!ofPeriod) return [];
     }
     credit = { ...credit, left: roundMoney(credit.left + Math.max(0, -(ofPeriod?.balance ?? 0))) };
+    const openingCredit = period === first ? credit.left : 0;
+    if (period === first) credit = withOpening(credit, company, period);
     const dueDate = vatDueDate(company, period);
     useUntil(dueDate);
     const payments = paid.get(period) ?? [];
@@ -242,7 +251,17 @@ function accountPeriods(
     );
     const advance = advanceOf(company, vatPeriod, lastYear?.period === monthsAfter(period, -12) ? lastYear : undefined);
     if (period.endsWith("-12")) lastYear = vatPeriod;
-    return [{ ...vatPeriod, remainingCredit: credit.left, ...advance }];
+    // What waits was left by that period, and pays none after it.
+    const remainingCredit = roundMoney(credit.left + (period === first ? credit.waiting : 0));
+    return [
+      {
+        ...vatPeriod,
+        remainingCredit,
+        ...(openingCredit > 0 && { openingCredit }),
+        ...(credit.waiting > 0 && { waitingCredit: credit.waiting }),
+        ...advance,
+      },
+    ];
   });
   return withOverdrawn(company, periods, credit.overdrawn);
 }

@@ -1,5 +1,6 @@
 import type { AreaRequests } from "../requests";
 import { createRavvedimentoF24, exportRavvedimentoPdf, listRavvedimentoHistory } from "./late-payments";
+import { confirmOpeningCredit, decideOpeningCredits } from "./opening-credit";
 import { listVatPeriods } from "./periods";
 import { listOpenTaxes, nameOldPayments } from "./taxes";
 
@@ -11,9 +12,13 @@ export const taxesRequests = {
   },
   changes: {
     "ravvedimento.createF24": createRavvedimentoF24,
+    "vat.confirmOpeningCredit": confirmOpeningCredit,
   },
   operations: {
     "ravvedimento.exportPdf": exportRavvedimentoPdf,
   },
-  completeArchive: nameOldPayments,
+  completeArchive: async (services, scope) => {
+    await nameOldPayments(services, scope);
+    await decideOpeningCredits(services, scope);
+  },
 } satisfies AreaRequests;

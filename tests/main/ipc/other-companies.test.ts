@@ -118,6 +118,7 @@ const attempts: Record<Attempted, object> = {
   "vat.reopenLiquidation": { liquidationId: "other-vatLiquidations", reason: "Fattura arrivata tardi" },
   "vat.exportRegisters": { companyId, period },
   "vat.exportRegistersPdf": { companyId, period },
+  "vat.confirmOpeningCredit": { companyId, amount: 100 },
   "ravvedimento.exportPdf": { ...late, companyId },
   "ravvedimento.createF24": { ...late, companyId },
   "balance.saveClosing": { companyId, year: 2026 },

@@ -85,6 +85,7 @@ const sentBy: [roles: string, ServedByAreas[]][] = [
       "vat.registers",
       "vat.liquidations",
       "vat.periods",
+      "vat.confirmOpeningCredit",
       "accounting.ravvedimentoHistory",
       "ravvedimento.exportPdf",
       "balance.current",

@@ -4,7 +4,7 @@ import type { Company, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
-import { application, office } from "../../support/requests";
+import { application, office, realCompany } from "../../support/requests";
 import { choice, field, figure, paysTax, press, submit } from "../../support/steps";
 
 const openPage = pageOpener();
@@ -113,6 +113,30 @@ test("an F24 form takes the credit of earlier periods off, and less of it where 
   expect(app.data.cashLedgerDocuments).toMatchObject([
     { description: "F24 IVA 2026-03", total: 200, rows: [{ tax: "iva", period: "2026-03", amount: 200 }] },
   ]);
+});
+
+test("the owner says how much VAT credit there was before, and can correct it", async () => {
+  const line = { id: "l3", description: "Trapano", quantity: 1, unitPrice: 1000, vatRate: 22 };
+  const bought = invoice({ id: "f3", companyId, cycle: "passiva", issueDate: "2026-02-10", lines: [line] });
+  const taken = { ...realCompany(), clientSince: "2026-04-01", openingVatCredits: [] };
+  const { page } = await openVat({ companies: [taken, otherCompany], invoices: [...sales, bought] }, "admin");
+  await chooseMarch(page);
+  const march = () => figure(page, "Liquidazione IVA 03/2026");
+  expect(await march()).toBe(`${formatEuro(220)} - 16/4/2026`);
+  expect(await figure(page, "Credito IVA iniziale")).toBe(`${formatEuro(220)} da confermare`);
+  await press(page, /^Credito IVA iniziale/);
+  expect(await field(page, "Credito in euro").inputValue()).toBe("220,00");
+  await submit(page, "Conferma");
+  await expect.poll(march).toBe("credito - 16/4/2026");
+
+  await page.getByRole("tab", { name: "Liquidazione IVA" }).click();
+  await press(page, `Credito iniziale ${formatEuro(220)}`);
+  await page.getByText(/confermato da Utente admin il/).waitFor();
+  await field(page, "Credito in euro").fill("50,50");
+  await submit(page, "Conferma");
+  await expect.poll(march).toBe(`${formatEuro(169.5)} - 16/4/2026`);
+  // What only the books' keepers may do isn't offered to him.
+  expect(await page.getByRole("button", { name: "Calcola liquidazione" }).count()).toBe(0);
 });
 
 test("the days that registers are shown for can be typed", async () => {
