@@ -60,6 +60,8 @@ test("the balance of income taxes costs 0.40 % and no penalty until 30 July", ()
     6,
     undefined,
   ]);
+  // 30 July 2028 is a Sunday.
+  expect(["2028-07-31", "2028-08-01"].map((day) => cost(day, "irap", "2028-06-30"))).toEqual([6, undefined]);
   // 30 June 2029 is a Saturday. Neither the second advance nor VAT waits.
   expect(cost("2029-07-03", "irap", "2029-06-30")).toBe(6);
   expect([cost("2026-12-10", "imposte_dirette", "2026-11-30"), cost("2026-07-10", "iva_periodica")]).toEqual([

@@ -166,3 +166,21 @@ test("until its period is closed the share can be changed: journal, asset and no
   await expect(change(100)).rejects.toThrow("Il periodo IVA 2026-11 e chiuso");
   expect(await books(app)).toMatchObject(changed);
 });
+
+test("a note in a closed VAT period gives back what it gave when that was closed", async () => {
+  const app = application();
+  const bought = await take(app, { ...diesel, date: "2026-10-10" });
+  const related = "<DatiFattureCollegate><IdDocumento>1</IdDocumento><Data>2026-10-10</Data></DatiFattureCollegate>";
+  const note = await take(app, { ...diesel, number: "N1", type: "TD04", related, lines: [[100, 22]] });
+  await post(app, note.id);
+  const { id: liquidationId } = await app.command("accountant", "vat.generateLiquidation", { period });
+  await app.command("accountant", "vat.closeLiquidation", { liquidationId });
+  const shares = async (vatRecoverabilityPercent: number) => {
+    await app.command("accountant", "invoice.setDeductibleVat", { invoiceId: bought.id, vatRecoverabilityPercent });
+    const invoices = [bought, note].map(({ id }) => app.data.invoices.find((one) => one.id === id)!);
+    return invoices.map(({ lines }) => lines[0]!.vatRecoverabilityPercent);
+  };
+  expect(await shares(100)).toEqual([100, 40]);
+  await app.command("accountant", "vat.reopenLiquidation", { liquidationId, reason: "Nota da rivedere" });
+  expect(await shares(80)).toEqual([80, 80]);
+});

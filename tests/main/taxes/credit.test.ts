@@ -64,6 +64,14 @@ const cases: Case[] = [
     ["2026-02 overdrawn 660"],
   ],
   [
+    "what paid another tax beside the VAT of a period pays none of that",
+    monthly,
+    "2026-03-10",
+    trading({ "2025-12": -1000, "2026-01": 660 }),
+    [paidForm("2026-02-16", 1000, inps, f24Row("iva 2026-01", 300))],
+    ["2026-01 360"],
+  ],
+  [
     "the credit with which a period was paid is gone",
     monthly,
     "2027-01-10",

@@ -15,7 +15,7 @@ import type {
 } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { taxKey } from "../../../shared/taxes";
-import { lastVatPeriod } from "../../../shared/vat";
+import { lastVatPeriod, vatDueDate } from "../../../shared/vat";
 import { books, invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
 import { firmOn, partner } from "../../support/firm";
@@ -490,6 +490,13 @@ test("the flat rate owes the VAT of purchases that bear none, by the 16th of the
   await expect(app.command("partner", "vat.generateLiquidation", { companyId, period: "2026-05" })).rejects.toThrow(
     "Regime forfettario",
   );
+});
+
+test("the last quarter of the flat rate is due in February, as it knows no balance of the year", () => {
+  const flat: Company = { ...monthly, accountingRegime: "forfettario" };
+  const days = (company: Company) => ["2026-09", "2026-12"].map((period) => vatDueDate(company, period));
+  expect(days(flat)).toEqual(["2026-11-16", "2027-02-16"]);
+  expect(days(quarterly)).toEqual(["2026-11-16", "2027-03-16"]);
 });
 
 test("through a year with a credit and payments in parts, whoever names the VAT of a quarter names the same amount", async () => {

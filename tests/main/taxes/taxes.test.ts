@@ -506,7 +506,9 @@ test("where nobody knows a debt it may be paid in parts, even in equal ones that
   // VAT whose documents are kept elsewhere, too.
   pay(f24Row("iva 2026-04", 400));
   expect(paidWith(pay(f24Row("iva 2026-04", 260)))).toEqual([["iva 2026-04", 260]]);
-  const instalments = [prepare(f24Row("inail 2026", 250)), prepare(f24Row("inail 2026", 250))];
+  const instalments = ["ires-saldo 2026", "inail 2026"].flatMap((tax) =>
+    [250, 250].map((part) => prepare(f24Row(tax, part))),
+  );
   for (const { id, rows } of instalments) {
     const item = computeF24OperationalItems(archive.data, partner).find(({ cashDocumentId }) => cashDocumentId === id)!;
     expect(item.isNeedless).toBeUndefined();
@@ -544,6 +546,9 @@ test("the same payment is booked once, whoever enters it", () => {
   expect(() => archive.change(createF24, refused)).toThrow("esito negativo");
   pay(f24Row("iva 2026-05", 660), f24Row("credito-iva 2026-05", 100));
   expect(left("iva 2026-05", "iva 2026-06")).toEqual([0, 340]);
+
+  // What a delay costs may be paid by itself, as often as somebody forgets some of it.
+  for (const cost of [5, 5]) expect(paidWith(pay(f24Row("iva 2026-05", cost, { surcharge: cost })))).toHaveLength(1);
 
   const prepared = prepare(f24Row("iva 2026-06", 340));
   pay(f24Row("iva 2026-06", 340));
