@@ -26,7 +26,7 @@ import {
   undoesOthers,
 } from "./held-document";
 import { sequence } from "./sequence";
-import { createSnapshotDelta, type SnapshotDelta, snapshotDeltaSize } from "./snapshot-delta";
+import { createSnapshotDelta, type SnapshotDelta, snapshotDeltaSize, withFoundations } from "./snapshot-delta";
 
 export const snapshotPath = "/api/core-gateway/snapshot";
 
@@ -225,7 +225,7 @@ export class CentralSignIn {
     refused?: { error: unknown; before: HeldDocument },
   ): Promise<Result> {
     const held = await this.document();
-    const { next, result } = applyChange(held.snapshot, change);
+    const { next, result, restsOn } = applyChange(held.snapshot, change);
     const delta = createSnapshotDelta(held.snapshot, next, held.revision ?? 0, randomUUID());
     if (snapshotDeltaSize(delta) === 0) return result;
     if (refused && undoesOthers(delta, refused.before, held)) throw refused.error;
@@ -237,7 +237,8 @@ export class CentralSignIn {
       );
     }
     try {
-      const answer = confirming(await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body: delta }));
+      const body = withFoundations(delta, held.snapshot, restsOn);
+      const answer = confirming(await this.request<ChangeAnswer>({ method: "PATCH", path: snapshotPath, body }));
       this.hold(confirmDocument(held, next, answer));
       this.settle(repeated);
       return result;

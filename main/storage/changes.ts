@@ -1,12 +1,29 @@
 import { randomUUID } from "node:crypto";
 import { create } from "mutative";
-import type { SecurityEvent, Snapshot } from "../../shared/contracts";
+import type { CollectionKey, SecurityEvent, Snapshot } from "../../shared/contracts";
 import { descending } from "../../shared/lists";
 import type { NewSecurityEvent } from "./data-store";
 import { reading } from "./draft";
 
 const keptSecurityEvents = 500;
 const dayMs = 86_400_000;
+
+/** A record that a change rests on and leaves as it is. */
+export interface Foundation {
+  collection: CollectionKey;
+  id: string;
+}
+
+/** By the draft of the change. */
+const foundations = new WeakMap<Snapshot, Foundation[]>();
+
+/**
+ * Says that a change holds only as long as a record stays what it is. When a colleague has changed that one at the same
+ * moment, the central server refuses the change, and it runs again on what he has left.
+ */
+export function restOn(draft: Snapshot, collection: CollectionKey, id: string): void {
+  foundations.set(draft, [...(foundations.get(draft) ?? []), { collection, id }]);
+}
 
 /**
  * Runs a change on a draft of the document. What it returns may be, or hold, records of the draft: they come back as
@@ -15,12 +32,15 @@ const dayMs = 86_400_000;
 export function applyChange<Result>(
   snapshot: Snapshot,
   change: (draft: Snapshot) => Result,
-): { next: Snapshot; result: Result } {
+): { next: Snapshot; result: Result; restsOn: Foundation[] } {
   const outcome: { next: Snapshot; result?: Result } = { next: snapshot };
+  let restsOn: Foundation[] = [];
   const { next, result } = create(outcome, (draft: typeof outcome) => {
-    draft.result = change(draft.next);
+    const document = draft.next;
+    draft.result = change(document);
+    restsOn = foundations.get(document) ?? [];
   });
-  return { next: freeze(next), result: result as Result };
+  return { next: freeze(next), result: result as Result, restsOn };
 }
 
 /**

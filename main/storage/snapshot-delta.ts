@@ -8,6 +8,8 @@ import {
 } from "../../shared/contracts";
 import { groupBy } from "../../shared/lists";
 import { type SnapshotKey, snapshotValueChanged, snapshotValueHash } from "./canonical";
+import type { Foundation } from "./changes";
+import { recordById } from "./draft";
 import { asReceived } from "./received";
 import { changedStretch } from "./stretch";
 
@@ -68,6 +70,22 @@ export function createSnapshotDelta(
       .filter((key) => snapshotValueChanged(key, before[key], after[key]))
       .map((key) => ({ setting: key, beforeHash: settingsHash(key, before[key]), value: after[key] })),
   };
+}
+
+/**
+ * The package as it is sent: with the records that its change rests on, as the server has them. It puts them back as they
+ * were, and refuses all when one of them has changed.
+ */
+export function withFoundations(delta: SnapshotDelta, before: Snapshot, restsOn: Foundation[]): SnapshotDelta {
+  const known = new Set(delta.records.map(({ collection, id }) => `${collection}/${id}`));
+  const unchanged = restsOn.flatMap(({ collection, id }): RecordChange[] => {
+    const value = asReceived(recordById<{ id: string }>(before[collection] as { id: string }[], id));
+    const place = `${collection}/${id}`;
+    if (!value || known.has(place)) return [];
+    known.add(place);
+    return [{ collection, id, operation: "upsert", beforeHash: snapshotValueHash(collection, value), value }];
+  });
+  return { ...delta, records: [...delta.records, ...unchanged] };
 }
 
 /** How many changes a package holds; without any there is nothing to send. */

@@ -110,6 +110,8 @@ interface StoredDocument {
   professionalControls?: FiscalCaseControl[];
   risk: Risk;
   createdAt: string;
+  /** When a bank movement was last matched to an invoice. */
+  updatedAt?: string;
   movementId?: string;
   managementItemId?: string;
   /** The movement that took it back, its own id where it had none to take back: then it counts nowhere. */

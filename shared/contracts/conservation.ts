@@ -23,6 +23,8 @@ export interface ConservationSubmission {
   status: "da_inviare" | "preso_in_carico" | "inviato" | "scartato";
   providerName: string;
   updatedAt: string;
+  /** While an attempt is under way: when it began. */
+  startedAt?: string;
   submittedAt?: string;
   providerReference?: string;
   detail?: string;

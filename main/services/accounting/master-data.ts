@@ -21,6 +21,7 @@ import {
   putReachedRecord,
   selectedByCompany,
 } from "../common/company-scope";
+import { contentId } from "../common/numbers";
 
 // Causes
 
@@ -43,7 +44,7 @@ export function upsertAccountingCause(
 
   const companyId = companyOfRecord(draft, draft.accountingCauses, scope, payload);
   const cause: AccountingCause = {
-    id: payload.id || randomUUID(),
+    id: payload.id || contentId(draft.accountingCauses, "cause", companyId, code),
     companyId,
     code,
     label,
@@ -94,7 +95,7 @@ export function upsertCostCenter(
 
   const companyId = companyOfRecord(draft, draft.costCenters, scope, payload);
   const center: CostCenter = {
-    id: payload.id || randomUUID(),
+    id: payload.id || contentId(draft.costCenters, "cost-center", companyId, code),
     companyId,
     code,
     name,

@@ -6,6 +6,7 @@ import { localToday } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
+import { restOn } from "../../storage/changes";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany, remembered } from "../../storage/remember";
 import { assertKnownAccountCodes } from "../common/accounts";
@@ -111,6 +112,7 @@ export function enterMovement(draft: Snapshot, scope: Scope, movement: Accountin
   const createdByName = userName(draft, scope.id);
   const signed = { ...movement, createdByUserId: scope.id, createdByName };
   if (movement.status === "validata") signed.validatedByName = createdByName;
+  if (movement.invoiceId) restOn(draft, "invoices", movement.invoiceId);
   draft.movements.unshift(signed);
   return signed;
 }

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import {
   cashLedgerAmounts,
   counterpartyOperationalKind,
@@ -13,6 +12,7 @@ import { reading } from "../../storage/draft";
 import { assertMoved, storeMovement } from "../accounting/movements";
 import { sentAttachment } from "../common/attachments";
 import { companyCounterparty } from "../common/counterparties";
+import { contentId } from "../common/numbers";
 import { refreshManagementSeries } from "../management/management";
 import { buildCashLedgerMovement } from "./posting";
 import { assessCashLedgerRisk, buildFiscalCaseControls } from "./risk";
@@ -71,9 +71,10 @@ export function commonFields(
   companyId: string,
   payload: CashLedgerPayload,
   createdAt: string,
-  id: string = randomUUID(),
+  known?: string,
 ) {
   const { amount, total } = cashLedgerAmounts(payload);
+  const id = known ?? contentId(data.cashLedgerDocuments, "cash-document", companyId, payload.date, total);
   return {
     id,
     companyId,

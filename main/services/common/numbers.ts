@@ -1,4 +1,5 @@
 import { sha256 } from "../../sha256";
+import { recordsById } from "../../storage/remember";
 
 /** The next number of a series that nothing in it bears, beginning with one more than it has records. */
 export function nextFreeNumber(records: number, isTaken: (number: number) => boolean): number {
@@ -20,4 +21,14 @@ export function numberedId(...series: (string | number)[]): string {
     `a${digits.slice(15, 18)}`,
     digits.slice(18, 30),
   ].join("-");
+}
+
+/**
+ * The identity that a new record has from its content: two workstations that enter the same at the same moment make the
+ * same of it, and the second is checked against the first. One that is taken stays with its record.
+ */
+export function contentId(records: { id: string }[], ...content: (string | number)[]): string {
+  const known = recordsById(records);
+  const idOf = (time: number) => numberedId(...content, time);
+  return idOf(nextFreeNumber(0, (time) => known.has(idOf(time))));
 }

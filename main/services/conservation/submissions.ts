@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import type {
   ConservationSettings,
   ConservationSubmission,
@@ -11,9 +10,10 @@ import { formatDate } from "../../../shared/format";
 import { isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { failureReason } from "../../failures";
-import { putRecord } from "../../storage/draft";
+import { putRecord, reading } from "../../storage/draft";
 import type { AppServices } from "../app-services";
 import { requireInvoice, scopedByCompany } from "../common/company-scope";
+import { numberedId } from "../common/numbers";
 import { callProvider } from "./provider";
 import { settingsOf } from "./settings";
 
@@ -38,38 +38,64 @@ export async function submitInvoiceToConservation(
     throw new Error("Attiva e conferma prima il servizio di conservazione per questa azienda.");
   }
 
-  const started = findSubmission(data, invoice, invoice.xmlHash) ?? {
-    id: randomUUID(),
-    companyId: invoice.companyId,
-    invoiceId,
-    xmlHash: invoice.xmlHash,
-    status: "da_inviare",
-    providerName: settings.providerName,
-    updatedAt: "",
-  };
-  const outcome =
-    settings.providerType === "esterno"
-      ? await sendToProvider(settings, invoice, started)
-      : noteTakenInCharge(invoice, started);
-  const submission: ConservationSubmission = { ...started, ...outcome, updatedAt: new Date().toISOString() };
+  const isExternal = settings.providerType === "esterno";
+  if (!isExternal) assertDelivered(invoice);
+
+  const known = findSubmission(data, invoice);
+  const started = await store.mutate((draft) => beginSubmission(draft, invoice, settings, known));
+  const outcome = isExternal ? await sendToProvider(settings, invoice, started) : takenInCharge(started);
+  const submission = { ...started, ...outcome, startedAt: undefined, updatedAt: new Date().toISOString() };
   return store.mutate((draft) => putRecord(draft.conservationSubmissions, submission));
 }
 
-function findSubmission(data: Snapshot, invoice: Invoice, xmlHash: string): ConservationSubmission | undefined {
-  return data.conservationSubmissions.find(
-    (submission) => submission.invoiceId === invoice.id && submission.xmlHash === xmlHash,
-  );
+function findSubmission({ conservationSubmissions }: Snapshot, { id, xmlHash }: Invoice) {
+  return reading(conservationSubmissions).find((one) => one.invoiceId === id && one.xmlHash === xmlHash);
+}
+
+/** How long an attempt may take. Of one that began earlier nobody will hear any more. */
+const longestAttemptMs = 60_000;
+
+/**
+ * Notes an attempt before anything is sent, so that two colleagues never send the same. `known` is the record that this
+ * one has seen.
+ */
+function beginSubmission(
+  draft: Snapshot,
+  invoice: Invoice,
+  { providerName }: ConservationSettings,
+  known: ConservationSubmission | undefined,
+): ConservationSubmission {
+  const { id: invoiceId, companyId, xmlHash = "" } = invoice;
+  const now = new Date();
+  const earlier = findSubmission(draft, invoice);
+  const isUnderWay = earlier?.startedAt && now.getTime() - Date.parse(earlier.startedAt) < longestAttemptMs;
+  if (isUnderWay || earlier?.updatedAt !== known?.updatedAt) {
+    throw new Error("Un collega sta già inviando questa fattura in conservazione: controlla l'esito tra un minuto.");
+  }
+  const submission = earlier ?? {
+    id: numberedId("conservation", invoiceId, xmlHash),
+    companyId,
+    invoiceId,
+    xmlHash,
+    status: "da_inviare",
+    providerName,
+    updatedAt: "",
+  };
+  const at = now.toISOString();
+  return putRecord(draft.conservationSubmissions, { ...submission, startedAt: at, updatedAt: at });
 }
 
 type Outcome = Pick<ConservationSubmission, "status"> & Partial<ConservationSubmission>;
 
+function assertDelivered({ sdiState }: Invoice): void {
+  if (sdiState === "consegnata") return;
+  throw new Error(
+    "La fattura non risulta consegnata dallo SDI. Non e possibile dichiararla presa in carico per la conservazione.",
+  );
+}
+
 /** The agency preserves what passed through the exchange system; there is nothing to send. */
-function noteTakenInCharge(invoice: Invoice, { xmlHash }: ConservationSubmission): Outcome {
-  if (invoice.sdiState !== "consegnata") {
-    throw new Error(
-      "La fattura non risulta consegnata dallo SDI. Non e possibile dichiararla presa in carico per la conservazione.",
-    );
-  }
+function takenInCharge({ xmlHash }: ConservationSubmission): Outcome {
   return {
     status: "preso_in_carico",
     submittedAt: new Date().toISOString(),

@@ -12,7 +12,7 @@ import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { addSdiLog } from "../common/audit";
 import { primaryCompany } from "../common/company-scope";
-import { nextFreeNumber, numberedId } from "../common/numbers";
+import { contentId } from "../common/numbers";
 import type { ParsedFatturaPa } from "./fatturapa-reader";
 import { importedAmounts } from "./import-amounts";
 import { doubtsAbout } from "./import-doubts";
@@ -100,7 +100,8 @@ function importedInvoices(
   for (const document of documents) {
     const others = [...invoices, ...known];
     const related = namedInvoice(others, { ...document, ...origin });
-    const id = importedId(others, [companyId, cycle, party.vat, party.name], document);
+    const { type, issueDate, number } = document;
+    const id = contentId(others, "imported", companyId, cycle, party.vat, party.name, type, issueDate, number);
     const invoice = importedInvoice(document, { ...origin, id, relatedInvoiceId: related?.id });
     const shareOf = proposedShare(company, reading(data.accounts), isAdjustmentNote(invoice) ? related : undefined);
     invoices.push(cycle === "passiva" ? withShares(invoice, shareOf) : invoice);
@@ -127,13 +128,6 @@ function deductedInPart(company: Company, invoice: Invoice): string | undefined 
   const deducted = deductedVat(invoice);
   if (!differs(deducted, imposta)) return undefined;
   return `Secondo le regole fiscali dell'azienda si detraggono ${formatEuro(deducted)} di IVA su ${formatEuro(imposta)}: se non e cosi, correggilo nel dettaglio.`;
-}
-
-/** Two workstations that import the same document at the same moment make the same identity of it. */
-function importedId(invoices: Invoice[], of: string[], { type, issueDate, number }: ParsedFatturaPa): string {
-  const known = new Set(invoices.map(({ id }) => id));
-  const idOf = (time: number) => numberedId("imported", ...of, type, issueDate, number, time);
-  return idOf(nextFreeNumber(0, (time) => known.has(idOf(time))));
 }
 
 type Origin = Pick<Invoice, "id" | "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;

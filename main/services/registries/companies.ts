@@ -18,6 +18,7 @@ import type { AppServices } from "../app-services";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { userName } from "../common/audit";
 import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
+import { contentId } from "../common/numbers";
 import { regimeHistory } from "./regimes";
 
 const longestLogo = 750_000;
@@ -43,7 +44,7 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
   const company = {
     deductibilityRules: defaultDeductibilityRules(),
     ...normalizeCompanyPayload(payload),
-    id: payload.id || randomUUID(),
+    id: payload.id || newCompanyId(draft, payload),
     createdAt: new Date().toISOString(),
     openingVatCredits: [],
   };
@@ -55,6 +56,10 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
   assertKnownDefaultAccounts(draft, company);
   draft.companies.unshift(company);
   return company;
+}
+
+function newCompanyId({ companies }: Snapshot, { partitaIva = "" }: Partial<Company>): string {
+  return isTaxNumber(partitaIva) ? contentId(companies, "company", partitaIva) : randomUUID();
 }
 
 /** The request names what changes; the record that comes of it must be complete. */

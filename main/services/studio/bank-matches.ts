@@ -286,7 +286,7 @@ function storeMatch(draft: Snapshot, scope: Scope, reconciled: Reconciled): Bank
     createdAt,
   };
   draft.studioSettlements.unshift(match);
-  linkSpentDocuments(draft, match);
+  noteInDocuments(draft, match);
   recordStudioWorkflow(draft, scope, {
     companyId: invoice.companyId,
     kind: "reconciliation",
@@ -306,10 +306,14 @@ function storeMatch(draft: Snapshot, scope: Scope, reconciled: Reconciled): Bank
   return match;
 }
 
-/** A bank movement that has nothing left to give has come into the journal. */
-function linkSpentDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementId }: BankMatch): void {
+/**
+ * A bank movement that has nothing left to give has come into the journal. Each bears the time: whoever takes it back at
+ * the same moment is told.
+ */
+function noteInDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementId, createdAt }: BankMatch): void {
   for (const id of cashDocumentIds) {
     const document = recordById(draft.cashLedgerDocuments, id)!;
+    document.updatedAt = createdAt;
     if (cashDocumentResidual(draft, document) > 0) continue;
     document.movementId ??= accountingMovementId;
     document.risk = riskWithout(reading(document.risk), costToJudge);

@@ -5,6 +5,7 @@ import { isPositiveAmount } from "../../../shared/money";
 import { noteMarker } from "../../../shared/studio";
 import { writtenRows } from "../../../shared/taxes";
 import { filledText } from "../../../shared/text";
+import { restOn } from "../../storage/changes";
 import { recordById } from "../../storage/draft";
 import { assertMoved, storeMovement } from "../accounting/movements";
 import { buildCashLedgerMovement } from "../cash/posting";
@@ -92,6 +93,7 @@ function recordConfirmation(
   deadlineIds: string[],
   note = "",
 ): void {
+  restOn(draft, "cashLedgerDocuments", document.id);
   const { total: amount, paidAt = "", f24Protocol: protocol = "", f24DocumentType: documentType = null } = document;
   recordStudioWorkflow(draft, scope, {
     companyId,

@@ -1,9 +1,13 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { AppServices } from "../../../main/services/app-services";
+import { submitInvoiceToConservation } from "../../../main/services/conservation/submissions";
+import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import type { Commands, ConservationSettings } from "../../../shared/contracts";
 import { invoice } from "../../support/books";
-import { application } from "../../support/requests";
+import { CentralServer, centralPassword } from "../../support/central-server";
+import { application, desktop } from "../../support/requests";
 
 const companyId = "company-initial";
 const xmlHash = "0123456789abcdef".repeat(4);
@@ -183,4 +187,34 @@ it("never keeps a key that the provider repeats", async () => {
   const submission = await app.command("platform", "conservation.submitInvoice", { invoiceId: "f1" });
   answers.mockRestore();
   expect(submission.errorMessage).toBe("Provider 401: ignota: ***");
+});
+
+it("is handed over once when two colleagues do it at the same moment, and again when an attempt broke off", async () => {
+  answer = { status: 201, headers: { "x-request-id": "R-7" } };
+  const { data } = office({ endpoint });
+  const server = await CentralServer.start(data);
+  onTestFinished(() => server.close());
+  const workstation = async () => {
+    const store = new RemoteSnapshotDataStore({ baseUrl: server.baseUrl, timeoutMs: 5000 }, "", desktop().encryption);
+    const session = await store.authenticate("platform@telvara.test", centralPassword);
+    return () => submitInvoiceToConservation(new AppServices(store, desktop()), session, { invoiceId: "f1" });
+  };
+  const [anna, bruno] = [await workstation(), await workstation()];
+  const outcomes = await Promise.allSettled([anna(), bruno()]);
+  expect(outcomes.find(({ status }) => status === "rejected")).toMatchObject({
+    reason: { message: expect.stringContaining("Un collega sta già inviando questa fattura") },
+  });
+  expect(requests).toHaveLength(1);
+  expect(server.snapshot.conservationSubmissions).toMatchObject([{ status: "inviato", providerReference: "R-7" }]);
+
+  // The computer of the first went off before it heard of the outcome.
+  const begun = (minutesAgo: number) =>
+    server.edit(({ conservationSubmissions: [submission] }) => {
+      submission!.startedAt = new Date(Date.now() - minutesAgo * 60_000).toISOString();
+    });
+  begun(0);
+  await expect((await workstation())()).rejects.toThrow("Un collega sta già inviando");
+  begun(2);
+  expect(await (await workstation())()).toMatchObject({ status: "inviato" });
+  expect(requests).toHaveLength(2);
 });

@@ -5,6 +5,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { markExported } from "../../../main/services/common/audit";
 import { requestApi } from "../../../main/storage/api-client";
+import { restOn } from "../../../main/storage/changes";
 import { putRecord } from "../../../main/storage/draft";
 import { RemoteSnapshotDataStore } from "../../../main/storage/remote-snapshot-store";
 import { parseStoredSnapshot } from "../../../main/storage/snapshot-file";
@@ -276,6 +277,27 @@ describe("two workstations", () => {
     // Who has seen the change may do so.
     await bruno.mutate(removeFirst);
     expect(server.snapshot.companies).toHaveLength(1);
+  });
+
+  test("a change that rests on a record runs again when a colleague has changed that one, which it leaves as it is", async () => {
+    // The migration completes the record: the server has to find what it holds itself.
+    server.edit((snapshot) => {
+      snapshot.companies[0] = { id: "company-initial", ragioneSociale: "Prima" } as Company;
+    });
+    const [anna, bruno] = [await workstation(), await workstation("admin@telvara.test")];
+    const before = structuredClone(server.snapshot.companies);
+    const note = (id: string) => (draft: Snapshot) => {
+      const { ragioneSociale } = draft.companies[0]!;
+      if (ragioneSociale === "Chiusa") throw new Error("L'azienda e chiusa.");
+      restOn(draft, "companies", "company-initial");
+      draft.customers.unshift({ id, companyId: "company-initial" } as Counterparty);
+    };
+    await anna.mutate(note("a"));
+    expect(server.snapshot.companies).toEqual(before);
+    await bruno.mutate(note("b"));
+    await anna.mutate(rename("Chiusa"));
+    await expect(bruno.mutate(note("c"))).rejects.toThrow("L'azienda e chiusa.");
+    expect(server.snapshot.customers.map(({ id }) => id)).toEqual(["a", "b"]);
   });
 
   test("a colleague's change is seen even when one's own follows it", async () => {
