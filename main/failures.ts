@@ -9,10 +9,18 @@ const systemFailures: Record<string, string> = {
   EAI_AGAIN: "server non trovato",
   ECONNREFUSED: "connessione rifiutata",
   ECONNRESET: "connessione interrotta",
+  ECONNABORTED: "connessione interrotta",
+  EPIPE: "connessione interrotta",
+  UND_ERR_SOCKET: "connessione interrotta",
   ETIMEDOUT: "il server non risponde",
+  UND_ERR_CONNECT_TIMEOUT: "il server non risponde",
+  UND_ERR_HEADERS_TIMEOUT: "il server non risponde",
+  UND_ERR_BODY_TIMEOUT: "il server non risponde",
   EHOSTUNREACH: "rete non raggiungibile",
   ENETUNREACH: "rete non raggiungibile",
   UND_ERR_ABORTED: "connessione rifiutata dal proxy",
+  CERT_NOT_YET_VALID: "controlla data e ora di questo computer, che non sono quelle del server",
+  CERT_HAS_EXPIRED: "controlla data e ora di questo computer: se sono giuste, il certificato del server è scaduto",
 };
 
 /** A failure in words. Those of the network keep their reason below, or one for each address that was tried. */
@@ -21,8 +29,11 @@ export function failureReason(failure: unknown): string {
   if (failure.name === "TimeoutError") return "tempo massimo di attesa superato";
   const reason = failure instanceof AggregateError ? failure.errors[0] : failure.cause;
   if (reason) return failureReason(reason);
-  const known = "code" in failure && systemFailures[String(failure.code)];
-  return known ? `${known} (${failure.message})` : failure.message;
+  const code = "code" in failure ? String(failure.code) : "";
+  const known = systemFailures[code];
+  if (!known) return failure.message;
+  // The system names the file or the address; others only say the same in English.
+  return failure.message.includes(code) ? `${known} (${failure.message})` : known;
 }
 
 /** What a mistake of the program, the language or the system throws. Refusals of our own are plain errors or have names. */

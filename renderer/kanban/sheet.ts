@@ -2,6 +2,7 @@ import type {
   KanbanAttachment,
   KanbanCard,
   KanbanChecklistItem,
+  KanbanEntries,
   KanbanHistoryEntry,
   KanbanStatus,
 } from "../../shared/contracts";
@@ -110,8 +111,8 @@ function renderChecklist({ id, checklist }: KanbanCard): Markup {
 }
 
 export async function addCheck(form: HTMLFormElement): Promise<void> {
-  await storeCard({ id: cardOf(form), checklist: [{ text: typedTexts(form)("text") }] });
-  showSaved(form);
+  const text = typedTexts(form)("text");
+  await addOnce(form, text, (id) => ({ checklist: [{ id, text }] }));
 }
 
 /** What the archive has refused must not look done. */
@@ -183,8 +184,10 @@ export async function typedAttachments(form: HTMLFormElement): Promise<Partial<K
 export async function addAttachment(form: HTMLFormElement): Promise<void> {
   const attachments = await typedAttachments(form);
   if (attachments.length === 0) return;
-  await storeCard({ id: cardOf(form), attachments });
-  showSaved(form);
+  const names = attachments.map(({ name, size }) => `${name} ${size}`).join();
+  await addOnce(form, names, (id) => ({
+    attachments: attachments.map((attachment, place) => ({ ...attachment, id: `${id}-${place}` })),
+  }));
 }
 
 export async function removeAttachment(id: string, attachmentId?: string, name?: string): Promise<void> {
@@ -200,8 +203,19 @@ function cardOf(form: HTMLFormElement): string {
 
 export async function addComment(form: HTMLFormElement): Promise<void> {
   const content = typedTexts(form)("content");
-  if (!content) return;
-  await storeCard({ id: cardOf(form), comments: [{ content }] });
+  if (content) await addOnce(form, content, (id) => ({ comments: [{ id, content }] }));
+}
+
+/** What each form has tried to add without hearing that it was stored. */
+const unconfirmed = new WeakMap<HTMLFormElement, { typed: string; id: string }>();
+
+/** Adds something to a card. Sent once more it goes under its first id: if it had arrived after all, it isn't there twice. */
+async function addOnce(form: HTMLFormElement, typed: string, addition: (id: string) => KanbanEntries): Promise<void> {
+  const last = unconfirmed.get(form);
+  const id = last?.typed === typed ? last.id : crypto.randomUUID();
+  unconfirmed.set(form, { typed, id });
+  await storeCard({ id: cardOf(form), ...addition(id) });
+  unconfirmed.delete(form);
   showSaved(form);
 }
 

@@ -139,7 +139,7 @@ type KanbanCardPayload = Pick<
   > &
   KanbanEntries;
 
-interface KanbanEntries {
+export interface KanbanEntries {
   checklist?: Partial<KanbanChecklistItem>[];
   /** Those that the card has stay as they are; what follows them is new, and signed as the user. */
   comments?: Partial<KanbanComment>[];

@@ -1,5 +1,5 @@
-import { type AddressInfo, connect } from "node:net";
-import { createServer } from "node:tls";
+import { type AddressInfo, connect, createServer as createPlainServer } from "node:net";
+import tls, { createServer } from "node:tls";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { followSystemProxy, proxyFor } from "../../main/connections";
 import { namedProxy } from "../../main/desktop/windows-proxy";
@@ -74,11 +74,12 @@ async function officeNetwork(scheme: "http" | "https") {
   const port = scheme === "http" ? centralPort : (encrypting.address() as AddressInfo).port;
   const proxy = await startProxy(port, "ufficio:p@ss");
   const baseUrl = `${scheme}://core.telvara.test`;
-  const store = (timeoutMs = 20_000) =>
-    new RemoteSnapshotDataStore({ baseUrl, timeoutMs }, "/tmp/api-cache", {
-      ...{ algorithm: "test", name: "Chiave di prova", key: new Uint8Array(32) },
-    });
-  return { central, proxy, store };
+  return { central, proxy, store: (timeoutMs?: number) => storeAt(baseUrl, timeoutMs) };
+}
+
+function storeAt(baseUrl: string, timeoutMs = 20_000): RemoteSnapshotDataStore {
+  const encryption = { algorithm: "test", name: "Chiave di prova", key: new Uint8Array(32) };
+  return new RemoteSnapshotDataStore({ baseUrl, timeoutMs }, "/tmp/api-cache", encryption);
 }
 
 test.each(["http", "https"] as const)("a central server is reached over %s through the proxy", async (scheme) => {
@@ -109,4 +110,30 @@ test("a proxy neither hides a false certificate nor its own refusal", async () =
   vi.stubEnv("HTTPS_PROXY", `http://ufficio:altra@${proxy.address}`);
   await expect(store().checkHealth()).rejects.toThrow("connessione rifiutata dal proxy");
   expect(central.requests).toEqual([]);
+});
+
+test.each([
+  [400, "controlla data e ora di questo computer, che non sono quelle del server"],
+  [-400, "controlla data e ora di questo computer: se sono giuste, il certificato del server è scaduto"],
+])("a computer whose date is %i days behind the server's reads that it is to be checked", async (days, reason) => {
+  const certificate = makeCertificate(days);
+  const encrypting = createServer(certificate, () => {});
+  await new Promise<void>((resolve) => encrypting.listen(0, "localhost", resolve));
+  onTestFinished(() => void encrypting.close());
+  const { connect: connectEncrypted } = tls;
+  const trusting = (options: tls.ConnectionOptions) => connectEncrypted({ ...options, ca: certificate.cert });
+  vi.spyOn(tls, "connect").mockImplementation(trusting as typeof tls.connect);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const baseUrl = `https://localhost:${(encrypting.address() as AddressInfo).port}`;
+  await expect(storeAt(baseUrl).checkHealth()).rejects.toThrow(new Error(`Server non raggiungibile: ${reason}.`));
+});
+
+test("a line that breaks is told in Italian", async () => {
+  const breaking = createPlainServer((socket) => socket.once("data", () => socket.end()));
+  await new Promise<void>((resolve) => breaking.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void breaking.close());
+  const baseUrl = `http://127.0.0.1:${(breaking.address() as AddressInfo).port}`;
+  await expect(storeAt(baseUrl).checkHealth()).rejects.toThrow(
+    new Error("Server non raggiungibile: connessione interrotta."),
+  );
 });

@@ -1,9 +1,9 @@
 import { createPublicKey, generateKeyPairSync, type KeyObject, sign } from "node:crypto";
 
-/** A self-signed certificate for `localhost`, made anew for each run: no key is kept anywhere. */
-export function makeCertificate(): { key: string; cert: string } {
+/** A self-signed certificate for `localhost`, made anew for each run: no key is kept anywhere. It holds around a day. */
+export function makeCertificate(holdsIn = 0): { key: string; cert: string } {
   const { privateKey } = generateKeyPairSync("ec", { namedCurve: "P-256" });
-  const body = certificateBody(privateKey);
+  const body = certificateBody(privateKey, holdsIn);
   const signature = element(0x03, Buffer.from([0]), sign("sha256", body, privateKey));
   const cert = sequence(body, ecdsaWithSha256, signature)
     .toString("base64")
@@ -14,7 +14,7 @@ export function makeCertificate(): { key: string; cert: string } {
   };
 }
 
-function certificateBody(key: KeyObject): Buffer {
+function certificateBody(key: KeyObject, holdsIn: number): Buffer {
   const commonName = sequence(element(0x06, Buffer.from("550403", "hex")), element(0x0c, Buffer.from("localhost")));
   const name = sequence(element(0x31, commonName));
   const time = (offset: number) => {
@@ -28,7 +28,7 @@ function certificateBody(key: KeyObject): Buffer {
     element(0x02, Buffer.from([1])),
     ecdsaWithSha256,
     name,
-    sequence(time(-1), time(1)),
+    sequence(time(holdsIn - 1), time(holdsIn + 1)),
     name,
     createPublicKey(key).export({ type: "spki", format: "der" }),
     element(0xa3, sequence(extension)),

@@ -85,6 +85,30 @@ test("what is said and ticked on a card stays beside what a colleague changes th
   expect(now.coverColor).toBeUndefined();
 });
 
+test("a comment that is sent again, because nobody could tell whether it had arrived, is there once", async () => {
+  const lost = ["kanban.upsertCard"];
+  const { page, store, enter, stored } = await openTasks("accountant", {
+    "kanban.upsertCard": async (_, send) => {
+      const answer = await send();
+      if (lost.pop()) throw new Error("Il server non ha confermato il salvataggio. Controlla prima di ripeterla.");
+      return answer;
+    },
+  });
+  const { id } = await store("admin");
+  await enter();
+  await page.getByText("Caricare F24").click();
+  const comment = page.getByLabel("Commento");
+  await comment.fill("Inviata");
+  await page.getByRole("button", { name: "Commenta" }).click();
+  await page.getByText("Salvataggio da controllare").waitFor();
+  for (const said of [["Inviata"], ["Inviata", "Inviata"]]) {
+    await comment.fill("Inviata");
+    await page.getByRole("button", { name: "Commenta" }).click();
+    await expect.poll(() => comment.inputValue()).toBe("");
+    expect(stored(id).comments.map(({ content }) => content)).toEqual(said);
+  }
+});
+
 test("whoever is given work finds it where he starts, whichever client it is for; the client doesn't see it", async () => {
   const companies = companiesInUse();
   const companyIds = companies.map(({ id }) => id);
