@@ -26,6 +26,22 @@ const modulesOfRole: Record<Exclude<RoleId, "role-platform">, AreaModule[]> = {
   "role-operator": ["fatture"],
 };
 
+type Address = Pick<UserAccount, "email">;
+
+function isSameAddress(one: Address, other: Address): boolean {
+  return one.email.trim().toLowerCase() === other.email.trim().toLowerCase();
+}
+
+/**
+ * Why an account can't get an address; nothing when it can, or has it already. Whoever signs in is found by his address: a
+ * second account with the same one would keep the first out.
+ */
+export function addressRefusal(users: UserAccount[], account: Address, before?: Address): string | undefined {
+  if (before && isSameAddress(account, before)) return undefined;
+  const owner = users.find((user) => isSameAddress(user, account));
+  return owner && `Questa email e gia quella di ${owner.fullName}.`;
+}
+
 type AccountRights = Pick<UserAccount, "scope" | "roleIds">;
 
 /** The areas that the roles of an account open by themselves; the platform opens all. */

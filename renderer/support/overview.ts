@@ -95,7 +95,9 @@ export function renderSupportReports(): Markup {
   const inTime = open.filter((ticket) => !isLate(ticket));
   const share = open.length === 0 ? 100 : Math.round((inTime.length / open.length) * 100);
   const ofOperator = groupBy(open, ({ assignedUserId }) => assignedUserId);
-  const team = users.filter(({ roleIds }) => roleIds.some((id) => id.startsWith("role-customer-care")));
+  const team = users.filter(
+    ({ active, roleIds }) => active && roleIds.some((id) => id.startsWith("role-customer-care")),
+  );
   const load = team.map(({ id, fullName }) => {
     const count = ofOperator.get(id)?.length ?? 0;
     return { label: fullName, text: `${count} aperti`, percent: count * 10 };

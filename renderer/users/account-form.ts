@@ -1,3 +1,4 @@
+import { addressRefusal } from "../../shared/auth";
 import type { Role, UserAccount } from "../../shared/contracts";
 import { companyDisplayName, userRoleNames } from "../records/labels";
 import { recordById } from "../records/records";
@@ -72,10 +73,9 @@ export async function submitPlatformUserCreate(form: HTMLFormElement): Promise<v
   );
 }
 
-/** Whoever signs in is found by his address: a second account with the same one would keep the first out. */
-function assertFreeAddress(email: string): void {
-  const owner = appState.users.find((user) => user.email.toLowerCase() === email.toLowerCase());
-  if (owner) throw new WrongField(`Questa email e gia quella di ${owner.fullName}.`, "email");
+function assertFreeAddress(email: string, before?: UserAccount): void {
+  const refusal = addressRefusal(appState.users, { email }, before);
+  if (refusal) throw new WrongField(refusal, "email");
 }
 
 // An account that is there
@@ -111,10 +111,10 @@ export async function submitPlatformUserEdit(form: HTMLFormElement): Promise<voi
   const text = typedTexts(form);
   const account = editedAccount(form);
   if (!account) return;
-  const { id, email, roleIds } = account;
+  const { id, roleIds } = account;
   const companyIds = selectedCompanyIds(form);
   const role = text("roleId");
-  if (text("email").toLowerCase() !== email.toLowerCase()) assertFreeAddress(text("email"));
+  assertFreeAddress(text("email"), account);
   await telvara.command("user.upsert", {
     id,
     ...changesTo(account, { email: text("email"), fullName: text("fullName") }),

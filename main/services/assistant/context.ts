@@ -55,6 +55,7 @@ import { computeBalanceFromMovements } from "../balance/balance";
 import { getAuditReport } from "../checks/report";
 import { canSeeProfessionalNote } from "../common/access";
 import { primaryCompany, scopedByCompany, scopedCompanyIds } from "../common/company-scope";
+import { cardInHand } from "../common/holders";
 import { calculateDashboardFromData } from "../dashboard/dashboard";
 import { nextInvoiceNumber } from "../invoicing/invoice-rules";
 import { listAssetCosts } from "../management/asset-costs";
@@ -278,7 +279,10 @@ export function aiContext(
     refusals: () => refusalsOf(logsOf(data.sdiLogs, context.invoices.filter(isRejected))),
     pecMessages: () => only(canUse("pec"), () => ofCompanies(data.pecMessages)),
     reminders: () => only(canUse("fatture"), () => ofCompanies(data.paymentReminders)),
-    kanbanCards: () => ofCompanies(data.kanbanCards).filter(isVisible),
+    kanbanCards: () =>
+      ofCompanies(data.kanbanCards)
+        .filter(isVisible)
+        .map((card) => cardInHand(data, card)),
     documentRequests: () => ofCompanies(data.studioDocumentRequests).filter(isVisible),
     closureTasks: () => only(seesPrivate, () => ofCompanies(data.studioClosureTasks)),
     closureSummaries: () => companyIds.flatMap((companyId) => closuresOf(data, companyId, context.closureTasks)),

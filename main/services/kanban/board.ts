@@ -14,10 +14,12 @@ import { canSeeStudioWork } from "../common/access";
 import { userName } from "../common/audit";
 import { auditCard, closingTimes, moveCard, withStep } from "../common/card-steps";
 import { reachedRecord, reachedRecords } from "../common/company-scope";
+import { cardInHand } from "../common/holders";
 
 export function listKanbanCards(data: Snapshot, scope: Scope, { companyId }: CompanySelection): KanbanCard[] {
   return reachedRecords(data.kanbanCards, scope, companyId)
     .filter((card) => canSeeStudioWork(scope, card))
+    .map((card) => cardInHand(data, card))
     .sort(
       descending(
         ({ updatedAt }) => updatedAt ?? "",
@@ -63,7 +65,8 @@ export function takeKanbanCard(
   if (!canManageKanbanWorkflow(scope)) {
     throw new Error("La presa in carico e riservata a contabili, commercialisti e amministratori autorizzati.");
   }
-  const holder = otherHolder(scope, card);
+  const before = cardInHand(draft, reading(card));
+  const holder = otherHolder(scope, before);
   if (holder) throw new Error(`Scheda gia presa in carico da ${holder}.`);
 
   const now = new Date().toISOString();
@@ -85,7 +88,7 @@ export function takeKanbanCard(
     assignedUserId: scope.id,
     takenInChargeByUserId: scope.id,
     takenInChargeByName,
-    takenInChargeAt: card.takenInChargeAt ?? now,
+    takenInChargeAt: before.takenInChargeAt ?? now,
     assignmentLocked: true,
     updatedAt: now,
   } satisfies Partial<KanbanCard>);

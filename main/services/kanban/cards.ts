@@ -20,6 +20,7 @@ import { assertAttachmentSize, contentSize } from "../common/attachments";
 import { userName } from "../common/audit";
 import { auditCard, closingTimes, type Step, withStep } from "../common/card-steps";
 import { assertCanBeAssigned, existingRecord, primaryCompanyId } from "../common/company-scope";
+import { cardInHand } from "../common/holders";
 import { nextFreeNumber, numberedId } from "../common/numbers";
 import { otherHolder } from "./board";
 import { handInDocument } from "./requested-documents";
@@ -86,7 +87,7 @@ function assertCanBeStored(data: Snapshot, scope: Scope, card: KanbanCard, exist
     throw new Error("Scadenza non valida. Usa il formato AAAA-MM-GG.");
   }
   assertCanBeAssigned(data, card, existing);
-  const holder = existing && otherHolder(scope, existing);
+  const holder = existing && otherHolder(scope, cardInHand(data, existing));
   if (holder && isReassigned(card, existing) && scope.scope !== "platform") {
     throw new Error(`Scheda presa in carico da ${holder}. L'assegnazione e bloccata.`);
   }

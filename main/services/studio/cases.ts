@@ -1,5 +1,5 @@
 import { canPostInvoiceAccounting } from "../../../shared/amounts";
-import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
+import { canManageKanbanWorkflow, canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import { cashDocumentTypeLabel, isUnpaidForm } from "../../../shared/cash";
 import type {
   CashLedgerDocument,
@@ -29,6 +29,7 @@ import { isFollowed } from "../../../shared/vat";
 import { recordsById } from "../../storage/remember";
 import { reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
+import { activeUserIds } from "../common/holders";
 import { orderedJoin } from "../common/ordered-join";
 import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
@@ -91,17 +92,18 @@ export function listProfessionalCases(
 ): ProfessionalCase[] {
   const [profile, seesPrivate] = [workProfile(scope), canSeeStudioPrivate(scope)];
   const companyIds = reachedCompanyIds(data, scope, companyId);
+  const active = canManageKanbanWorkflow(scope) ? activeUserIds(data.users) : undefined;
   return inOrder([
     ...companyIds.map((id) => companyCases(data, id, profile, seesPrivate)),
-    ...companyIds.map((id) => givenCases(data, id, profile, seesPrivate, scope.id)),
+    ...companyIds.map((id) => givenCases(data, id, profile, seesPrivate, scope.id, active)),
   ]);
 }
 
 /** What the user himself was given is his to do, however much it matters to others. */
 const givenCases = companyFigures(
   ["companies", "kanbanCards"],
-  (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string): ProfessionalCase[] =>
-    companyGivenWork(data, companyId, profile, seesPrivate, userId).map((item) => ({
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string, active?: string): ProfessionalCase[] =>
+    companyGivenWork(data, companyId, profile, seesPrivate, userId, active).map((item) => ({
       companyId,
       companyName: item.companyName,
       ...caseOfWork(item),

@@ -32,6 +32,7 @@ import {
   reachedRecord,
   reachedRecords,
 } from "../common/company-scope";
+import { withHolder } from "../common/holders";
 import { leaveClosedNote, leaveNote } from "./notes";
 
 /** What was handed in waits for the studio, what was rejected or asked for waits for the client. */
@@ -51,6 +52,7 @@ export function listStudioDocumentRequests(
 ): StudioDocumentRequest[] {
   return reachedRecords(data.studioDocumentRequests, scope, companyId)
     .filter((request) => canSeeStudioWork(scope, request))
+    .map((request) => withHolder(data, request))
     .sort(
       ascending(
         ({ status }) => statusOrder[status] ?? 4,

@@ -132,6 +132,15 @@ export function givenWork(card: KanbanCard, role: WorkProfile): Work {
   };
 }
 
+/** What was given to somebody who has left is nobody's: whoever sees to the board takes it or gives it to another. */
+export function abandonedWork(card: KanbanCard, role: WorkProfile): Work {
+  return {
+    ...givenWork(card, role),
+    detail: card.description || `Scheda ${card.code} senza assegnatario.`,
+    impact: "Chi l'aveva in carico non è più attivo: prendila tu o affidala a un collega.",
+  };
+}
+
 function priorityOfGiven({ priority, dueDate }: KanbanCard): Priority {
   if (dueDate && dueDate <= todayUtc()) return "critical";
   return dueDate && isPressing({ dueDate }) && !isUrgent({ priority }) ? "high" : priority;

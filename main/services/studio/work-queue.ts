@@ -1,4 +1,4 @@
-import { canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
+import { canManageKanbanWorkflow, canSeeStudioPrivate, workProfile } from "../../../shared/authorization";
 import type {
   CompanySelection,
   Priority,
@@ -13,7 +13,8 @@ import { cardsGivenTo, priorityWeight } from "../../../shared/studio";
 import { isShownTo } from "../common/access";
 import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
-import { givenWork, workCollections, workOn } from "./work-items";
+import { activeUserIds } from "../common/holders";
+import { abandonedWork, givenWork, workCollections, workOn } from "./work-items";
 
 /** What there is to do today for whoever asks, at the companies that he works for. */
 export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: CompanySelection): WorkQueue {
@@ -21,9 +22,10 @@ export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: Compan
   const profile = workProfile(selected);
   const seesPrivate = canSeeStudioPrivate(selected);
   const companyIds = scopedCompanyIds(data, selected);
+  const active = canManageKanbanWorkflow(selected) ? activeUserIds(data.users) : undefined;
   return queues[profile]([
     ...companyIds.map((id) => companyWork(data, id, profile, seesPrivate)),
-    ...companyIds.map((id) => companyGivenWork(data, id, profile, seesPrivate, scope.id)),
+    ...companyIds.map((id) => companyGivenWork(data, id, profile, seesPrivate, scope.id, active)),
   ]);
 }
 
@@ -46,18 +48,23 @@ export const companyWork = companyFigures(
   },
 );
 
-/** The cards of a company that a user was given himself, as far as he sees them. */
+/**
+ * The cards of a company that a user was given himself, as far as he sees them. Who manages the board also has those of
+ * people who have left: he names who is `active`.
+ */
 export const companyGivenWork = companyFigures(
   ["companies", "kanbanCards"],
-  (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string): WorkItem[] => {
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, userId: string, active?: string): WorkItem[] => {
     const [company] = data.companies;
     if (!company) return [];
     const cards = data.kanbanCards.filter((card) => isShownTo(seesPrivate, card));
-    return cardsGivenTo(cards, userId).map((card) => ({
-      ...givenWork(card, profile),
-      companyId,
-      companyName: company.ragioneSociale,
-    }));
+    const present = active?.split("\n");
+    const holders = new Set(cards.flatMap(({ assignedUserId }) => assignedUserId || []));
+    const left = [...holders].filter((id) => present && !present.includes(id));
+    return [
+      ...cardsGivenTo(cards, userId).map((card) => givenWork(card, profile)),
+      ...left.flatMap((id) => cardsGivenTo(cards, id)).map((card) => abandonedWork(card, profile)),
+    ].map((work) => ({ ...work, companyId, companyName: company.ragioneSociale }));
   },
 );
 

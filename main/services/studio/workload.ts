@@ -15,6 +15,7 @@ import { isDocumentSettled, isKanbanClosed } from "../../../shared/studio";
 import { recordsById, remembered } from "../../storage/remember";
 import { type Reach, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures } from "../common/figures";
+import { withHolder } from "../common/holders";
 
 /** How much waits for each user who works for the companies, the most burdened first. */
 export function computeStudioTeamWorkload(
@@ -58,7 +59,7 @@ const workloads = remembered((users: UserAccount[], roles: Role[], ...companies:
         companyIds: work.map(({ companyId }) => companyId),
         ...loadOf(
           work.flatMap(({ requests }) => requests.filter(({ assignedUserId }) => assignedUserId === user.id)),
-          work.flatMap(({ cards }) => cards.filter((card) => waitsFor(card, user, role))),
+          work.flatMap(({ cards }) => cards.filter((card) => waitsFor(withHolder({ users }, card), user, role))),
           work.flatMap(({ tasks }) => tasks.filter(({ assignedTo }) => !assignedTo || assignedTo === role)),
         ),
       };

@@ -14,6 +14,7 @@ import { reading, recordById } from "../../storage/draft";
 import { assertSupportManagement, canManageSupport, canManageSupportAccount } from "../common/access";
 import { assertAttachmentSize, sentAttachment } from "../common/attachments";
 import { primaryCompanyId, type Reach, reachedRecord, reachedRecords } from "../common/company-scope";
+import { withHolder } from "../common/holders";
 import { nextFreeNumber, numberedId } from "../common/numbers";
 
 // Who sees a ticket
@@ -43,6 +44,7 @@ export function listSupportTickets(
 ): SupportTicket[] {
   return reachedRecords(data.supportTickets, reachOfDesk(scope), companyId)
     .filter((ticket) => canSeeTicket(scope, ticket) && (!status || ticket.status === status))
+    .map((ticket) => withHolder(data, ticket))
     .sort(descending(({ lastMessageAt }) => lastMessageAt));
 }
 
@@ -164,7 +166,7 @@ export function updateSupportTicket(
   assertSupportManagement(scope);
   const { ticketId, assignedUserId, status, priority, category, tags } = request;
   const ticket = supportTicketForScope(draft, scope, ticketId);
-  assertStillFree(ticket, request);
+  assertStillFree(withHolder(draft, reading(ticket)), request);
   const now = new Date().toISOString();
   return Object.assign(ticket, {
     ...(assignedUserId !== undefined && assignee(draft, assignedUserId)),

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { addressRefusal } from "../../../shared/auth";
 import type { Commands, Role, Scope, Snapshot, UserAccount, UserReference } from "../../../shared/contracts";
 import { filledText } from "../../../shared/text";
 import { generateTemporaryPassword, hashPassword } from "../../passwords";
@@ -43,6 +44,8 @@ export async function upsertUser({ store }: AppServices, scope: Scope, payload: 
     const existing = reading(recordById(draft.users, id));
     const account = { ...(existing ?? newAccount(id)), ...named(fields), ...access };
     validateAccount(draft, account);
+    const refusal = addressRefusal(reading(draft.users), account, existing);
+    if (refusal) throw new Error(refusal);
     if (!existing && !access) throw new Error("Imposta una password temporanea per il nuovo utente.");
     if (existing?.active && !account.active) ensureUserCanBeDisabled(draft, existing, scope.id);
     if (existing && !isActiveSuperAdmin(account)) ensureSuperAdminStays(draft, existing);

@@ -21,6 +21,31 @@ function board() {
 
 const lastStep = ({ history }: KanbanCard) => history.at(-1)?.action;
 
+test("a card of somebody who has left is nobody's: it waits for those who manage the board, who can take it", async () => {
+  const { app, store, take } = board();
+  const card = await store("partner", { assignee: "commercialista" });
+  await take("assistant", card);
+  const dayOf = async (userId: string) => {
+    const [{ items }, cases] = [await app.ask(userId, "work.today"), await app.ask("partner", "studio.cases")];
+    return [items, cases].map((list) => list.filter(({ cardId }) => cardId === card.id).length);
+  };
+  expect(await dayOf("partner")).toEqual([0, 0]);
+  await expect(take("partner", card)).rejects.toThrow("Scheda gia presa in carico da Sara Villa.");
+
+  await app.store.mutate((draft) => {
+    draft.users.find(({ id }) => id === "assistant")!.active = false;
+  });
+  expect(await dayOf("partner")).toEqual([1, 1]);
+  expect(await dayOf("clerk")).toEqual([0, 1]);
+  const [free] = await app.ask("partner", "kanban.cards");
+  expect(free).toMatchObject({ status: "taken", assignmentLocked: false });
+  expect(free).not.toHaveProperty("assignedUserId");
+  expect(free).not.toHaveProperty("takenInChargeAt");
+  expect(await take("partner", card)).toMatchObject({ assignedUserId: "partner", takenInChargeByName: "Paola Conti" });
+  expect(app.data.kanbanCards[0]!.takenInChargeAt).not.toBeUndefined();
+  expect(await dayOf("bookkeeper")).toEqual([0, 1]);
+});
+
 test("clients ask for work; of a card that is there they change only comments and attachments", async () => {
   const { app, store, move } = board();
   const asked = await store("clerk", {

@@ -299,3 +299,17 @@ test("a request from outside is refused while something is wrong with it", async
   expect(app.data.supportTickets).toEqual([]);
   await askOutside(app, { message: "Il pin non arriva, la password: \n" });
 });
+
+test("a request of an operator who has left is to be assigned again", async () => {
+  const app = application();
+  const { id: ticketId } = await ask(app);
+  const assign = (assignedUserId: string) =>
+    app.command("platform", "support.updateTicket", { ticketId, assignedUserId, formerUserId: null });
+  await assign("support");
+  await expect(assign("platform")).rejects.toThrow("La richiesta e gia in carico a Utente support.");
+
+  await app.command("platform", "user.delete", { userId: "support" });
+  const [ticket] = await app.ask("platform", "support.tickets");
+  expect(ticket).not.toHaveProperty("assignedUserId");
+  expect(await assign("platform")).toMatchObject({ assignedUserId: "platform" });
+});

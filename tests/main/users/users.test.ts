@@ -40,6 +40,7 @@ test("an account is created with a password that must be replaced, and refused w
     [{ roleIds: [] }, "Assegna almeno un ruolo all'utente."],
     [{ companyIds: ["company-initial", "nessuna"] }, "Azienda non trovata per utente: nessuna."],
     [{ roleIds: ["nessuno"] }, "Ruolo non trovato per utente: nessuno."],
+    [{ email: " Admin@Telvara.test" }, "Questa email e gia quella di Utente admin."],
     [{ password: "  " }, "Imposta una password temporanea per il nuovo utente."],
   ];
   for (const [fields, message] of refusals) {
@@ -107,6 +108,15 @@ test("a corrected e-mail changes nothing else of an account", async () => {
 
   await app.command("platform", "user.upsert", { id, email: "giusta@telvara.test", roleIds: undefined });
   expect(stored(app, id)).toEqual({ ...before, email: "giusta@telvara.test" });
+
+  const taken = app.command("platform", "user.upsert", { id, email: "ADMIN@telvara.test" });
+  await expect(taken).rejects.toThrow("Questa email e gia quella di Utente admin.");
+  // Two accounts of an older archive may share one: each can still be saved, and get another.
+  await app.store.mutate((draft) => {
+    draft.users.find((user) => user.id === id)!.email = "admin@telvara.test";
+  });
+  await app.command("platform", "user.upsert", { id, email: "Admin@telvara.test", fullName: "Collega" });
+  expect(stored(app, id).fullName).toBe("Collega");
 });
 
 test("a reset gives a password that is shown once and opens a blocked account", async () => {
