@@ -20,6 +20,7 @@ import { userName } from "../common/audit";
 import { assertCompanyAccess, canAccessCompany } from "../common/company-scope";
 import { contentId } from "../common/numbers";
 import { regimeHistory } from "./regimes";
+import { unusedStartingCompany } from "./starting-company";
 
 const longestLogo = 750_000;
 
@@ -41,10 +42,11 @@ function withOpenQuestions(payload: CompanyPayload): Partial<Company> & Pick<Com
 }
 
 function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
+  const invented = payload.id ? undefined : unusedStartingCompany(draft);
   const company = {
     deductibilityRules: defaultDeductibilityRules(),
     ...normalizeCompanyPayload(payload),
-    id: payload.id || newCompanyId(draft, payload),
+    id: payload.id || invented?.id || newCompanyId(draft, payload),
     createdAt: new Date().toISOString(),
     openingVatCredits: [],
   };
@@ -54,6 +56,7 @@ function createCompany(draft: Snapshot, payload: Partial<Company>): Company {
   assertBeginning(company);
   validateCompanyLogo(company);
   assertKnownDefaultAccounts(draft, company);
+  if (invented) draft.companies = reading(draft.companies).filter(({ id }) => id !== invented.id);
   draft.companies.unshift(company);
   return company;
 }

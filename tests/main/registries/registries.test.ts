@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
-import type { Commands, Company } from "../../../shared/contracts";
-import { application, realCompany, rossi } from "../../support/requests";
+import { createSeedData } from "../../../main/storage/seed";
+import type { Commands, Company, Snapshot } from "../../../shared/contracts";
+import { application, office, realCompany, rossi } from "../../support/requests";
 
 const refusals = <Payload>(cases: [Payload, string][]) => cases;
 
@@ -24,6 +25,32 @@ test("the platform drafts a company from its name and VAT number, and completes 
   expect(company.fiscalProfileReviewedAt).toBeUndefined();
   expect(app.data.companies[0]).toEqual(company);
   await expect(app.command("platform", "company.upsert", company)).rejects.toThrow("Codice ATECO azienda");
+});
+
+test("the first real company takes the place of the invented one, unless somebody has made something of that", async () => {
+  const seed = createSeedData();
+  const [invented] = seed.companies;
+  const users = [...seed.users, { ...office().users[0]!, id: "colleague" }];
+  const operator = office().users.find(({ id }) => id === "operator")!;
+  const create = async (parts: Partial<Snapshot>) => {
+    const app = application({ ...seed, users, ...parts });
+    const draft = { ragioneSociale: "Officina Rossi S.r.l.", partitaIva: "01234567897" };
+    const { id } = await app.command("colleague", "company.upsert", draft);
+    expect(app.data.companies[0]).toMatchObject({ id, ...draft });
+    return app.data.companies;
+  };
+
+  const [company, ...others] = await create({});
+  expect(others).toEqual([]);
+  expect(company).toMatchObject({ id: "company-initial", codiceFiscale: "01234567897", iban: "" });
+  expect(company).not.toHaveProperty("legalForm");
+  for (const used of [
+    { companies: [{ ...invented!, ragioneSociale: "Officina Bellini S.r.l." }] },
+    { customers: [rossi] },
+    { users: [...users, operator] },
+  ]) {
+    expect((await create(used)).map(({ id }) => id)).toEqual([expect.not.stringMatching("initial"), "company-initial"]);
+  }
 });
 
 test("a company user saves his company alone, and only complete", async () => {
