@@ -1,6 +1,10 @@
 import type { PreloginSupportPayload } from "./contracts";
 import { isMailAddress } from "./text";
 
+/** Who can help whoever is locked out of an archive that no central server keeps. */
+export const lockedOutAdvice =
+  "Solo un amministratore di questo archivio può darti una nuova password. Se non ne resta nessuno che possa entrare, si riparte da un'esportazione dei dati.";
+
 /** A secret with its value. Merely to mention a password is fine. */
 const secretPattern = /\b(password|passwd|pin|otp|token|api[ _-]?key|codice\s+di\s+recupero)\s*[:=]\s*\S/i;
 

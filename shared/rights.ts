@@ -6,6 +6,7 @@ type SessionRequest =
   | "sync.refresh"
   | "file.content"
   | "auth.firstPasswordFile"
+  | "auth.hasCentralServer"
   | "auth.login"
   | "auth.logout"
   | "auth.changePassword"

@@ -238,7 +238,7 @@ const rules: Rule[] = [
     words: [
       [
         ...["gia stornat", "gia ritirat", "gia completamente incassata", "risulta gia pagat"],
-        ...["risulta gia saldata", "risulta gia incassata", "risulta gia registrata"],
+        ...["risulta gia saldata", "risulta gia incassata", "risulta gia registrata", "esiste gia un'anagrafica"],
       ],
     ],
     title: "Operazione gia registrata",

@@ -27,6 +27,7 @@ type Answer<Name extends CommandName> = Promise<Commands[Name]["result"]>;
 export const publicQueries = {
   "auth.firstPasswordFile": async ({ services: { store } }) =>
     isCentralStore(store) ? undefined : firstPasswordFile(store),
+  "auth.hasCentralServer": async ({ services: { store } }) => isCentralStore(store),
 } satisfies { [Name in QueryName]?: (reception: Reception) => Promise<Queries[Name]["result"]> };
 
 /** Commands that need no session. */

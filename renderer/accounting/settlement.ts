@@ -5,7 +5,7 @@ import { formatDate, formatEuro } from "../../shared/format";
 import { documentName } from "../../shared/invoices";
 import { remembered } from "../../shared/remember";
 import { accountOptions } from "../records/accounts";
-import { invoicePartyName } from "../records/labels";
+import { invoicePartyName, withCompany } from "../records/labels";
 import { financialAccounts } from "../records/movements";
 import { settlementLabel } from "../records/payment-status";
 import {
@@ -110,7 +110,7 @@ export function renderSettlementForm(): Markup {
         )}
       </fieldset>
       ${facts(html`
-        ${renderInfoField("Controparte", invoicePartyName(invoice))}
+        ${renderInfoField("Controparte", withCompany(invoicePartyName(invoice), invoice.companyId))}
         ${renderInfoField("Totale documento", formatEuro(invoice.totale))}
         ${renderInfoField("Netto da regolare", formatEuro(invoicePayableAmount(invoice)))}
         ${renderInfoField(isRefund ? "Pagamenti e note di credito" : "Gia regolato", formatEuro(settledAndCredited(invoice)))}

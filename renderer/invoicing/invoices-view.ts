@@ -10,7 +10,7 @@ import { canManageInvoices, canPostOrManageInvoices, showsSeveralCompanies } fro
 import { activeCompanyInvoices } from "../records/active-client";
 import { assessInvoiceRisk } from "../records/invoice-risk";
 import { invoiceLink, registrationStatusLabel, searchInvoices, waitingForSdi } from "../records/invoices";
-import { companyDisplayName, customerDisplayName, riskLevelTone, sdiTones } from "../records/labels";
+import { customerDisplayName, riskLevelTone, sdiTones, withCompany } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, nextDueDate } from "../records/receivables";
 import { searchedText } from "../records/search-texts";
@@ -31,7 +31,6 @@ import {
   panelBody,
   pill,
   tabs,
-  twoLines,
 } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
@@ -320,7 +319,6 @@ function renderRiskMark(invoice: Invoice): Content {
 }
 
 function columns(passive: boolean): Column<Invoice>[] {
-  const several = showsSeveralCompanies();
   return [
     {
       title: "Documento",
@@ -333,11 +331,8 @@ function columns(passive: boolean): Column<Invoice>[] {
       },
     },
     {
-      title: `${passive ? "Fornitore" : "Cliente"}${several ? " e azienda" : ""}`,
-      cell: ({ customerId, companyId }) =>
-        several
-          ? twoLines(customerDisplayName(customerId), companyDisplayName(companyId))
-          : customerDisplayName(customerId),
+      title: `${passive ? "Fornitore" : "Cliente"}${showsSeveralCompanies() ? " e azienda" : ""}`,
+      cell: ({ customerId, companyId }) => withCompany(customerDisplayName(customerId), companyId),
     },
     { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
     { title: "Scadenza", kind: "fit", cell: (invoice) => formatDate(nextDueDate(invoice)) },

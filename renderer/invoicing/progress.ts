@@ -85,7 +85,7 @@ export function renderOutcome(invoice: Invoice): Markup {
       <section class="notice danger" data-key="outcome">
         <p>
           Scartata dallo SDI: e come se non fosse mai stata emessa.
-          ${canManageInvoices() ? "Scrivi la sostituta entro cinque giorni dallo scarto: lì correggi anche i dati del cliente." : "Chi emette le fatture deve scrivere la sostituta entro cinque giorni dallo scarto."}
+          ${canManageInvoices() ? "Scrivi la sostituta entro cinque giorni dallo scarto: lì si correggono anche i dati della controparte." : "Chi emette le fatture deve scrivere la sostituta entro cinque giorni dallo scarto."}
           ${canEnter && "Se il file e partito due volte, lo scarto puo essere della copia: guarda prima sul portale."}
           ${collected > 0 && `I ${formatEuro(collected)} gia incassati passano alla sostituta: se non la scrivi, restituiscili.`}
         </p>

@@ -17,7 +17,9 @@ import type {
 } from "../../shared/contracts";
 import { alphabetical, compareNumbered, groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import type { Tone } from "../ui/components";
+import { type Tone, twoLines } from "../ui/components";
+import type { Content } from "../ui/html";
+import { showsSeveralCompanies } from "./access";
 import { recordById } from "./records";
 import { appState } from "./state";
 
@@ -43,6 +45,11 @@ export function partyNames(parties: Counterparty[]): [id: string, name: string][
 
 export function companyDisplayName(companyId: string): string {
   return recordById(appState.companies, companyId)?.ragioneSociale ?? companyId;
+}
+
+/** Whoever works for several companies reads beneath a name to which of them it belongs. */
+export function withCompany(name: string, companyId: string): Content {
+  return showsSeveralCompanies() ? twoLines(name, companyDisplayName(companyId)) : name;
 }
 
 export function invoicePartyName(invoice: Invoice): string {

@@ -7,10 +7,10 @@ import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
 import { counted } from "../../shared/text";
 import { renderSettlementIcon } from "../invoicing/guards";
-import { canManageInvoices } from "../records/access";
+import { canManageInvoices, showsSeveralCompanies } from "../records/access";
 import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active-client";
 import { searchInvoices } from "../records/invoices";
-import { invoicePartyName } from "../records/labels";
+import { invoicePartyName, withCompany } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
 import { invoiceResidual, listOpenReceipts, type OpenReceipt, stillToPost } from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
@@ -134,7 +134,11 @@ function renderAccounts({ clients, suppliers }: Accounts, query: string): Markup
 
 function columns(client: boolean): Column<CounterpartyAccount>[] {
   return [
-    { title: "Nome", cell: ({ name }) => name, order: ({ name }) => name },
+    {
+      title: showsSeveralCompanies() ? "Nome e azienda" : "Nome",
+      cell: ({ name, companyId }) => withCompany(name, companyId),
+      order: ({ name }) => name,
+    },
     {
       title: "Documenti",
       kind: "amount",
@@ -228,7 +232,7 @@ function renderFoundDocuments(query: string): Markup {
           cell: ({ cycle }) => pill(cycle === "attiva" ? "blue" : "green", cycle),
         },
         { title: "Documento", kind: "fit", cell: documentName },
-        { title: "Controparte", cell: invoicePartyName },
+        { title: "Controparte", cell: (invoice) => withCompany(invoicePartyName(invoice), invoice.companyId) },
         { title: "Emissione", kind: "fit", cell: ({ issueDate }) => formatDate(issueDate) },
         {
           title: "Pagamento",

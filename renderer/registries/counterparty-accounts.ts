@@ -14,6 +14,8 @@ export interface CounterpartyAccount {
   /** The record's, or "legacy:" and the name of a supplier who is only known from his invoices. */
   id: string;
   name: string;
+  /** Whose customer or supplier it is. */
+  companyId: string;
   documents: Invoice[];
   turnover: number;
   settled: number;
@@ -24,18 +26,13 @@ export interface CounterpartyAccount {
 }
 
 function buildCounterpartyAccount(
-  kind: CounterpartyAccount["kind"],
-  id: string,
-  name: string,
-  documents: Invoice[],
+  { documents, ...party }: Pick<CounterpartyAccount, "kind" | "id" | "name" | "companyId" | "documents">,
   today: string,
 ): CounterpartyAccount {
   const standing = documents.filter((invoice) => !isRejected(invoice));
   const items = openItemsOf(documents);
   return {
-    kind,
-    id,
-    name,
+    ...party,
     documents,
     turnover: sumMoney(standing, (invoice) =>
       // An integration isn't bought a second time.
@@ -69,29 +66,28 @@ function clientAccounts(customers: Counterparty[], invoices: Invoice[], today: s
     kind === "cliente" || kind === "entrambi" || issued.has(id) || (!kind && !suppliers.has(id));
   return customers
     .filter(isClient)
-    .map(({ id, denominazione }) =>
-      buildCounterpartyAccount("cliente", id, denominazione, issued.get(id) ?? [], today),
+    .map(({ id, denominazione: name, companyId }) =>
+      buildCounterpartyAccount({ kind: "cliente", id, name, companyId, documents: issued.get(id) ?? [] }, today),
     );
 }
 
 function supplierAccounts(customers: Counterparty[], invoices: Invoice[], today: string): CounterpartyAccount[] {
   const records = new Map(customers.map((customer) => [customer.id, customer]));
-  const suppliers = new Map<string, { name: string; documents: Invoice[] }>();
+  const suppliers = new Map<string, Pick<CounterpartyAccount, "name" | "companyId" | "documents">>();
   for (const invoice of invoices) {
     if (invoice.cycle !== "passiva") continue;
     const record = records.get(invoice.customerId);
     const name = record?.denominazione ?? filledText(invoice.supplierName) ?? customerDisplayName(invoice.customerId);
-    const key = record?.id ?? `legacy:${name.toLocaleLowerCase("it")}`;
+    const { companyId } = invoice;
+    const key = record?.id ?? ["legacy", companyId, name.toLocaleLowerCase("it")].filter(Boolean).join(":");
     const documents = suppliers.get(key)?.documents ?? [];
     documents.push(invoice);
-    suppliers.set(key, { name, documents });
+    suppliers.set(key, { name, companyId, documents });
   }
-  for (const { id, kind, denominazione } of customers) {
+  for (const { id, kind, denominazione, companyId } of customers) {
     if ((kind === "fornitore" || kind === "entrambi") && !suppliers.has(id)) {
-      suppliers.set(id, { name: denominazione, documents: [] });
+      suppliers.set(id, { name: denominazione, companyId, documents: [] });
     }
   }
-  return [...suppliers].map(([key, { name, documents }]) =>
-    buildCounterpartyAccount("fornitore", key, name, documents, today),
-  );
+  return [...suppliers].map(([id, party]) => buildCounterpartyAccount({ kind: "fornitore", id, ...party }, today));
 }

@@ -14,7 +14,7 @@ import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { closeSaved, typedTexts } from "../shell/forms";
+import { closeSaved, noteInput, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
 import { chosen, confirmed, field, formFoot, options, showRemarks } from "../ui/components";
 import { html, type Markup } from "../ui/html";
@@ -157,7 +157,7 @@ function enteredParty(form: HTMLFormElement): EnteredCounterparty {
   };
 }
 
-/** What the user wants to have replaced of a party that is known already; nothing if it is to stay as it is. */
+/** What the user wants to have replaced of a party that is known already; nothing if he turns away. */
 async function dataToReplace(
   form: HTMLFormElement,
   known: Counterparty,
@@ -174,16 +174,16 @@ async function dataToReplace(
       question: `${knownPartyRefusal(entered)} Vuoi sostituire i dati vecchi con i nuovi?`,
       text: html`${partyChanges(known, entered, lost).map((change) => html`${change}<br>`)}Le fatture già inviate restano com'erano.`,
       yes: "Sostituisci i dati",
-      no: "Lascia quelli vecchi",
     }));
   return agreed ? partyData(known, lost) : undefined;
 }
 
-function savedNotice(known: Counterparty, saved: Counterparty, replaces: PartyData | undefined): string {
-  const { denominazione, kind } = saved;
-  const hasReplaced = replaces !== undefined && Object.keys(replaces).length > 0;
-  if (kind === known.kind)
+function savedNotice(known: Counterparty, saved: Counterparty, replaces: PartyData): string {
+  const { denominazione } = saved;
+  const hasReplaced = Object.keys(replaces).length > 0;
+  if (saved.kind !== "entrambi" || known.kind === "entrambi") {
     return `${denominazione} era già in anagrafica: dati ${hasReplaced ? "corretti" : "completati"}.`;
+  }
   const data = hasReplaced ? "I suoi dati sono corretti." : "I dati che aveva restano quelli.";
   return `${denominazione} era gia in anagrafica: ora e sia cliente sia fornitore. ${data}`;
 }
@@ -193,11 +193,13 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
   const owner = ownerId();
   const known = appState.customers.find((party) => party.companyId === owner && isSameTaxpayer(party, entered));
   const replaces = known && (await dataToReplace(form, known, entered));
+  // He goes on with what he has typed.
+  if (known && !replaces) return noteInput(form, "kind");
   const saved = await telvara.command("customer.create", { ...entered, replaces });
   if (appState.upperModal) appState.addedCounterpartyId = saved.id;
   const slips = slipsTyped(typedTexts(form)).map(({ message }) => ` ${message}`);
   await closeSaved(
-    known?.id === saved.id
+    known && replaces
       ? savedNotice(known, saved, replaces)
       : `${saved.denominazione} salvato in anagrafica.${slips.join("")}`,
   );

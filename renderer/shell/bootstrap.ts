@@ -11,7 +11,7 @@ import { drawPage, preparePage, settlePage } from "./page";
 import { registry } from "./registry";
 import { renderApp, startRendering } from "./render";
 import { closeSearch } from "./search";
-import { endRefusedSession, findFirstPassword } from "./sign-in";
+import { askAboutArchive, endRefusedSession } from "./sign-in";
 
 let remotePollInFlight = false;
 
@@ -63,7 +63,7 @@ export function bootstrapRenderer(): void {
   document.addEventListener("keydown", closeOnEscape);
   for (const start of Object.values(registry.started)) start();
   void loadAppData();
-  void findFirstPassword();
+  void askAboutArchive();
   setInterval(refreshWhileVisible, 3_000);
   window.addEventListener("focus", refreshIfRemoteChanged);
   document.addEventListener("visibilitychange", refreshWhileVisible);

@@ -26,6 +26,7 @@ import {
   priorityTone,
   riskLevelTone,
   sdiTones,
+  withCompany,
 } from "../records/labels";
 import { searchCompanies, searcher } from "../records/search-texts";
 import { appState, ifLoaded, sets } from "../records/state";
@@ -180,12 +181,20 @@ const accounts: Source<UserAccount> = {
 interface GlobalSearchResult extends Hit {
   type: string;
   view: ViewId;
+  companyId?: string;
 }
 
 function search<Item extends object>({ type, items, view, find, hit }: Source<Item>, query: string) {
   const target = view();
   if (!canOpenView(target)) return [];
-  return find(items(), query, longestList).map((item): GlobalSearchResult => ({ type, view: target, ...hit(item) }));
+  return find(items(), query, longestList).map(
+    (item): GlobalSearchResult => ({
+      type,
+      view: target,
+      companyId: "companyId" in item ? String(item.companyId) : undefined,
+      ...hit(item),
+    }),
+  );
 }
 
 /** The first records that contain the query, in any of the lists. `query` is trimmed and in lower case. */
@@ -240,9 +249,9 @@ function renderGlobalSearchResults(typed: string): Markup {
         <button type="button" class="link-button" data-action="clear-search">Pulisci</button>
       </header>
       ${results.map(
-        ({ type, title, detail, view, tone, place }) => html`
+        ({ type, title, detail, view, tone, place, companyId }) => html`
           <button type="button" class="search-hit" data-view="${view}" ${place}>
-            ${pill(tone, type)}<strong>${title}</strong><small>${detail}</small>
+            ${pill(tone, type)}<strong>${companyId ? withCompany(title, companyId) : title}</strong><small>${detail}</small>
           </button>`,
       )}
       ${

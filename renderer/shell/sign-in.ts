@@ -1,7 +1,7 @@
 import { version } from "../../package.json";
 import type { PreloginSupportReceipt, SessionUser } from "../../shared/contracts";
 import { PASSWORD_POLICY_MESSAGE, validateNewPassword } from "../../shared/password-policy";
-import { normalizePreloginSupportPayload } from "../../shared/prelogin-support";
+import { lockedOutAdvice, normalizePreloginSupportPayload } from "../../shared/prelogin-support";
 import { readRememberedLoginEmail, rememberLoginEmail } from "../records/preferences";
 import { appState, resetAppState } from "../records/state";
 import { field } from "../ui/components";
@@ -86,8 +86,11 @@ function renderLoginForm(): Markup {
         loginHelpVisible &&
         html`
           <p id="login-help" class="notice" role="status">
-            Per proteggere i dati aziendali, chiedi all'amministratore Telvara di generare una password temporanea. Al
-            prossimo accesso potrai sceglierne una nuova.
+            ${
+              isLocalArchive()
+                ? lockedOutAdvice
+                : "Per proteggere i dati aziendali, chiedi all'amministratore Telvara di generare una password temporanea. Al prossimo accesso potrai sceglierne una nuova."
+            }
           </p>`
       }
       <button class="button primary large" ${off}>
@@ -104,7 +107,7 @@ function renderSupportReceipt({ code, message }: PreloginSupportReceipt): Markup
       <strong>Richiesta inviata</strong>
       <p>${message}</p>
       <p class="two-lines"><small>Codice pratica</small><strong>${code}</strong></p>
-      <p class="muted">Conserva il codice: il Customer Care userà l'email indicata per ricontattarti.</p>
+      ${!isLocalArchive() && html`<p class="muted">Conserva il codice: il Customer Care userà l'email indicata per ricontattarti.</p>`}
       <button type="button" class="button" data-login-support-new>Invia un'altra richiesta</button>
     </div>`;
 }
@@ -114,7 +117,10 @@ function renderSupportForm(): Markup {
   const off = loginSupportSubmitting && "disabled";
   return html`
     <form id="login-support" class="form" data-form="login-support" autocomplete="off">
-      <p>Ciao, descrivi il problema di accesso. La richiesta arriverà al Customer Care e sarà assegnata da un responsabile.</p>
+      <p>
+        Ciao, descrivi il problema di accesso.
+        ${isLocalArchive() ? "La richiesta resta in questo archivio: la legge un suo amministratore." : "La richiesta arriverà al Customer Care e sarà assegnata da un responsabile."}
+      </p>
       ${field({ label: "Nome e cognome" }, html`<input name="name" required minlength="2" maxlength="80" ${off}>`)}
       ${field(
         { label: "Email" },
@@ -246,14 +252,22 @@ export function renderPasswordChangeScreen(): Markup {
 
 // Handlers
 
-/** Whoever starts with a new archive is told where his password is. */
-export async function findFirstPassword(): Promise<void> {
+/** Whoever starts with a new archive is told where his password is, and whoever has lost his who can help him. */
+export async function askAboutArchive(): Promise<void> {
   try {
-    appState.firstPasswordFile = await telvara.query("auth.firstPasswordFile");
+    const [firstPasswordFile, hasCentralServer] = await Promise.all([
+      telvara.query("auth.firstPasswordFile"),
+      telvara.query("auth.hasCentralServer"),
+    ]);
+    Object.assign(appState, { firstPasswordFile, hasCentralServer });
     renderApp();
   } catch {
     // He can still read it on the terminal.
   }
+}
+
+function isLocalArchive(): boolean {
+  return appState.hasCentralServer === false;
 }
 
 function textOf(fields: FormData, name: string): string {
@@ -301,6 +315,7 @@ export function endRefusedSession(reason: string): void {
   }
   appState.loginEmail = session.email;
   renderApp();
+  void askAboutArchive();
 }
 
 async function signIn(email: string, password: string): Promise<SessionUser> {
@@ -375,5 +390,5 @@ export async function logout(): Promise<void> {
   }
   const { loginRemember } = appState;
   resetAppState({ loginRemember, loginEmail: loginRemember ? readRememberedLoginEmail() : "", error });
-  void findFirstPassword();
+  void askAboutArchive();
 }

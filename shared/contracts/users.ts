@@ -111,6 +111,8 @@ export interface UserReference {
 export interface UsersQueries {
   /** Needs no session: the file that tells the administrator's first password, as long as it exists. */
   "auth.firstPasswordFile": Request<undefined, string | undefined>;
+  /** Needs no session, either: without a server nobody outside hears a request for help. */
+  "auth.hasCentralServer": Request<undefined, boolean>;
   /** A central server also tells what the user may do now. */
   "sync.refresh": Request<
     { force?: boolean } | undefined,

@@ -5,12 +5,12 @@ import {
   type PreloginSupportReceipt,
   type Snapshot,
 } from "../../../shared/contracts";
-import { normalizePreloginSupportPayload } from "../../../shared/prelogin-support";
+import { lockedOutAdvice, normalizePreloginSupportPayload } from "../../../shared/prelogin-support";
 import { findRecord } from "../../storage/draft";
 import { addTicket } from "./tickets";
 
 /**
- * A request for help from somebody who can't sign in. Under the address of an active user it is his: he finds it among
+ * A request for help from somebody who can't sign in to this archive, which nobody outside reads. Under the address of an active user it is his: he finds it among
  * his own once he is in again.
  */
 export function createPreloginSupportTicket(draft: Snapshot, payload: PreloginSupportPayload): PreloginSupportReceipt {
@@ -34,9 +34,5 @@ export function createPreloginSupportTicket(draft: Snapshot, payload: PreloginSu
     },
     now,
   );
-  return {
-    code,
-    createdAt,
-    message: "Richiesta ricevuta. Il Customer Care rispondera all'indirizzo email indicato.",
-  };
+  return { code, createdAt, message: lockedOutAdvice };
 }

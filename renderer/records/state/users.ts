@@ -9,6 +9,8 @@ export interface UsersState {
   loginHelpVisible: boolean;
   /** Where the administrator of a new archive finds his password. */
   firstPasswordFile?: string;
+  /** Known as soon as the sign-in page has asked. */
+  hasCentralServer?: boolean;
   /** Once it has been open, it is only hidden: what was typed there stays. */
   loginSupportOpen?: boolean;
   loginSupportSubmitting: boolean;

@@ -254,7 +254,7 @@ test("who can't sign in leaves a request, which is his own under the address of 
   expect(receipt).toEqual({
     code: expect.stringMatching(/^TLR-ACCESS-20260310-[0-9A-F]{6}$/),
     createdAt: "2026-03-10T10:00:00.000Z",
-    message: "Richiesta ricevuta. Il Customer Care rispondera all'indirizzo email indicato.",
+    message: expect.stringContaining("Solo un amministratore di questo archivio può darti una nuova password."),
   });
   expect(ticket).toMatchObject({
     companyId: "company-initial",
